@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <memory>
+
+/// The application object of a test program: the editor's own in tests/app, elsewhere Qt's.
+std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv);

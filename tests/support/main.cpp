@@ -1,0 +1,19 @@
+#include "tests/support/Application.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+/// Runs tests with an application object, without a screen, and with folders of their own in place of the
+/// user's.
+int main(int argc, char **argv) {
+    QTemporaryDir home;
+    for (const char *folder :
+         {"HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
+        qputenv(folder, home.path().toUtf8());
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+
+    testing::InitGoogleTest(&argc, argv);
+    const std::unique_ptr<QCoreApplication> application = makeApplication(argc, argv);
+    return RUN_ALL_TESTS();
+}
