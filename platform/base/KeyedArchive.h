@@ -49,7 +49,7 @@ public:
     /// Texts, data, lists, maps, objects: what others may refer to, too. A value that is not valid is nil.
     void setObject(const QString &key, const QVariant &value);
 
-    /// The items of a list, without the list itself.
+    /// References to the items without a list around them, as classes do that are lists themselves.
     void setObjects(const QString &key, const QVariantList &values);
 
 private:
@@ -73,7 +73,8 @@ private:
     const QVariantMap &_fields;
 };
 
-/// Makes objects of the classes that a caller expects, by their stored names. What is not valid is damaged.
+/// Makes objects of the classes that a caller expects, by their stored names. One that is not valid
+/// makes the archive damaged.
 using ArchiveDecoders = QHash<QString, std::function<QVariant(const ArchiveDecoder &)>>;
 
 /// For classes with such a constructor: {{"QMMarker", decodeObject<QMMarker>}, …}

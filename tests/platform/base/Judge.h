@@ -10,7 +10,7 @@ inline QByteArray outputOf(const QString &program, const QStringList &arguments,
     process.start(program, arguments);
     process.write(input);
     process.closeWriteChannel();
-    const bool done = process.waitForFinished() && process.exitStatus() == QProcess::NormalExit;
+    const bool done = process.waitForFinished(-1) && process.exitStatus() == QProcess::NormalExit;
     EXPECT_TRUE(done && process.exitCode() == 0)
         << program.toStdString() << ": " << process.readAllStandardError().toStdString();
     return process.readAllStandardOutput();

@@ -13,7 +13,7 @@ namespace {
 
 constexpr PropertyListForm Forms[] = {PropertyListForm::Binary, PropertyListForm::Xml};
 
-/// A value of each type, those that are easily taken for another, and the same for Python.
+/// A value of each type, those that are easily taken for another.
 const QVariantMap Everything = {
     {"yes", true},
     {"no", false},
@@ -34,16 +34,20 @@ const QVariantMap Everything = {
     {"list", QVariantList{qint64(1), "1", QVariantList{}, QVariantMap{}}},
     {"long list", QVariantList(300, QString(300, 'x'))},
 };
-const QByteArray InPython = R"({
+
+/// Compares its input with everything, which it then writes itself.
+const QByteArray PythonScript = R"(
+import datetime, math, plistlib, sys
+everything = {
     'yes': True, 'no': False, 'one': 1, 'negative': -5000000000, 'smallest': -2**63, 'largest': 2**64 - 1,
     'whole real': 1.0, 'real': 0.1, 'silence': -math.inf, 'text': 'Ä → 𝄞 <&>"\'\t\n',
     'folder/a.b: <ä 𝄞>': '', '': 'no key', 'data': b'\0\xff', 'no data': b'',
     'date': datetime.datetime(1999, 12, 31, 23, 59, 59), 'far date': datetime.datetime(4001, 1, 1),
-    'list': [1, '1', [], {}], 'long list': ['x' * 300] * 300})";
-
-QByteArray python(const QByteArray &script, const QByteArray &input = {}) {
-    return outputOf("python3", {"-c", "import datetime, math, plistlib, sys\n" + script}, input);
-}
+    'list': [1, '1', [], {}], 'long list': ['x' * 300] * 300}
+read = plistlib.loads(sys.stdin.buffer.read())
+assert read == everything, read
+assert all(type(read[key]) == type(everything[key]) for key in read), read
+sys.stdout.buffer.write(plistlib.dumps(everything, fmt=getattr(plistlib, sys.argv[1]))))";
 
 QVariant readBack(const QVariant &value, PropertyListForm form) {
     const Result<QByteArray> bytes = writePropertyList(value, form);
@@ -75,19 +79,10 @@ TEST(PropertyList, KeepsEveryValueAndItsType) {
 
 TEST(PropertyList, IsReadAndWrittenByOtherPrograms) {
     for (const PropertyListForm form : Forms) {
-        const QByteArray bytes = writePropertyList(Everything, form).value();
-        python("read = plistlib.loads(sys.stdin.buffer.read())\n"
-               "wanted = " +
-                   InPython +
-                   "\n"
-                   "assert read == wanted, read\n"
-                   "assert all(type(read[key]) == type(wanted[key]) for key in read), read",
-               bytes);
-    }
-    for (const QByteArray form : {"plistlib.FMT_BINARY", "plistlib.FMT_XML"}) {
-        const QByteArray bytes =
-            python("sys.stdout.buffer.write(plistlib.dumps(" + InPython + ", fmt=" + form + "))");
-        EXPECT_TRUE(samePropertyList(readPropertyList(bytes).value(), Everything)) << form.toStdString();
+        const QString theirForm = form == PropertyListForm::Xml ? "FMT_XML" : "FMT_BINARY";
+        const QByteArray ours = writePropertyList(Everything, form).value();
+        const QByteArray theirs = outputOf("python3", {"-c", PythonScript, theirForm}, ours);
+        EXPECT_TRUE(samePropertyList(readPropertyList(theirs).value(), Everything)) << int(form);
     }
 }
 
