@@ -2,7 +2,7 @@
 
 #include "platform/base/PropertyList.h"
 #include "platform/base/PropertyListForms.h"
-#include "tests/platform/base/Judge.h"
+#include "tests/support/Judge.h"
 
 #include <QDateTime>
 #include <gmock/gmock.h>

@@ -1,7 +1,7 @@
 #include "platform/base/PropertyList.h"
 
-#include "tests/platform/base/CommaLocale.h"
-#include "tests/platform/base/Judge.h"
+#include "tests/support/CommaLocale.h"
+#include "tests/support/Judge.h"
 
 #include <QDateTime>
 #include <QUrl>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tests/platform/base/Judge.h"
+#include "tests/support/Judge.h"
 
 #include <QTemporaryDir>
 #include <clocale>
