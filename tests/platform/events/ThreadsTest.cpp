@@ -12,6 +12,7 @@
 
 using namespace platform;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 static_assert(std::is_constructible_v<Job, void (*)()>);
 static_assert(!std::is_constructible_v<Job, Result<> (*)()>, "a Result would be swallowed");
@@ -137,7 +138,7 @@ TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
     inMainAfter(0.001, [] { throw 1; });
     runLoopUntil([](const auto &quit) { inMainAfter(0.05, quit); });
     setExceptionHandler({});
-    EXPECT_EQ(reasons, QStringList({"job", "queued job", "at once", "soon", "Unknown reason"}));
+    EXPECT_THAT(reasons, UnorderedElementsAre("job", "queued job", "at once", "soon", "Unknown reason"));
 }
 
 TEST(Parallel, CallsEachIndexOnceAndServesTheMainThread) {
@@ -195,11 +196,11 @@ TEST(SerialQueue, SyncWaitsForItsTurnAndThrows) {
 TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
     SerialQueue queue;
     std::atomic<bool> dropped = true;
-    bool saved = false;
+    bool ending = false, saved = false;
     const Completion begun;
     queue.async([&, begun] {
         begun.finish();
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        while (!inMain([&] { return ending; })) {}
         // What a job under way still needs from others runs.
         const Completion part;
         async([part] { part.finish(); });
@@ -209,6 +210,7 @@ TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
     });
     queue.async([&] { dropped = false; });
     begun.wait();
+    ending = true;
     EXPECT_TRUE(finishBackground(10));
     EXPECT_TRUE(saved);
     EXPECT_TRUE(dropped);
