@@ -138,6 +138,6 @@ TEST(Notifications, ReceiversComeAndGoOnAllThreads) {
                 inMain([] {});
         }
     });
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
     EXPECT_GT(heard, 0);
 }

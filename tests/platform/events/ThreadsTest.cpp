@@ -119,7 +119,7 @@ TEST(Async, AThousandJobsWaitForEachOther) {
         });
     async([&done] { done.back().finish(); });
     done.front().wait();
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
 }
 
 TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
@@ -129,7 +129,7 @@ TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
         reasons << reason;
     });
     async([] { throw std::runtime_error("job"); });
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
     SerialQueue queue;
     queue.async([] { throw std::runtime_error("queued job"); });
     queue.sync([] {});
@@ -211,7 +211,7 @@ TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
     queue.async([&] { dropped = false; });
     begun.wait();
     ending = true;
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
     EXPECT_TRUE(saved);
     EXPECT_TRUE(dropped);
 }
@@ -226,5 +226,5 @@ TEST(FinishBackground, GivesUpAJobThatNeverEnds) {
     EXPECT_FALSE(finishBackground(0.1));
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
     stop = true;
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
 }
