@@ -56,8 +56,6 @@ void CStream::SetError(int code) {
     _error.compare_exchange_strong(none, code);
 }
 
-void CStream::SetNumberType(NumberType type) { _numberType = type == HostOrder ? OwnOrder : type; }
-
 void CStream::writeNumber(const void *number, int size) {
     char bytes[sizeof(qint64)];
     std::memcpy(bytes, number, size_t(size));

@@ -21,7 +21,7 @@ concept StreamNumber = std::is_arithmetic_v<T> && !std::is_same_v<T, bool> && si
 class CStream {
 public:
     enum MarkerMode { Absolute, Relative };
-    enum NumberType { HostOrder, BigEndian, LittleEndian };
+    enum NumberType { BigEndian, LittleEndian };
 
     /// Padding is a zero byte where the whole would be of odd length. When read, a counted string may also
     /// have a negative length: so many units of UTF-16 follow.
@@ -42,7 +42,7 @@ public:
     void WriteData(const void *data, qint64 length);
     /// Answers how many bytes there were, like all that reads.
     qint64 ReadData(void *data, qint64 length);
-    /// Asks for no more memory than there are bytes.
+    /// The same in memory of its own: no more than there are bytes, whatever a file claims.
     QByteArray ReadBytes(qint64 length);
 
     void SetMarker(qint64 position, MarkerMode mode = Absolute);
@@ -53,7 +53,7 @@ public:
     int LastError() { return _error.exchange(0); }
 
     // These may change between any two fields. A new stream is big-endian, with counted strings and UTF-8.
-    void SetNumberType(NumberType type);
+    void SetNumberType(NumberType type) { _numberType = type; }
     NumberType GetNumberType() const { return _numberType; }
     void SetStringType(StringType type) { _stringType = type; }
     StringType GetStringType() const { return _stringType; }
