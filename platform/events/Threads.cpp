@@ -1,0 +1,361 @@
+#include "platform/events/Threads.h"
+
+#include "platform/base/Log.h"
+
+#include <QCoreApplication>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <optional>
+#include <sys/eventfd.h>
+#include <thread>
+#include <unistd.h>
+
+namespace platform {
+
+using Clock = std::chrono::steady_clock;
+using namespace std::chrono_literals;
+
+static void run(const Job &job) {
+    try {
+        job();
+    } catch (...) {
+        reportException();
+    }
+}
+
+namespace {
+
+/// The calls that wait for the main thread. Its event loop hears of them through a file descriptor that
+/// counts them: one wake-up for each, so that those behind a call that opens a dialog are served by the
+/// dialog's loop.
+class MainQueue {
+public:
+    void add(Job call) {
+        const std::lock_guard lock(_mutex);
+        _calls.push_back(std::move(call));
+        eventfd_write(_counter, 1);
+        _changed.notify_one();
+    }
+
+    /// Has serveUntil look again.
+    void wake() {
+        const std::lock_guard lock(_mutex);
+        _changed.notify_one();
+    }
+
+    bool serveNext() {
+        std::unique_lock lock(_mutex);
+        return !_calls.empty() && serveNext(lock);
+    }
+
+    /// Serves calls until it is so. No: it took too long.
+    template <class Condition> bool serveUntil(const Condition &reached, Clock::time_point deadline) {
+        std::unique_lock lock(_mutex);
+        const auto somethingToDo = [&] { return reached() || !_calls.empty(); };
+        while (_changed.wait_until(lock, deadline, somethingToDo) && !reached() && Clock::now() < deadline)
+            serveNext(lock);
+        return reached();
+    }
+
+    /// Has the event loop of the application serve the calls.
+    void attach() {
+        auto *notifier = new QSocketNotifier(_counter, QSocketNotifier::Read, QCoreApplication::instance());
+        QObject::connect(notifier, &QSocketNotifier::activated, notifier, [this] { serveNext(); });
+    }
+
+private:
+    bool serveNext(std::unique_lock<std::mutex> &lock) {
+        {
+            const Job call = std::move(_calls.front());
+            _calls.pop_front();
+            eventfd_t one;
+            eventfd_read(_counter, &one);
+            lock.unlock();
+            run(call);
+        }
+        lock.lock();
+        return true;
+    }
+
+    const int _counter = eventfd(0, EFD_SEMAPHORE | EFD_CLOEXEC | EFD_NONBLOCK);
+    std::mutex _mutex; ///< guards the calls
+    std::condition_variable _changed;
+    std::deque<Job> _calls;
+};
+
+/// The threads of the background: as many as there are jobs under way. An idle one ends after some seconds.
+class Pool {
+public:
+    void add(Job job);
+    bool isBusy() const { return _unfinished > 0; }
+
+    /// While the program ends.
+    std::atomic<bool> finishing = false;
+
+private:
+    void work();
+
+    std::atomic<int> _unfinished = 0;
+    std::mutex _mutex; ///< guards what follows
+    std::condition_variable _added;
+    std::deque<Job> _jobs;
+    size_t _idle = 0;
+};
+
+} // namespace
+
+// Neither is ever destroyed: threads may outlive main().
+static MainQueue &mainQueue() {
+    static auto *queue = new MainQueue;
+    return *queue;
+}
+
+static Pool &pool() {
+    static auto *pool = new Pool;
+    return *pool;
+}
+
+static void attachMainQueue() { mainQueue().attach(); }
+Q_COREAPP_STARTUP_FUNCTION(attachMainQueue)
+
+void Pool::add(Job job) {
+    const std::lock_guard lock(_mutex);
+    ++_unfinished;
+    _jobs.push_back(std::move(job));
+    if (_jobs.size() <= _idle) {
+        _added.notify_one();
+        return;
+    }
+    try {
+        std::thread([this] { work(); }).detach();
+    } catch (const std::system_error &error) {
+        qCWarning(logger) << "No further thread, so a job waits for one that gets free:" << error.what();
+    }
+}
+
+void Pool::work() {
+    std::unique_lock lock(_mutex);
+    for (;;) {
+        ++_idle;
+        const bool found = _added.wait_for(lock, 10s, [this] { return !_jobs.empty(); });
+        --_idle;
+        if (!found)
+            return;
+        {
+            const Job job = std::move(_jobs.front());
+            _jobs.pop_front();
+            lock.unlock();
+            run(job);
+        }
+        if (--_unfinished == 0)
+            mainQueue().wake();
+        lock.lock();
+    }
+}
+
+struct Completion::State {
+    std::atomic<bool> finished = false;
+    std::mutex mutex; ///< held while `finished` changes
+    std::condition_variable changed;
+};
+
+Completion::Completion() : _state(std::make_shared<State>()) {}
+
+void Completion::finish() const {
+    const std::shared_ptr<State> state = _state; // who waits may destroy this object from here on
+    {
+        const std::lock_guard lock(state->mutex);
+        state->finished = true;
+        state->changed.notify_all();
+    }
+    mainQueue().wake();
+}
+
+void Completion::wait() const {
+    const std::shared_ptr<State> state = _state;
+    const auto finished = [&state] { return state->finished.load(); };
+    if (onMainThread()) {
+        mainQueue().serveUntil(finished, Clock::time_point::max());
+        return;
+    }
+    std::unique_lock lock(state->mutex);
+    state->changed.wait(lock, finished);
+}
+
+bool onMainThread() {
+    static thread_local const bool first = gettid() == getpid();
+    return first;
+}
+
+int &heldLocks() {
+    static thread_local int count = 0;
+    return count;
+}
+
+void waitInMain(Job job) {
+    Q_ASSERT_X(heldLocks() == 0, "inMain", "the main thread may wait for a lock that this thread holds");
+    const Completion done;
+    mainQueue().add([&job, done] {
+        job();
+        done.finish();
+    });
+    done.wait();
+}
+
+void inMainAsync(Job job) {
+    if (onMainThread())
+        run(job);
+    else
+        mainQueue().add(std::move(job));
+}
+
+void inMainAfter(double seconds, Job job) {
+    if (seconds <= 0) {
+        mainQueue().add(std::move(job));
+        return;
+    }
+    const auto delay = std::chrono::ceil<std::chrono::milliseconds>(std::chrono::duration<double>(seconds));
+    inMainAsync([delay, job = std::move(job)] { QTimer::singleShot(delay, [job] { run(job); }); });
+}
+
+void async(Job job) { pool().add(std::move(job)); }
+
+namespace {
+
+struct ParallelCalls {
+    void run() {
+        for (int index = next++; index < count; index = next++) {
+            try {
+                if (!failed)
+                    function(index);
+            } catch (...) {
+                if (!failed.exchange(true))
+                    exception = std::current_exception();
+            }
+            if (--unfinished == 0)
+                finished.finish();
+        }
+    }
+
+    const std::function<void(int)> &function; ///< the caller's, who waits until the last call is done
+    const int count;
+    std::atomic<int> next = 0;
+    std::atomic<int> unfinished = count;
+    std::atomic<bool> failed = false;
+    std::exception_ptr exception = nullptr; ///< the first
+    Completion finished = {};
+};
+
+} // namespace
+
+void parallelCalls(int count, const std::function<void(int)> &function) {
+    if (count <= 0)
+        return;
+    const std::shared_ptr<ParallelCalls> calls(new ParallelCalls{function, count});
+    const int threads = std::min<int>(count, std::thread::hardware_concurrency());
+    for (int helper = 1; helper < threads; ++helper)
+        async([calls] { calls->run(); });
+    calls->run();
+    calls->finished.wait();
+    if (calls->exception)
+        std::rethrow_exception(calls->exception);
+}
+
+struct SerialQueue::State {
+    struct Entry {
+        Job job;
+        bool awaited; ///< somebody waits for it in sync()
+    };
+
+    static void add(const std::shared_ptr<State> &state, Entry entry) {
+        {
+            const std::lock_guard lock(state->mutex);
+            state->waiting.push_back(std::move(entry));
+            if (std::exchange(state->running, true))
+                return;
+        }
+        platform::async([state] { state->runAll(); });
+    }
+
+    void runAll() {
+        while (const std::optional<Entry> entry = next())
+            if (entry->awaited || !pool().finishing)
+                run(entry->job);
+    }
+
+    std::optional<Entry> next() {
+        const std::lock_guard lock(mutex);
+        running = !waiting.empty();
+        if (!running)
+            return {};
+        Entry entry = std::move(waiting.front());
+        waiting.pop_front();
+        return entry;
+    }
+
+    std::mutex mutex; ///< guards what follows
+    std::deque<Entry> waiting;
+    bool running = false; ///< a thread takes one job after another
+};
+
+SerialQueue::SerialQueue() : _state(std::make_shared<State>()) {}
+
+void SerialQueue::async(Job job) { State::add(_state, {std::move(job), false}); }
+
+void SerialQueue::sync(Job job) {
+    std::packaged_task<void()> task(std::ref(job));
+    const Completion done;
+    const auto runTask = [&task, done] {
+        task();
+        done.finish();
+    };
+    State::add(_state, {runTask, true});
+    done.wait();
+    task.get_future().get();
+}
+
+bool finishBackground(double seconds) {
+    const auto deadline =
+        Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
+    const auto idle = [] { return !pool().isBusy(); };
+    pool().finishing = true;
+    bool finished = false;
+    do
+        finished = mainQueue().serveUntil(idle, deadline);
+    while (finished && mainQueue().serveNext());
+    pool().finishing = false;
+    return finished;
+}
+
+/// The main thread's.
+static std::function<void(const QString &)> exceptionHandler;
+
+void setExceptionHandler(std::function<void(const QString &reason)> handler) {
+    exceptionHandler = std::move(handler);
+}
+
+static QString reasonOfException() {
+    try {
+        throw;
+    } catch (const std::exception &exception) {
+        return QString::fromUtf8(exception.what());
+    } catch (...) {
+        return QCoreApplication::translate("Threads", "Unknown reason");
+    }
+}
+
+void reportException() {
+    const QString reason = reasonOfException();
+    qCWarning(logger) << "exception:" << reason;
+    inMainAfter(0, [reason] {
+        if (exceptionHandler)
+            exceptionHandler(reason);
+    });
+}
+
+} // namespace platform

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <QString>
+#include <concepts>
+#include <functional>
+#include <future>
+#include <memory>
+
+namespace platform {
+
+/// What is run later, or on another thread. Functions that return something don't convert to it: their Result
+/// would be lost there.
+///
+/// A job owns what it uses: a shared pointer to the model, a QPointer to a widget, never a bare `this`.
+class Job : public std::function<void()> {
+public:
+    template <class F>
+        requires(!std::derived_from<std::remove_cvref_t<F>, Job> && std::is_void_v<std::invoke_result_t<F &>>)
+    Job(F &&function) : std::function<void()>(std::forward<F>(function)) {}
+};
+
+/// Something that another thread will finish. A main thread that waits here goes on serving the calls for it,
+/// in their order, and nothing else: no user event is handled. A served call may change or close the object
+/// that waits. Copies are the same completion.
+class Completion {
+public:
+    Completion();
+    void finish() const;
+    void wait() const;
+
+private:
+    struct State;
+    std::shared_ptr<State> _state;
+};
+
+bool onMainThread();
+
+/// Locks of this thread that the main thread may want: each counts itself here. inMain would wait for ever
+/// with one of them, so it asserts that there is none.
+int &heldLocks();
+
+/// Runs a job on the main thread and waits for it. The job must not throw; inMain takes care of that.
+void waitInMain(Job job);
+
+/// Runs a function on the main thread, waits, and returns or throws what it does. Not for callbacks of
+/// libraries that hold a lock of their own: they take inMainAsync.
+template <class F> auto inMain(F &&function) -> std::invoke_result_t<F &> {
+    if (onMainThread())
+        return std::invoke(function);
+    std::packaged_task<std::invoke_result_t<F &>()> task(std::ref(function));
+    waitInMain([&task] { task(); });
+    return task.get_future().get();
+}
+
+/// Runs a job on the main thread: at once when called there, else soon, in the order of the calls.
+void inMainAsync(Job job);
+
+/// Runs a job on the main thread, always later: with 0 seconds behind the calls that wait already.
+void inMainAfter(double seconds, Job job);
+
+/// Runs a job in the background, on an idle thread or a new one, so that jobs may wait for each other.
+void async(Job job);
+
+void parallelCalls(int count, const std::function<void(int)> &function);
+
+/// Calls a function with 0 to count - 1, on all cores. The caller takes part. After an exception no further
+/// call begins, and the caller gets it.
+template <class F>
+    requires std::is_void_v<std::invoke_result_t<F &, int>>
+void parallel(int count, F &&function) {
+    parallelCalls(count, std::ref(function));
+}
+
+/// Runs jobs one after another in the background. May be destroyed while jobs wait: they still run.
+class SerialQueue {
+public:
+    SerialQueue();
+    void async(Job job);
+    /// Waits for the job, and throws what it throws. A job must not call this for its own queue.
+    void sync(Job job);
+
+private:
+    struct State;
+    std::shared_ptr<State> _state;
+};
+
+/// For the end of the program, after the event loop: serves the jobs that run until they are done. Those that
+/// wait in a SerialQueue are dropped, unless somebody waits for them in sync(). No: something runs on after
+/// that time, and the process should end without destroying what it uses (std::_Exit).
+bool finishBackground(double seconds);
+
+/// Exceptions that leave a job which nobody waits for are logged, and told to this handler on the main
+/// thread.
+void setExceptionHandler(std::function<void(const QString &reason)> handler);
+
+/// In a catch block: does the same with the exception that was caught.
+void reportException();
+
+} // namespace platform
