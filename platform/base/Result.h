@@ -10,7 +10,15 @@ struct Error {
     QString domain;
     int code = 0;
     QString text;
+
+    /// What ends work that the user cancelled: an error for callers, nothing to tell the user.
+    static Error cancelled() { return {"QMVelmoraError", Cancelled, {}}; }
+    bool isCancelled() const { return code == Cancelled && domain == "QMVelmoraError"; }
+
     bool operator==(const Error &) const = default;
+
+private:
+    static constexpr int Cancelled = -128;
 };
 
 /// A value, or the error that took its place. Dropping one unread does not compile:

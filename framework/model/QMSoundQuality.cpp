@@ -1,0 +1,37 @@
+#include "framework/model/QMSoundQuality.h"
+
+#include "framework/model/QMSoundSelection.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::StreamDescription;
+
+QMSoundQuality::QMSoundQuality(const StreamDescription &format) :
+    QMSoundQuality(format.rate, int(format.bitsPerChannel / 8), int(format.channels)) {}
+
+QMSoundQuality::QMSoundQuality(const QVariantMap &dictionary) : QMSoundQuality() {
+    if (dictionary.isEmpty())
+        return;
+    _rate = std::clamp(dictionary["rate"].toDouble(), 500.0, 512000.0);
+    _bytes = std::clamp(dictionary["bits"].toInt() / 8, 1, 4);
+    _channels = std::clamp(dictionary["channels"].toInt(), 1, 2);
+}
+
+QVariantMap QMSoundQuality::dictionary() const {
+    return {{"rate", _rate}, {"bits", qlonglong(_bytes * 8)}, {"channels", qlonglong(_channels)}};
+}
+
+bool QMSoundQuality::operator==(const QMSoundQuality &other) const {
+    return _bytes == other._bytes && _channels == other._channels && std::abs(_rate - other._rate) <= 0.001;
+}
+
+QMSoundQuality QMSoundQuality::qualityForSelection(const QMSoundSelection &selection) const {
+    return {_rate, _bytes, selection.numberSelected(_channels)};
+}
+
+StreamDescription QMSoundQuality::format() const {
+    return StreamDescription::interleaved(_rate, _channels, _bytes * 8);
+}
+
+StreamDescription QMSoundQuality::nativeFormat() const { return StreamDescription::native(_rate, _channels); }

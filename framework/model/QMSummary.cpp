@@ -1,0 +1,139 @@
+#include "framework/model/QMSummary.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+/// Signed samples of three bytes.
+struct Int24 {
+    uint8_t bytes[3];
+    operator int32_t() const {
+        return int32_t(uint32_t(bytes[0]) << 8 | uint32_t(bytes[1]) << 16 | uint32_t(bytes[2]) << 24) >> 8;
+    }
+};
+
+/// Lowest and highest sample of each channel in a stretch of interleaved frames.
+template <class Sample, class Value> struct Extremes {
+    // So many samples are compared side by side that the compiler makes vectors of them. With 1, 2, 4, 8 or
+    // 16 channels a lane always sees the same one.
+    static constexpr int Lanes = 32;
+    std::array<Value, Lanes> low, high;
+
+    void add(Value value, int lane) {
+        // in this order, what is not a number changes nothing
+        low[size_t(lane)] = value < low[size_t(lane)] ? value : low[size_t(lane)];
+        high[size_t(lane)] = value > high[size_t(lane)] ? value : high[size_t(lane)];
+    }
+
+    Extremes(const Sample *samples, int channels, int64_t frames) {
+        low.fill(std::numeric_limits<Value>::max());
+        high.fill(std::numeric_limits<Value>::lowest());
+        const int64_t count = frames * channels;
+        const int lanes = Lanes / channels * channels;
+        int64_t at = 0;
+        if (lanes == Lanes) {
+            for (; at + Lanes <= count; at += Lanes)
+                for (int lane = 0; lane < Lanes; lane++)
+                    add(samples[at + lane], lane);
+        }
+        for (int lane = 0; at < count; at++, lane = lane + 1 == lanes ? 0 : lane + 1)
+            add(samples[at], lane);
+        for (int lane = channels; lane < lanes; lane++) {
+            Value &lowest = low[size_t(lane % channels)], &highest = high[size_t(lane % channels)];
+            lowest = std::min(lowest, low[size_t(lane)]);
+            highest = std::max(highest, high[size_t(lane)]);
+        }
+    }
+};
+
+/// To 16 bits, rounded away from 0, so that the smallest sound is seen.
+int16_t toEntry(double value) {
+    const double scaled = value * 32767;
+    return int16_t(std::clamp(value < 0 ? std::floor(scaled) : std::ceil(scaled), -32767.0, 32767.0));
+}
+
+} // namespace
+
+template <class Sample, class Value>
+void QMSummary::addFinestLevel(const void *samples, int64_t frames, double fullScale) {
+    auto *interleaved = static_cast<const Sample *>(samples);
+    std::vector<Entry> entries;
+    entries.reserve(size_t((frames + Factor - 1) / Factor * _channels));
+    for (int64_t start = 0; start < frames; start += Factor) {
+        const Extremes<Sample, Value> found(interleaved + start * _channels, _channels,
+                                            std::min(Factor, frames - start));
+        for (size_t channel = 0; channel < size_t(_channels); channel++) {
+            const bool any = found.low[channel] <= found.high[channel];
+            entries.push_back({toEntry(any ? double(found.low[channel]) / fullScale : 0),
+                               toEntry(any ? double(found.high[channel]) / fullScale : 0)});
+        }
+    }
+    _levels.push_back(std::move(entries));
+}
+
+QMSummary::QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames) :
+    _channels(quality.channels()) {
+    switch (quality.bytes()) {
+    case 1:
+        addFinestLevel<int8_t, int8_t>(samples, frames, 0x80);
+        break;
+    case 2:
+        addFinestLevel<int16_t, int16_t>(samples, frames, 0x8000);
+        break;
+    case 3:
+        addFinestLevel<Int24, int32_t>(samples, frames, 0x800000);
+        break;
+    default:
+        addFinestLevel<float, float>(samples, frames, 1);
+    }
+    while (entries(int(_levels.size()) - 1) > Step)
+        addCoarserLevel();
+}
+
+void QMSummary::addCoarserLevel() {
+    const std::vector<Entry> &finer = _levels.back();
+    const int64_t count = int64_t(finer.size()) / _channels;
+    std::vector<Entry> coarser;
+    for (int64_t start = 0; start < count; start += Step) {
+        for (int channel = 0; channel < _channels; channel++) {
+            Entry all = finer[size_t(start * _channels + channel)];
+            for (int64_t i = start + 1; i < std::min(start + Step, count); i++) {
+                const Entry &one = finer[size_t(i * _channels + channel)];
+                all = {std::min(all.low, one.low), std::max(all.high, one.high)};
+            }
+            coarser.push_back(all);
+        }
+    }
+    _levels.push_back(std::move(coarser));
+}
+
+int64_t QMSummary::entries(int level) const { return int64_t(_levels[size_t(level)].size()) / _channels; }
+
+QMPeak QMSummary::peak(int channel, int64_t from, int64_t to) const {
+    int16_t low = std::numeric_limits<int16_t>::max(), high = std::numeric_limits<int16_t>::min();
+    const auto add = [&](int level, int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; i++) {
+            const Entry &entry = _levels[size_t(level)][size_t(i * _channels + channel)];
+            low = std::min(low, entry.low);
+            high = std::max(high, entry.high);
+        }
+    };
+    // From the finest level up: what doesn't fill a stretch of the next level is looked at here.
+    int64_t first = from / Factor;
+    int64_t last = std::min((to + Factor - 1) / Factor, _levels.empty() ? 0 : entries(0));
+    for (int level = 0; first < last; level++) {
+        const int64_t innerFirst = (first + Step - 1) / Step, innerLast = last / Step;
+        if (level + 1 == int(_levels.size()) || innerFirst >= innerLast) {
+            add(level, first, last);
+            break;
+        }
+        add(level, first, innerFirst * Step);
+        add(level, innerLast * Step, last);
+        first = innerFirst;
+        last = innerLast;
+    }
+    return low <= high ? QMPeak{float(low) / 32767, float(high) / 32767} : QMPeak{};
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "framework/model/QMSoundQuality.h"
+
+#include <cstdint>
+#include <vector>
+
+/// The lowest and the highest sample of a stretch, -1 to 1. Nothing has been seen while low is above high.
+struct QMPeak {
+    float low = 2;
+    float high = -2;
+
+    void add(const QMPeak &other) {
+        low = other.low < low ? other.low : low;
+        high = other.high > high ? other.high : high;
+    }
+    bool operator==(const QMPeak &) const = default;
+};
+
+/// What a block of samples looks like from afar: the peaks of each channel for every 512 frames, and for ever
+/// longer stretches above them, so that a view of any length looks at few of them.
+class QMSummary {
+public:
+    static constexpr int64_t Factor = 512;
+
+    QMSummary() = default;
+    /// Of interleaved frames.
+    QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames);
+
+    /// The peak of a range, widened to whole stretches of 512 frames.
+    QMPeak peak(int channel, int64_t from, int64_t to) const;
+
+private:
+    static constexpr int Step = 8; // stretches that one of the next level covers
+    struct Entry {
+        int16_t low, high;
+    };
+    template <class Sample, class Value>
+    void addFinestLevel(const void *samples, int64_t frames, double fullScale);
+    void addCoarserLevel();
+    int64_t entries(int level) const;
+
+    int _channels = 1;
+    std::vector<std::vector<Entry>> _levels; // the finest first; channels take turns
+};

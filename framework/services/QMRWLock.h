@@ -1,0 +1,47 @@
+#pragma once
+
+#include <condition_variable>
+#include <mutex>
+
+/// Many readers at once, or one writer. A thread that reads may read again inside; a thread that writes may
+/// do neither. Nobody holds it while waiting for the main thread.
+class QMRWLock {
+public:
+    void readAccess();
+    void releaseReadAccess();
+    void writeAccess();
+    void releaseWriteAccess();
+
+    class Reading;
+    class Writing;
+
+private:
+    std::mutex _mutex; // guards all below
+    std::condition_variable _free;
+    int _readers = 0; // threads
+    int _waitingWriters = 0;
+    bool _writing = false;
+};
+
+/// Access for as long as it lives.
+class QMRWLock::Reading {
+public:
+    explicit Reading(QMRWLock &lock) : _lock(lock) { _lock.readAccess(); }
+    ~Reading() { _lock.releaseReadAccess(); }
+    Reading(const Reading &) = delete;
+    Reading &operator=(const Reading &) = delete;
+
+private:
+    QMRWLock &_lock;
+};
+
+class QMRWLock::Writing {
+public:
+    explicit Writing(QMRWLock &lock) : _lock(lock) { _lock.writeAccess(); }
+    ~Writing() { _lock.releaseWriteAccess(); }
+    Writing(const Writing &) = delete;
+    Writing &operator=(const Writing &) = delete;
+
+private:
+    QMRWLock &_lock;
+};

@@ -1,0 +1,53 @@
+#include "platform/audio/AudioBuffers.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace platform {
+
+AudioBuffers &AudioBuffers::operator=(const AudioBuffers &other) {
+    _count = other._count;
+    std::copy(other.begin(), other.end(), _buffers.begin());
+    return *this;
+}
+
+int AudioBuffers::channels() const {
+    int sum = 0;
+    for (const AudioBuffer &buffer : *this)
+        sum += buffer.channels;
+    return sum;
+}
+
+AudioBuffers AudioBuffers::after(int64_t bytes) const {
+    AudioBuffers rest;
+    for (const AudioBuffer &buffer : *this) {
+        assert(bytes <= buffer.bytes);
+        rest.add({buffer.data + bytes, buffer.bytes - bytes, buffer.channels});
+    }
+    return rest;
+}
+
+AudioBuffers AudioBuffers::part(int first, int count) const {
+    assert(first + count <= _count);
+    AudioBuffers some;
+    for (int i = first; i < first + count; i++)
+        some.add(_buffers[size_t(i)]);
+    return some;
+}
+
+void AudioBuffers::silence(int64_t offset, int64_t bytes) const {
+    for (const AudioBuffer &buffer : *this) {
+        assert(offset + bytes <= buffer.bytes);
+        std::memset(buffer.data + offset, 0, size_t(bytes));
+    }
+}
+
+AudioBlock::AudioBlock(const StreamDescription &format, int64_t frames) : _frames(frames) {
+    const int64_t bytes = frames * format.bytesPerFrame;
+    const int count = format.bufferCount();
+    _memory = std::make_unique<std::byte[]>(size_t(bytes * count));
+    for (int i = 0; i < count; i++)
+        _buffers.add({_memory.get() + i * bytes, bytes, int(format.channels) / count});
+}
+
+} // namespace platform

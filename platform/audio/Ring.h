@@ -1,0 +1,79 @@
+#pragma once
+
+#include <algorithm>
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+namespace platform {
+
+/// What FrameRing and ByteRing share: how much is in the ring, and who waits for whom.
+///
+/// One thread writes and one reads. Neither ever locks, and only the calls whose names say so wait: the
+/// others are for a device's thread. A closed ring takes nothing more, gives out what it still holds, and
+/// lets nobody wait, until it is reopened.
+class Ring {
+public:
+    int64_t capacity() const { return _capacity; }
+    /// What waits to be read. Exact for the two, close for others.
+    int64_t count() const;
+    int64_t room() const { return _capacity - count(); }
+
+    void close();
+    bool isClosed() const { return _closed.load(std::memory_order_acquire); }
+    /// Nothing more will come.
+    bool atEnd() const { return isClosed() && count() == 0; }
+    /// Empty and open again. Only while nobody reads or writes.
+    void reopen();
+    /// Throws away what waits. The reader's.
+    void flush();
+
+protected:
+    explicit Ring(int64_t capacity) : _capacity(capacity) {}
+
+    struct Stretch {
+        int64_t position, length;
+    };
+    Stretch writable(int64_t most) const;
+    Stretch readable(int64_t most) const;
+    void finishWriting(int64_t length);
+    void finishReading(int64_t length);
+
+    /// Copy between a place in the ring, which may go on at its beginning, and other memory.
+    template <class Item> static void copyIn(std::vector<Item> &ring, Stretch stretch, const Item *from) {
+        const int64_t first = std::min(stretch.length, int64_t(ring.size()) - stretch.position);
+        std::copy_n(from, first, ring.data() + stretch.position);
+        std::copy_n(from + first, stretch.length - first, ring.data());
+    }
+    template <class Item> static void copyOut(const std::vector<Item> &ring, Stretch stretch, Item *to) {
+        const int64_t first = std::min(stretch.length, int64_t(ring.size()) - stretch.position);
+        std::copy_n(ring.data() + stretch.position, first, to);
+        std::copy_n(ring.data(), stretch.length - first, to + first);
+    }
+
+    /// Repeats a step that moves what it can, until all has been moved or the ring is closed.
+    template <class Step> int64_t moveAll(int64_t length, Step step);
+
+private:
+    void signal();
+
+    const int64_t _capacity;
+    std::atomic<int64_t> _written = 0;
+    std::atomic<int64_t> _read = 0;
+    std::atomic<bool> _closed = false;
+    std::atomic<uint32_t> _changes = 0; // waiting threads sleep on it
+};
+
+template <class Step> int64_t Ring::moveAll(int64_t length, Step step) {
+    int64_t done = 0;
+    while (true) {
+        const uint32_t seen = _changes.load(std::memory_order_acquire);
+        const bool closed = isClosed();
+        done += step(done);
+        if (done == length || closed)
+            return done;
+        _changes.wait(seen, std::memory_order_acquire);
+    }
+}
+
+} // namespace platform

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+
+namespace platform {
+
+constexpr uint32_t fourCharCode(const char (&text)[5]) {
+    return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 |
+           uint32_t(uint8_t(text[2])) << 8 | uint8_t(text[3]);
+}
+
+/// How the samples of a stream lie in memory or in a file. A default one describes nothing.
+struct StreamDescription {
+    enum Flag : uint32_t {
+        Float = 0x1,
+        BigEndian = 0x2,
+        SignedInteger = 0x4,
+        Packed = 0x8,
+        NonInterleaved = 0x20,
+    };
+    static constexpr uint32_t LinearPcm = fourCharCode("lpcm");
+
+    double rate = 0;
+    uint32_t formatId = 0;
+    uint32_t flags = 0;
+    uint32_t bytesPerPacket = 0;
+    uint32_t framesPerPacket = 0;
+    uint32_t bytesPerFrame = 0; ///< in one buffer: of one channel when the stream is not interleaved
+    uint32_t channels = 0;
+    uint32_t bitsPerChannel = 0;
+
+    /// Packed samples in the machine's byte order: 32 bits are floats, fewer are signed integers.
+    static StreamDescription interleaved(double rate, int channels, int bits);
+    /// What effects, mixers and devices work on: 32-bit floats, a buffer for each channel.
+    static StreamDescription native(double rate, int channels);
+
+    bool operator==(const StreamDescription &) const = default;
+
+    bool isEmpty() const { return formatId == 0; }
+    bool isPcm() const { return formatId == LinearPcm; }
+    bool isFloat() const { return flags & Float; }
+    bool isInterleaved() const { return !(flags & NonInterleaved); }
+    /// 32-bit floats in the machine's byte order, interleaved or not.
+    bool isCanonical() const;
+    int bufferCount() const { return isInterleaved() ? 1 : int(channels); }
+
+    StreamDescription withRate(double newRate) const;
+    StreamDescription withChannels(int count) const;
+    StreamDescription withInterleaving(bool interleave) const;
+};
+
+} // namespace platform
