@@ -17,16 +17,20 @@ void store(const QVariant &value) { UserDefaults::standard().setValue("frame", v
 void store(const QRect &frame) { store(QVariantList{frame.x(), frame.y(), frame.width(), frame.height()}); }
 
 TEST(WindowFrames, ComeBackWithTheNextWindow) {
-    {
-        QWidget window;
-        rememberFrame(&window, "remembered");
-        window.setGeometry(frame);
-        window.show();
-        window.close();
+    for (const bool closed : {true, false}) {
+        const QString key = closed ? "closed" : "open to the end";
+        auto window = std::make_unique<QWidget>();
+        rememberFrame(window.get(), key);
+        window->setGeometry(frame);
+        window->show();
+        if (closed)
+            window->close();
+        window.reset();
+
+        QWidget next;
+        rememberFrame(&next, key);
+        EXPECT_EQ(next.geometry(), frame) << key.toStdString();
     }
-    QWidget next;
-    rememberFrame(&next, "remembered");
-    EXPECT_EQ(next.geometry(), frame);
 }
 
 TEST(WindowFrames, OfAWindowThatFillsTheScreenAreThoseBefore) {
