@@ -4,7 +4,6 @@
 #include <QHash>
 #include <QtEndian>
 #include <bit>
-#include <cmath>
 #include <vector>
 
 // The file: "bplist00", the objects, a table of their places, and 32 bytes that describe the table. Numbers
@@ -20,15 +19,6 @@ constexpr int TrailerSize = 32;
 
 /// The low half of an object's first byte when its length follows as an integer.
 constexpr int LongCount = 15;
-
-constexpr qint64 Year2001 = 978'307'200'000; ///< where dates count from, in milliseconds since 1970
-
-QVariant dateAfter2001(double seconds) {
-    constexpr double farthest = 1e14; // three million years
-    if (!(std::abs(seconds) < farthest))
-        return {};
-    return QDateTime::fromMSecsSinceEpoch(Year2001 + std::llround(seconds * 1000), Qt::UTC);
-}
 
 class BinaryReader {
 public:
@@ -76,7 +66,7 @@ private:
         case 0x2:
             return real(place, detail);
         case 0x3:
-            return detail == 3 ? dateAfter2001(real(place, detail).toDouble()) : QVariant();
+            return detail == 3 ? dateSince2001(real(place, detail).toDouble()) : QVariant();
         case 0x4:
         case 0x5:
         case 0x6:
@@ -242,15 +232,14 @@ private:
             break;
         case ValueKind::Date:
             append(0x33, 1);
-            append(std::bit_cast<quint64>((value.toDateTime().toMSecsSinceEpoch() - Year2001) / 1000.0), 8);
+            append(std::bit_cast<quint64>(secondsSince2001(value.toDateTime())), 8);
             break;
         case ValueKind::Data:
             appendCount(0x40, value.toByteArray().size());
             _bytes.append(value.toByteArray());
             break;
         default:
-            append(0x83, 1);
-            append(value.value<ObjectReference>().number, 4);
+            appendReference(value.value<ObjectReference>().number);
         }
         return number;
     }
@@ -308,16 +297,25 @@ private:
             appendInteger(count);
     }
 
+    static int sizeExponent(quint64 number) {
+        return number <= 0xff ? 0 : number <= 0xffff ? 1 : number <= 0xffffffff ? 2 : 3;
+    }
+
     void appendInteger(const QVariant &value) {
         const quint64 number = value.toLongLong();
-        const int sizeExponent = number <= 0xff ? 0 : number <= 0xffff ? 1 : number <= 0xffffffff ? 2 : 3;
         if (isBeyondSigned(value)) {
             append(0x14, 1);
             append(0, 8);
         } else {
-            append(0x10 | sizeExponent, 1);
+            append(0x10 | sizeExponent(number), 1);
         }
-        append(number, 1 << sizeExponent);
+        append(number, 1 << sizeExponent(number));
+    }
+
+    void appendReference(quint64 number) {
+        const int size = 1 << sizeExponent(number);
+        append(0x80 | (size - 1), 1);
+        append(number, size);
     }
 
     void appendReal(const QVariant &value) {
@@ -330,8 +328,8 @@ private:
     }
 
     void append(quint64 number, int size) {
-        while (size-- > 0)
-            _bytes.append(char(number >> 8 * size));
+        const quint64 bytes = qToBigEndian(number << 8 * (8 - size));
+        _bytes.append(reinterpret_cast<const char *>(&bytes), size);
     }
 
     QByteArray _bytes = Magic;

@@ -16,6 +16,8 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(PropertyList)
 };
 
+constexpr qint64 Year2001 = 978'307'200'000; ///< in milliseconds since 1970
+
 Error error(const QString &text) { return {QStringLiteral("QMVelmoraError"), -1, text}; }
 
 bool sameReal(double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); }
@@ -50,7 +52,7 @@ ValueKind kindOf(const QVariant &value) {
     case QMetaType::QByteArray:
         return ValueKind::Data;
     case QMetaType::QDateTime:
-        return ValueKind::Date;
+        return value.toDateTime().isValid() ? ValueKind::Date : ValueKind::None;
     case QMetaType::QVariantList:
     case QMetaType::QStringList:
         return ValueKind::List;
@@ -64,6 +66,15 @@ ValueKind kindOf(const QVariant &value) {
 bool isBeyondSigned(const QVariant &integer) {
     const bool isUnsigned = integer.typeId() == QMetaType::ULongLong || integer.typeId() == QMetaType::ULong;
     return isUnsigned && integer.toULongLong() > quint64(std::numeric_limits<qint64>::max());
+}
+
+double secondsSince2001(const QDateTime &date) { return (date.toMSecsSinceEpoch() - Year2001) / 1000.0; }
+
+QVariant dateSince2001(double seconds) {
+    constexpr double farthest = 1e14; // three million years
+    if (!(std::abs(seconds) < farthest))
+        return {};
+    return QDateTime::fromMSecsSinceEpoch(Year2001 + std::llround(seconds * 1000), Qt::UTC);
 }
 
 Result<QVariant> readPropertyList(const QByteArray &bytes) {
