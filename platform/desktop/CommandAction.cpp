@@ -84,11 +84,8 @@ void askWhenOpened(QMenu *menu) {
 
 QAction *addCommand(QWidget *menuOrToolBar, const QString &title, const QString &command, int tag,
                     CommandTarget *target) {
-    CommandItem item;
-    item.command = command;
-    item.tag = tag;
-    item.target = target;
-    auto *action = new CommandAction(menuOrToolBar, title, item);
+    auto *action =
+        new CommandAction(menuOrToolBar, title, {.command = command, .tag = tag, .target = target});
     menuOrToolBar->addAction(action);
     if (auto *menu = qobject_cast<QMenu *>(menuOrToolBar))
         askWhenOpened(menu);

@@ -12,12 +12,12 @@ namespace platform {
 
 class CommandTarget;
 
-/// What asks for a command: a menu entry, a button, a key, a test.
+/// What asks for a command: a menu entry, a button, a key, a test: perform({.command = "cut:"}).
 struct CommandItem {
-    QString command;
+    QString command = {};
     int tag = 0;
     bool inMenu = true;
-    QString title; ///< plain text; a target may change it, and the mark, when it is asked
+    QString title = {}; ///< plain text; a target may change it, and the mark, when it is asked
     bool checked = false;
     CommandTarget *target = nullptr; ///< asked alone; without one the road is taken
 };

@@ -18,6 +18,13 @@ QWidget *workWindow(QWidget *window) {
     return window;
 }
 
+/// From the start, since windows open before anybody asks.
+void follow() {
+    if (qobject_cast<QApplication *>(QCoreApplication::instance()))
+        Focus::shared();
+}
+Q_COREAPP_STARTUP_FUNCTION(follow)
+
 } // namespace
 
 Focus &Focus::shared() {

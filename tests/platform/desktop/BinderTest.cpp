@@ -61,6 +61,11 @@ TEST_F(BinderTest, ShowsEachControlItsValueAndChangesNone) {
         QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
     EXPECT_TRUE(binder->commit());
     EXPECT_EQ(settings.values(), preset);
+
+    ui.amount->setFocus();
+    settings.setValue("amount", 1.23456);
+    EXPECT_EQ(ui.amount->text(), "1.23 dB");
+    EXPECT_EQ(settings.value("amount"), 1.23456);
 }
 
 TEST_F(BinderTest, TakesWhatTheUserDoesInTheTypesThatTheSettingsHave) {

@@ -80,24 +80,18 @@ struct SoundWindow : QMainWindow, CommandTarget {
     QLineEdit *name;
 };
 
-CommandItem item(const QString &command) {
-    CommandItem item;
-    item.command = command;
-    return item;
-}
-
 TEST(Commands, AreDoneByTheFirstOnTheRoadThatListsThem) {
     SoundWindow window;
     window.open();
     auto &application = *static_cast<TestApplication *>(qApp);
 
-    EXPECT_EQ(perform(item("zoomIn:")), CommandState::Enabled);
-    EXPECT_EQ(perform(item("cut:")), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "zoomIn:"}), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "cut:"}), CommandState::Enabled);
     window.document.selected = false;
-    EXPECT_EQ(perform(item("cut:")), CommandState::Disabled)
+    EXPECT_EQ(perform({.command = "cut:"}), CommandState::Disabled)
         << "the application lists it too, but isn't asked";
-    EXPECT_EQ(perform(item("newDocument:")), CommandState::Enabled);
-    EXPECT_EQ(perform(item("burn:")), CommandState::Unknown);
+    EXPECT_EQ(perform({.command = "newDocument:"}), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "burn:"}), CommandState::Unknown);
 
     EXPECT_THAT(window.document.done, ElementsAre("zoom", "cut"));
     EXPECT_THAT(application.done, ElementsAre("newDocument:"));
@@ -105,12 +99,10 @@ TEST(Commands, AreDoneByTheFirstOnTheRoadThatListsThem) {
 
 TEST(Commands, NeedNoWindow) {
     Document document;
-    CommandItem merge = item("mergeClip:");
-    merge.tag = 2;
-    EXPECT_EQ(perform(merge, &document), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "mergeClip:", .tag = 2}, &document), CommandState::Enabled);
     EXPECT_THAT(document.done, ElementsAre("merge 2"));
 
-    CommandItem pause = item("togglePause:");
+    CommandItem pause{.command = "togglePause:"};
     EXPECT_EQ(commandState(pause, &document), CommandState::Enabled);
     EXPECT_EQ(pause.title, "Start Playback");
     EXPECT_FALSE(document.playing);
@@ -120,11 +112,8 @@ TEST(Commands, OfATargetOfTheirOwnNeverTakeTheRoad) {
     SoundWindow window;
     window.open();
     Document effect;
-    CommandItem cut = item("cut:");
-    cut.target = &effect;
-    EXPECT_EQ(perform(cut), CommandState::Enabled);
-    cut.command = "zoomIn:";
-    EXPECT_EQ(perform(cut), CommandState::Unknown);
+    EXPECT_EQ(perform({.command = "cut:", .target = &effect}), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "zoomIn:", .target = &effect}), CommandState::Unknown);
     EXPECT_THAT(effect.done, ElementsAre("cut"));
     EXPECT_TRUE(window.document.done.isEmpty());
 }
@@ -139,16 +128,16 @@ TEST(Commands, ForEditingGoToTheTextFieldWithTheFocus) {
         window.open();
         field->setFocus();
 
-        EXPECT_EQ(perform(item("undo:")), CommandState::Disabled) << "nothing was typed yet";
-        EXPECT_EQ(perform(item("selectAll:")), CommandState::Enabled);
-        EXPECT_EQ(perform(item("cut:")), CommandState::Enabled);
-        EXPECT_EQ(perform(item("cut:")), CommandState::Disabled) << "nothing is selected any more";
-        EXPECT_EQ(perform(item("undo:")), CommandState::Enabled);
-        EXPECT_EQ(perform(item("selectAll:")), CommandState::Enabled);
-        EXPECT_EQ(perform(item("clear:")), CommandState::Enabled);
-        EXPECT_EQ(perform(item("paste:")), CommandState::Enabled);
+        EXPECT_EQ(perform({.command = "undo:"}), CommandState::Disabled) << "nothing was typed yet";
+        EXPECT_EQ(perform({.command = "selectAll:"}), CommandState::Enabled);
+        EXPECT_EQ(perform({.command = "cut:"}), CommandState::Enabled);
+        EXPECT_EQ(perform({.command = "cut:"}), CommandState::Disabled) << "nothing is selected any more";
+        EXPECT_EQ(perform({.command = "undo:"}), CommandState::Enabled);
+        EXPECT_EQ(perform({.command = "selectAll:"}), CommandState::Enabled);
+        EXPECT_EQ(perform({.command = "clear:"}), CommandState::Enabled);
+        EXPECT_EQ(perform({.command = "paste:"}), CommandState::Enabled);
         EXPECT_TRUE(window.document.done.isEmpty());
-        EXPECT_EQ(perform(item("zoomIn:")), CommandState::Enabled) << "other commands go on";
+        EXPECT_EQ(perform({.command = "zoomIn:"}), CommandState::Enabled) << "other commands go on";
     }
 }
 
@@ -158,9 +147,9 @@ TEST(Commands, LeaveWhatIsOnlyReadAsItIs) {
     window.name->setReadOnly(true);
     window.name->setFocus();
     window.name->selectAll();
-    EXPECT_EQ(perform(item("cut:")), CommandState::Disabled);
-    EXPECT_EQ(perform(item("copy:")), CommandState::Enabled);
-    EXPECT_EQ(perform(item("undo:")), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "cut:"}), CommandState::Disabled);
+    EXPECT_EQ(perform({.command = "copy:"}), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "undo:"}), CommandState::Enabled);
     EXPECT_THAT(window.document.done, ElementsAre("undo")) << "the field has no steps of its own";
 }
 
@@ -173,7 +162,7 @@ TEST(Commands, OfAPaletteGoOnAtTheDocumentInFront) {
     activate(palette);
 
     EXPECT_EQ(frontWindow(), &front);
-    EXPECT_EQ(perform(item("mergeClip:")), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "mergeClip:"}), CommandState::Enabled);
     EXPECT_THAT(front.document.done, ElementsAre("merge 0"));
 }
 
@@ -183,8 +172,8 @@ TEST(Commands, StayOutOfADocumentUnderAModalDialog) {
     QWidget dialog(&window, Qt::Dialog);
     dialog.setWindowModality(Qt::WindowModal);
     activate(dialog);
-    EXPECT_EQ(perform(item("togglePause:")), CommandState::Unknown);
-    EXPECT_EQ(perform(item("newDocument:")), CommandState::Enabled);
+    EXPECT_EQ(perform({.command = "togglePause:"}), CommandState::Unknown);
+    EXPECT_EQ(perform({.command = "newDocument:"}), CommandState::Enabled);
     EXPECT_EQ(frontWindow(), &window);
 }
 
