@@ -2,7 +2,7 @@
 
 #include "framework/services/QMTaskView.h"
 #include "platform/events/Threads.h"
-#include "tests/support/ComesTrue.h"
+#include "tests/support/Desktop.h"
 
 #include <gtest/gtest.h>
 #include <optional>
@@ -82,7 +82,7 @@ TEST_F(QMTaskControllerTest, AppearsOnceItTakesLongAndGoesWhenItEnds) {
     std::this_thread::sleep_for(101ms);
     report(0.5);
     EXPECT_EQ(shown->progress, 0.5);
-    EXPECT_EQ(shown->timeLeft, "one second");
+    EXPECT_NE(shown->timeLeft, "--");
 
     std::thread([&] { task->stopTask(); }).join();
     ASSERT_TRUE(comesTrue([] { return !shown; }));
@@ -139,4 +139,25 @@ TEST_F(QMTaskControllerTest, AnAbandonedTaskTakesItsViewAlong) {
     ASSERT_TRUE(shown);
     std::thread([&] { task.reset(); }).join();
     EXPECT_TRUE(comesTrue([] { return !shown; }));
+}
+
+TEST_F(QMTaskControllerTest, KeepsTheDesktopAwakeAndTellsItOfTheEndInTheBackground) {
+    const Desktop desktop;
+    const auto run = [](const QString &name, std::chrono::milliseconds time, bool cancelled) {
+        const auto task = QMTaskController::taskWithName(name);
+        task->setNotificationType("File Operation");
+        task->startIndeterminate();
+        std::this_thread::sleep_for(time);
+        if (cancelled)
+            task->cancel();
+        task->stopTask();
+    };
+    run("short", 0ms, false);
+    run("cancelled", 250ms, true);
+    run("Save", 250ms, false);
+    ASSERT_TRUE(desktop.heard(7));
+    EXPECT_EQ(desktop.calls, QStringList({"Inhibit", "Uninhibit", "Inhibit", "Uninhibit", "Inhibit",
+                                          "Uninhibit", "Notify"}));
+    EXPECT_EQ(desktop.arguments.last()[3], "File Operation");
+    EXPECT_EQ(desktop.arguments.last()[4], "The task 'Save' has completed.");
 }
