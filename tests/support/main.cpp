@@ -1,3 +1,4 @@
+#include "platform/events/Threads.h"
 #include "tests/support/Application.h"
 
 #include <QTemporaryDir>
@@ -15,5 +16,7 @@ int main(int argc, char **argv) {
 
     testing::InitGoogleTest(&argc, argv);
     const std::unique_ptr<QCoreApplication> application = makeApplication(argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    platform::finishBackground(10); // what still runs would count as leaked
+    return result;
 }

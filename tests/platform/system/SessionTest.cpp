@@ -2,11 +2,8 @@
 
 #include "platform/system/Files.h"
 #include "tests/platform/system/OtherProgram.h"
+#include "tests/support/Desktop.h"
 
-#include <QDBusConnection>
-#include <QDBusMessage>
-#include <QDBusVirtualObject>
-#include <QElapsedTimer>
 #include <QTemporaryDir>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -16,41 +13,8 @@ using namespace platform;
 
 namespace {
 
-/// Answers as a desktop does, and remembers what it was asked.
-class Desktop : public QDBusVirtualObject {
-public:
-    QString introspect(const QString &) const override { return {}; }
-
-    bool handleMessage(const QDBusMessage &message, const QDBusConnection &connection) override {
-        calls += message.member();
-        arguments.append(message.arguments());
-        return connection.send(message.createReply(QVariant(77u)));
-    }
-
-    bool heard(int count) const {
-        QElapsedTimer time;
-        time.start();
-        while (calls.size() < count && time.elapsed() < 10'000)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-        return calls.size() == count;
-    }
-
-    QStringList calls;
-    QList<QVariantList> arguments;
-};
-
 TEST(Session, TheDesktopShowsNoticesAndStaysAwake) {
-    QProcess daemon;
-    daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-    ASSERT_TRUE(daemon.waitForReadyRead());
-    const QByteArray address = daemon.readLine().trimmed();
-    qputenv("DBUS_SESSION_BUS_ADDRESS", address);
-    QDBusConnection bus = QDBusConnection::connectToBus(address, "desktop");
     Desktop desktop;
-    ASSERT_TRUE(bus.registerVirtualObject("/org", &desktop, QDBusConnection::SubPath));
-    ASSERT_TRUE(bus.registerService("org.freedesktop.Notifications"));
-    ASSERT_TRUE(bus.registerService("org.gnome.SessionManager"));
-
     notifyUser("Finished", "Rock & Roll <live>");
     ASSERT_TRUE(desktop.heard(1));
     EXPECT_EQ(desktop.calls.first(), "Notify");
@@ -65,9 +29,6 @@ TEST(Session, TheDesktopShowsNoticesAndStaysAwake) {
     ASSERT_TRUE(desktop.heard(3));
     EXPECT_EQ(desktop.calls.last(), "Uninhibit");
     EXPECT_EQ(desktop.arguments.last(), QVariantList{77u});
-
-    daemon.kill();
-    daemon.waitForFinished();
 }
 
 const OtherProgram usesTheBus("use the bus", [] {
