@@ -4,7 +4,6 @@
 
 #include "ui_PasteOver.h"
 
-#include <QIntValidator>
 #include <QSignalSpy>
 #include <QTest>
 #include <gmock/gmock.h>

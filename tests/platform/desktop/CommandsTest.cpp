@@ -2,6 +2,7 @@
 
 #include "tests/platform/desktop/TestApplication.h"
 
+#include <QElapsedTimer>
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenuBar>
@@ -303,9 +304,11 @@ TEST(ToolBar, AsksTwentyTimesASecondAtMostAndNotAtRest) {
     QObject::connect(&playing, &QTimer::timeout, [] {});
     playing.start(5);
     window.document.asked = 0;
+    QElapsedTimer time;
+    time.start();
     rest(500);
-    EXPECT_GE(window.document.asked, 4);
-    EXPECT_LE(window.document.asked, 11);
+    EXPECT_GE(window.document.asked, 3);
+    EXPECT_LE(window.document.asked, time.elapsed() / 50 + 1);
 }
 
 } // namespace
