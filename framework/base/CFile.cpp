@@ -1,6 +1,7 @@
 #include "framework/base/CFile.h"
 
 #include "framework/base/FourChars.h"
+#include "framework/services/QMVelmoraController.h"
 #include "platform/base/Log.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
@@ -139,8 +140,6 @@ QString CFile::TemporaryFileName(int number) {
     return QString::asprintf("Temp_Velm_%06d.velmoratemp", number);
 }
 
-QString CFile::TemporaryFilesVolume() { return {}; } // the user can't choose another one yet
-
 void CFile::OpenTemporaryFile() {
     const auto create = [](const QString &onVolumeOf) {
         static std::atomic<int> last = 0;
@@ -149,7 +148,7 @@ void CFile::OpenTemporaryFile() {
             return folder;
         return platform::createPrivateFile([&] { return *folder + '/' + TemporaryFileName(++last); });
     };
-    platform::Result<QString> path = create(TemporaryFilesVolume());
+    platform::Result<QString> path = create(QMVelmoraController::tempFilesVolume());
     if (!path) {
         qCInfo(platform::logger) << "Creation of a temporary file failed." << path.error().text
                                  << "Don't allow Velmora Pro to use that volume for temporary files...";

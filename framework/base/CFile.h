@@ -31,12 +31,11 @@ public:
 
 protected:
     CFile() = default;
-    /// Creates and opens a file that only the user can read. Whoever asks for it destroys it.
+    /// Creates and opens a file that only the user can read, on the volume for temporary files if possible.
+    /// Whoever asks for it destroys it.
     void OpenTemporaryFile();
 
     static QString TemporaryFileName(int number);
-    /// A path on the volume that takes the temporary files. Empty: that of the home folder.
-    static QString TemporaryFilesVolume();
 
 private:
     qint64 Read(qint64 position, void *data, qint64 length) override;

@@ -13,7 +13,7 @@ public:
     bool hasObjectForKey(const QString &key) const;
     /// They come to what is there, or replace it.
     void addObjects(const QVariantMap &objects);
-    void clear();
+    void clear(); ///< also when the editor ends: sounds take their temporary files along
 
 private:
     mutable std::mutex _mutex; ///< guards the objects

@@ -1,7 +1,9 @@
 #include "framework/base/CFile.h"
 #include "framework/base/FourChars.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/support/Judge.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
@@ -166,6 +168,19 @@ TEST_F(CFileTest, MakesTemporaryFilesThatOnlyTheUserReads) {
     EXPECT_EQ(file.permissions() & 0x0077, 0);
     first.DestroyFile();
     EXPECT_FALSE(QFileInfo::exists(file.filePath()));
+}
+
+TEST_F(CFileTest, MakesTemporaryFilesOnTheVolumeThatTheUserChose) {
+    platform::UserDefaults::standard().setValue("QMTempFilesVolumeUUID", "QMFakeUUID:/dev/shm");
+    QString path;
+    {
+        const TemporaryFile file;
+        ASSERT_TRUE(file.IsValid());
+        path = file.GetFileRec().GetFullName();
+    }
+    EXPECT_TRUE(path.startsWith("/dev/shm/")) << path.toStdString();
+    QDir().rmdir(QFileInfo(path).path());
+    platform::UserDefaults::standard().setValue("QMTempFilesVolumeUUID", {});
 }
 
 TEST(CFileRec, KnowsTheExtensionOfAName) {
