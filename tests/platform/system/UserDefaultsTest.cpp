@@ -177,7 +177,7 @@ TEST(UserDefaults, ObserversHearOfEveryChangeWhereverItComesFrom) {
     setsAndEnds.start(other);
     EXPECT_TRUE(comesTrue([&] { return listener->heard == QStringList({"mine", "mine", "other"}); }));
     EXPECT_EQ(defaults.integer("other"), 1);
-    ASSERT_TRUE(other.waitForFinished());
+    EXPECT_TRUE(comesTrue([&] { return other.state() == QProcess::NotRunning; }));
 }
 
 TEST(UserDefaults, WhatWasSetIsSoonSafeFromACrash) {
