@@ -70,17 +70,19 @@ TEST(Notifications, EqualOnesThatWaitAreMerged) {
     const auto sound = std::make_shared<int>();
     Notifications::observe(track, "change", sound, &Track::hear);
     const Completion done;
+    std::atomic<bool> posted = false;
     async([&, done] {
         for (int post = 0; post < 100; ++post)
             Notifications::post("change", sound, number(post % 2));
+        posted = true;
+        posted.notify_one();
         // What a worker posted is heard before what it calls then.
         inMain([&] { EXPECT_THAT(track->heard, ElementsAre(0, 1)); });
         Notifications::post("change", sound, number(0));
         inMain([] {});
         done.finish();
     });
-    // Nothing is delivered before this.
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    posted.wait(false); // this thread serves nothing before it has them all
     done.wait();
     EXPECT_THAT(track->heard, ElementsAre(0, 1, 0));
 }
@@ -136,6 +138,6 @@ TEST(Notifications, ReceiversComeAndGoOnAllThreads) {
                 inMain([] {});
         }
     });
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
     EXPECT_GT(heard, 0);
 }

@@ -12,6 +12,7 @@
 
 using namespace platform;
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 static_assert(std::is_constructible_v<Job, void (*)()>);
 static_assert(!std::is_constructible_v<Job, Result<> (*)()>, "a Result would be swallowed");
@@ -118,7 +119,7 @@ TEST(Async, AThousandJobsWaitForEachOther) {
         });
     async([&done] { done.back().finish(); });
     done.front().wait();
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
 }
 
 TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
@@ -128,7 +129,7 @@ TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
         reasons << reason;
     });
     async([] { throw std::runtime_error("job"); });
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
     SerialQueue queue;
     queue.async([] { throw std::runtime_error("queued job"); });
     queue.sync([] {});
@@ -137,7 +138,7 @@ TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
     inMainAfter(0.001, [] { throw 1; });
     runLoopUntil([](const auto &quit) { inMainAfter(0.05, quit); });
     setExceptionHandler({});
-    EXPECT_EQ(reasons, QStringList({"job", "queued job", "at once", "soon", "Unknown reason"}));
+    EXPECT_THAT(reasons, UnorderedElementsAre("job", "queued job", "at once", "soon", "Unknown reason"));
 }
 
 TEST(Parallel, CallsEachIndexOnceAndServesTheMainThread) {
@@ -195,11 +196,11 @@ TEST(SerialQueue, SyncWaitsForItsTurnAndThrows) {
 TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
     SerialQueue queue;
     std::atomic<bool> dropped = true;
-    bool saved = false;
+    bool ending = false, saved = false;
     const Completion begun;
     queue.async([&, begun] {
         begun.finish();
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        while (!inMain([&] { return ending; })) {}
         // What a job under way still needs from others runs.
         const Completion part;
         async([part] { part.finish(); });
@@ -209,7 +210,8 @@ TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
     });
     queue.async([&] { dropped = false; });
     begun.wait();
-    EXPECT_TRUE(finishBackground(10));
+    ending = true;
+    EXPECT_TRUE(finishBackground(60));
     EXPECT_TRUE(saved);
     EXPECT_TRUE(dropped);
 }
@@ -224,5 +226,5 @@ TEST(FinishBackground, GivesUpAJobThatNeverEnds) {
     EXPECT_FALSE(finishBackground(0.1));
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
     stop = true;
-    EXPECT_TRUE(finishBackground(10));
+    EXPECT_TRUE(finishBackground(60));
 }

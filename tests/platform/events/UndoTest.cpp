@@ -202,6 +202,16 @@ TEST(Undo, AStepThatFailsHalfWayChangesNothing) {
     EXPECT_EQ(model.text, "abc");
 }
 
+TEST(Undo, ForgetsStepsThatNoLongerFit) {
+    Text model;
+    model.undo.add([] { throw std::runtime_error("full"); });
+    model.undo.add([&] { model.undo.add([] { throw std::runtime_error("can't be brought back either"); }); });
+    const qint64 state = model.undo.state();
+    EXPECT_THROW(model.undo.undo(), std::runtime_error);
+    EXPECT_FALSE(model.undo.canUndo());
+    EXPECT_NE(model.undo.state(), state);
+}
+
 /// Random steps, undos and redos: each state is that of its number again.
 TEST(Undo, RandomStepsLeadBack) {
     Text model;
