@@ -4,6 +4,10 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+// Memory that the shared library takes with new(std::nothrow), as sorting does, comes from the sanitizer, but
+// goes back through the C++ library, which it mistakes for free().
+extern "C" const char *__asan_default_options() { return "alloc_dealloc_mismatch=0"; }
+
 /// Runs tests with an application object, without a screen, and with folders of their own in place of the
 /// user's.
 int main(int argc, char **argv) {
