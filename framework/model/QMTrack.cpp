@@ -89,7 +89,7 @@ void QMTrack::setName(const QString &name) {
         manager->add([self = shared_from_this(), before = this->name()] { self->setName(before); });
         manager->setName(Texts::tr("Rename Track"));
     }
-    _metadata->setValue("name", name);
+    _metadata->setValue("name", name.isEmpty() ? QVariant() : name);
 }
 
 QStringList QMTrack::locations() const {
