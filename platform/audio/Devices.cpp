@@ -1,0 +1,85 @@
+#include "platform/audio/Devices.h"
+
+#include "platform/audio/devices/ServerStream.h"
+#include "platform/events/Threads.h"
+
+#include <QCoreApplication>
+#include <QPointer>
+#include <mutex>
+#include <utility>
+
+namespace platform {
+
+namespace {
+
+class ServerDevices final : public Devices {
+public:
+    std::vector<AudioDevice> list() const override {
+        const std::lock_guard lock(*_server);
+        const SoundGraph *graph = _server->graph();
+        return graph ? graph->devices() : std::vector<AudioDevice>();
+    }
+
+    QString defaultOutput() const override { return defaultDevice(false); }
+    QString defaultInput() const override { return defaultDevice(true); }
+
+    Result<std::unique_ptr<AudioStream>> open(const AudioRoute &route, AudioStream::Turn turn) override {
+        const std::lock_guard lock(*_server);
+        const SoundGraph *graph = _server->graph();
+        if (!graph)
+            return Error{"Devices", 1, tr("There is no sound server.")};
+        if (StreamEnds(*graph, route).isEmpty())
+            return Error{"Devices", 2, tr("There is no such sound device.")};
+        auto stream = std::make_unique<ServerStream>(_server, route, std::move(turn));
+        stream->follow(graph);
+        return stream;
+    }
+
+private:
+    QString defaultDevice(bool input) const {
+        const std::lock_guard lock(*_server);
+        const SoundGraph *graph = _server->graph();
+        return graph ? graph->defaultDevice(input) : QString();
+    }
+
+    /// The server's loop must not wait for the main thread, which may wait for its lock.
+    const std::shared_ptr<SoundServer> _server =
+        std::make_shared<SoundServer>([self = QPointer<Devices>(this)] {
+            inMainAsync([self] {
+                if (self)
+                    Q_EMIT self->changed();
+            });
+        });
+};
+
+} // namespace
+
+std::unique_ptr<Devices> Devices::ofServer() { return std::make_unique<ServerDevices>(); }
+
+static std::mutex sharedMutex; // guards the two
+static Devices *sharedDevices = nullptr;
+static std::unique_ptr<Devices> serversDevices;
+
+Devices &Devices::shared() {
+    const std::lock_guard lock(sharedMutex);
+    if (!sharedDevices) {
+        serversDevices = ofServer();
+        sharedDevices = serversDevices.get();
+        // Its threads end with the application object.
+        qAddPostRoutine([] {
+            const std::lock_guard lock(sharedMutex);
+            serversDevices.reset();
+            sharedDevices = nullptr;
+        });
+    }
+    return *sharedDevices;
+}
+
+Devices *Devices::setShared(Devices *devices) {
+    const std::lock_guard lock(sharedMutex);
+    return std::exchange(sharedDevices, devices);
+}
+
+} // namespace platform
+
+#include "moc_Devices.cpp"
