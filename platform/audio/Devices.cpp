@@ -26,16 +26,31 @@ public:
     Result<std::unique_ptr<AudioStream>> open(const AudioRoute &route, AudioStream::Turn turn) override {
         const std::lock_guard lock(*_server);
         const SoundGraph *graph = _server->graph();
-        if (!graph)
-            return Error{"Devices", 1, tr("There is no sound server.")};
-        if (StreamEnds(*graph, route).isEmpty())
-            return Error{"Devices", 2, tr("There is no such sound device.")};
+        if (!graph || StreamEnds(*graph, route).isEmpty())
+            return missing(graph);
         auto stream = std::make_unique<ServerStream>(_server, route, std::move(turn));
         stream->follow(graph);
         return stream;
     }
 
+    Result<> setVolumes(const QString &id, const std::vector<float> &volumes) override {
+        const std::lock_guard lock(*_server);
+        const SoundGraph *graph = _server->graph();
+        return graph && graph->setVolumes(id, volumes) ? Result<>() : missing(graph);
+    }
+
+    Result<> setPort(const QString &id, const QString &port) override {
+        const std::lock_guard lock(*_server);
+        const SoundGraph *graph = _server->graph();
+        return graph && graph->usePort(id, port) ? Result<>() : missing(graph);
+    }
+
 private:
+    static Error missing(const SoundGraph *graph) {
+        return graph ? Error{"Devices", 2, tr("There is no such sound device.")}
+                     : Error{"Devices", 1, tr("There is no sound server.")};
+    }
+
     QString defaultDevice(bool input) const {
         const std::lock_guard lock(*_server);
         const SoundGraph *graph = _server->graph();

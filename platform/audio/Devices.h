@@ -20,12 +20,16 @@ struct AudioDevice {
     QString name;
     QString maker; ///< empty, as model and connection are, where the system doesn't know
     QString model;
-    QString connection;        ///< "usb", "pci", "bluetooth"…
-    QStringList outputs;       ///< names of the channels, such as "FL"; none: it doesn't play
-    QStringList inputs;        ///< the same for what it records
-    double rate = 0;           ///< at which it runs, or would run
-    std::vector<double> rates; ///< that a stream may ask for
-    int64_t latency = 0;       ///< frames between the device's thread and the ear or the microphone
+    QString connection;              ///< "usb", "pci", "bluetooth"…
+    QStringList outputs;             ///< names of the channels, such as "FL"; none: it doesn't play
+    QStringList inputs;              ///< the same for what it records
+    double rate = 0;                 ///< at which it runs, or would run
+    std::vector<double> rates;       ///< that a stream may ask for
+    int64_t latency = 0;             ///< frames between the device's thread and the ear or the microphone
+    std::vector<float> volumes = {}; ///< a factor for each channel
+    QStringList ports =
+        {};            ///< where its sound can leave or enter, such as "Headphones"; none: there is no choice
+    QString port = {}; ///< the chosen one
 
     bool operator==(const AudioDevice &) const = default;
 };
@@ -94,6 +98,10 @@ public:
 
     /// Fails without a sound server, and when there is no device for the route.
     virtual Result<std::unique_ptr<AudioStream>> open(const AudioRoute &route, AudioStream::Turn turn) = 0;
+
+    /// Both fail when there is no such device. The new state comes with changed().
+    virtual Result<> setVolumes(const QString &id, const std::vector<float> &volumes) = 0;
+    virtual Result<> setPort(const QString &id, const QString &port) = 0;
 
     /// The time by which turns tell when they are heard.
     virtual AudioTime now() const { return std::chrono::steady_clock::now(); }

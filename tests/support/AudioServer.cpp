@@ -31,10 +31,10 @@ QByteArray AudioServer::run(const QString &command) const {
     return process.readAllStandardOutput();
 }
 
-void AudioServer::plugIn(const QString &device, const QString &channels) const {
+void AudioServer::plugIn(const QString &output, const QString &channels, const QString &properties) const {
     run("pw-cli create-node adapter '{ factory.name = support.null-audio-sink, media.class = Audio/Sink, "
         "object.linger = true, node.name = " +
-        device + ", audio.position = [ " + channels + " ] }'");
+        output + ", audio.position = [ " + channels + " ], " + properties + " }'");
 }
 
 void AudioServer::unplug(const QString &device) const { run("pw-cli destroy " + device); }

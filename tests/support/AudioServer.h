@@ -13,7 +13,8 @@ public:
     /// Runs a shell command that finds the server too, and returns what it prints.
     QByteArray run(const QString &command) const;
 
-    void plugIn(const QString &device, const QString &channels = "FL FR") const;
+    void plugIn(const QString &output, const QString &channels = "FL FR",
+                const QString &properties = {}) const;
     void unplug(const QString &device) const;
     void makeDefault(const QString &output) const;
 

@@ -116,6 +116,16 @@ void FakeDevices::setRate(const QString &id, double rate) {
     change([&] { _devices.at(id).description.rate = rate; });
 }
 
+Result<> FakeDevices::setVolumes(const QString &id, const std::vector<float> &volumes) {
+    change([&] { _devices.at(id).description.volumes = volumes; });
+    return {};
+}
+
+Result<> FakeDevices::setPort(const QString &id, const QString &port) {
+    change([&] { _devices.at(id).description.port = port; });
+    return {};
+}
+
 void FakeDevices::makeDefault(const QString &id) {
     change([&] { (_devices.at(id).description.outputs.isEmpty() ? _defaultInput : _defaultOutput) = id; });
 }

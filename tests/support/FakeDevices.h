@@ -39,6 +39,8 @@ public:
     QString defaultInput() const override;
     platform::Result<std::unique_ptr<platform::AudioStream>> open(const platform::AudioRoute &route,
                                                                   platform::AudioStream::Turn turn) override;
+    platform::Result<> setVolumes(const QString &id, const std::vector<float> &volumes) override;
+    platform::Result<> setPort(const QString &id, const QString &port) override;
     platform::AudioTime now() const override { return _now; }
 
 private:

@@ -17,16 +17,16 @@ static StreamEnd findEnd(const SoundGraph &graph, const QString &id, bool entry)
     if (!node)
         return {};
     StreamEnd end{id, node->serial, {}};
-    for (const ServerPort *port : graph.ports(*node, entry))
-        if (end.ports.size() < AudioBuffers::Most)
-            end.ports.push_back(port->id);
-    return end.ports.empty() ? StreamEnd() : end;
+    for (const ServerChannel *channel : graph.channels(*node, entry))
+        if (end.channels.size() < AudioBuffers::Most)
+            end.channels.push_back(channel->id);
+    return end.channels.empty() ? StreamEnd() : end;
 }
 
 StreamEnds::StreamEnds(const SoundGraph &graph, const AudioRoute &route) {
     if (!route.output.isEmpty())
         output = findEnd(graph, route.output, true);
-    if (!route.output.isEmpty() && output.ports.empty())
+    if (!route.output.isEmpty() && output.channels.empty())
         output = findEnd(graph, graph.defaultDevice(false), true);
     if (!route.input.isEmpty())
         input = findEnd(graph, route.input == AudioRoute::Default ? graph.defaultDevice(true) : route.input,
@@ -34,9 +34,9 @@ StreamEnds::StreamEnds(const SoundGraph &graph, const AudioRoute &route) {
 }
 
 static pw_filter *makeFilter(pw_core *core, const StreamEnds &ends, const AudioRoute &wish) {
-    const char *category = ends.input.ports.empty()    ? "Playback"
-                           : ends.output.ports.empty() ? "Capture"
-                                                       : "Duplex";
+    const char *category = ends.input.channels.empty()    ? "Playback"
+                           : ends.output.channels.empty() ? "Capture"
+                                                          : "Duplex";
     const QByteArray name = QCoreApplication::applicationName().toUtf8();
     auto *properties = pw_properties_new(PW_KEY_NODE_NAME, name.constData(), PW_KEY_MEDIA_TYPE, "Audio",
                                          PW_KEY_MEDIA_CATEGORY, category, nullptr);
@@ -58,8 +58,8 @@ StreamNode::StreamNode(pw_core *core, const StreamEnds &ends, const AudioRoute &
     _waste(AudioTurn::MostFrames) {
     static constexpr pw_filter_events Events = {.version = PW_VERSION_FILTER_EVENTS, .process = process};
     pw_filter_add_listener(_filter, &_hook, &Events, this);
-    addPorts(_outputs, ends.output.ports.size(), PW_DIRECTION_OUTPUT);
-    addPorts(_inputs, ends.input.ports.size(), PW_DIRECTION_INPUT);
+    addPorts(_outputs, ends.output.channels.size(), PW_DIRECTION_OUTPUT);
+    addPorts(_inputs, ends.input.channels.size(), PW_DIRECTION_INPUT);
     pw_filter_connect(_filter, PW_FILTER_FLAG_RT_PROCESS, nullptr, 0);
 }
 
@@ -79,11 +79,11 @@ void StreamNode::addPorts(Ports &ports, size_t count, pw_direction direction) {
     }
 }
 
-static PortDelay longestDelay(const SoundGraph &graph, const StreamEnd &end, bool entry) {
-    PortDelay longest;
+static SoundDelay longestDelay(const SoundGraph &graph, const StreamEnd &end, bool entry) {
+    SoundDelay longest;
     if (const ServerNode *node = graph.node(end.id))
-        for (const ServerPort *port : graph.ports(*node, entry))
-            longest = std::max(longest, port->delay);
+        for (const ServerChannel *channel : graph.channels(*node, entry))
+            longest = std::max(longest, channel->delay);
     return longest;
 }
 
@@ -93,14 +93,14 @@ void StreamNode::link(const SoundGraph &graph) {
         _delays.publish(std::make_unique<Delays>(delays));
 
     const uint32_t self = pw_filter_get_node_id(_filter);
-    const auto outputs = graph.ports(self, false, _outputs.size());
-    const auto inputs = graph.ports(self, true, _inputs.size());
+    const auto outputs = graph.channels(self, false, _outputs.size());
+    const auto inputs = graph.channels(self, true, _inputs.size());
     if (!_links.empty() || outputs.size() < _outputs.size() || inputs.size() < _inputs.size())
         return;
     for (size_t i = 0; i < outputs.size(); i++)
-        addLink(outputs[i]->id, _ends.output.ports[i]);
+        addLink(outputs[i]->id, _ends.output.channels[i]);
     for (size_t i = 0; i < inputs.size(); i++)
-        addLink(_ends.input.ports[i], inputs[i]->id);
+        addLink(_ends.input.channels[i], inputs[i]->id);
 }
 
 void StreamNode::addLink(uint32_t from, uint32_t to) {

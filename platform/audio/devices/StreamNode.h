@@ -16,7 +16,7 @@ namespace platform {
 struct StreamEnd {
     QString id;
     uint64_t serial = 0; ///< tells the device from another of that name
-    std::vector<uint32_t> ports;
+    std::vector<uint32_t> channels;
 
     bool operator==(const StreamEnd &) const = default;
 };
@@ -28,7 +28,7 @@ struct StreamEnds {
     /// Where a route leads now.
     StreamEnds(const SoundGraph &graph, const AudioRoute &route);
 
-    bool isEmpty() const { return output.ports.empty() && input.ports.empty(); }
+    bool isEmpty() const { return output.channels.empty() && input.channels.empty(); }
     bool operator==(const StreamEnds &) const = default;
 };
 
@@ -65,7 +65,7 @@ private:
         bool isActive = false;
     };
     struct Delays {
-        PortDelay output, input;
+        SoundDelay output, input;
         bool operator==(const Delays &) const = default;
     };
     using Ports = std::vector<void *>;

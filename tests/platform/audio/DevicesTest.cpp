@@ -1,5 +1,7 @@
 #include "platform/audio/Devices.h"
 #include "platform/events/Threads.h"
+#include "tests/platform/audio/SlowOutput.h"
+#include "tests/platform/audio/SoundCard.h"
 #include "tests/support/AudioServer.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/DeviceThread.h"
@@ -170,6 +172,41 @@ TEST_F(DevicesInServer, TellWhatThereIsAndWhatChanges) {
     EXPECT_TRUE(comesTrue([&] { return ids.size() == 4 && ids.back() == "velmora.first"; }));
 }
 
+TEST_F(DevicesInServer, HaveVolumes) {
+    const auto volumes = [&] { return devices->list().front().volumes; };
+    EXPECT_THAT(volumes(), ElementsAre(1, 1));
+    EXPECT_TRUE(devices->setVolumes("velmora.first", {0.5, 0.25}));
+    EXPECT_TRUE(comesTrue([&] { return volumes() == std::vector{0.5f, 0.25f}; }));
+    EXPECT_FALSE(devices->setVolumes("nobody", {1, 1}));
+}
+
+TEST_F(DevicesInServer, KnowTheirCard) {
+    const SoundCard card;
+    ASSERT_TRUE(comesTrue([&] { return card.id() != SPA_ID_INVALID; }));
+    server.plugIn("velmora.card", "FL FR", QString("device.id = %1, card.profile.device = 0").arg(card.id()));
+    AudioDevice device;
+    const auto becomes = [&](const auto &condition) {
+        return comesTrue([&] {
+            for (const AudioDevice &each : devices->list())
+                if (each.id == "velmora.card")
+                    device = each;
+            return condition();
+        });
+    };
+    EXPECT_TRUE(becomes([&] { return device.port == "Speakers"; }));
+    EXPECT_EQ(device.ports, QStringList({"Speakers", "Headphones"}));
+    EXPECT_EQ(device.maker, "Maker");
+    EXPECT_EQ(device.model, "Model");
+    EXPECT_EQ(device.connection, "usb");
+
+    EXPECT_TRUE(devices->setPort("velmora.card", "Headphones"));
+    EXPECT_TRUE(becomes([&] { return device.port == "Headphones"; }));
+    EXPECT_TRUE(devices->setVolumes("velmora.card", {0.5, 0.25}));
+    EXPECT_TRUE(becomes([&] { return device.volumes == std::vector{0.5f, 0.25f}; }));
+    EXPECT_EQ(device.port, "Headphones");
+    EXPECT_FALSE(devices->setPort("velmora.card", "Horn"));
+}
+
 TEST_F(DevicesInServer, SoundTheSameToOtherPrograms) {
     Counting source;
     const auto stream = open({.output = "velmora.first"}, source.turn());
@@ -296,6 +333,17 @@ TEST_F(DevicesInServer, TellWhenAFrameIsHeard) {
         EXPECT_NEAR((recording.timeOf(recording.firstSound()) - source.begin()) / turn, 1, 0.01);
         return true;
     });
+}
+
+TEST_F(DevicesInServer, TellHowLateTheyAre) {
+    const SlowOutput output(100'000'000);
+    EXPECT_TRUE(comesTrue([&] { return devices->list().back().latency == 4800; }));
+    EXPECT_EQ(devices->list().front().latency, 0);
+
+    std::atomic<std::chrono::nanoseconds> delay;
+    const auto stream = open({.output = "slow", .input = "velmora.first"},
+                             [&](const AudioTurn &turn) { delay = turn.heard - turn.captured; });
+    EXPECT_TRUE(comesTrue([&] { return delay.load() == 100ms; }));
 }
 
 TEST_F(DevicesInServer, RecordAndPlayInOneTurn) {
