@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QPointer>
+#include <atomic>
 #include <mutex>
 #include <utility>
 
@@ -71,29 +72,19 @@ private:
 
 std::unique_ptr<Devices> Devices::ofServer() { return std::make_unique<ServerDevices>(); }
 
-static std::mutex sharedMutex; // guards the two
-static Devices *sharedDevices = nullptr;
-static std::unique_ptr<Devices> serversDevices;
+static std::atomic<Devices *> replacement = nullptr;
 
 Devices &Devices::shared() {
-    const std::lock_guard lock(sharedMutex);
-    if (!sharedDevices) {
-        serversDevices = ofServer();
-        sharedDevices = serversDevices.get();
-        // Its threads end with the application object.
-        qAddPostRoutine([] {
-            const std::lock_guard lock(sharedMutex);
-            serversDevices.reset();
-            sharedDevices = nullptr;
-        });
-    }
-    return *sharedDevices;
+    if (Devices *devices = replacement)
+        return *devices;
+    static std::unique_ptr<Devices> devices = [] {
+        qAddPostRoutine([] { devices.reset(); }); // its threads end with the application object
+        return ofServer();
+    }();
+    return *devices;
 }
 
-Devices *Devices::setShared(Devices *devices) {
-    const std::lock_guard lock(sharedMutex);
-    return std::exchange(sharedDevices, devices);
-}
+Devices *Devices::replaceShared(Devices *devices) { return replacement.exchange(devices); }
 
 } // namespace platform
 

@@ -20,16 +20,19 @@ struct AudioDevice {
     QString name;
     QString maker; ///< empty, as model and connection are, where the system doesn't know
     QString model;
-    QString connection;              ///< "usb", "pci", "bluetooth"…
-    QStringList outputs;             ///< names of the channels, such as "FL"; none: it doesn't play
-    QStringList inputs;              ///< the same for what it records
-    double rate = 0;                 ///< at which it runs, or would run
-    std::vector<double> rates;       ///< that a stream may ask for
-    int64_t latency = 0;             ///< frames between the device's thread and the ear or the microphone
-    std::vector<float> volumes = {}; ///< a factor for each channel
-    QStringList ports =
-        {};            ///< where its sound can leave or enter, such as "Headphones"; none: there is no choice
-    QString port = {}; ///< the chosen one
+    QString connection;        ///< "usb", "pci", "bluetooth"…
+    QStringList outputs;       ///< names of the channels, such as "FL"; none: it doesn't play
+    QStringList inputs;        ///< the same for what it records
+    double rate = 0;           ///< at which it runs, or would run
+    std::vector<double> rates; ///< that a stream may wish for
+    int64_t latency = 0;       ///< frames between the device's thread and the ear or the microphone
+
+    /// A factor for each channel.
+    std::vector<float> volumes = {};
+    /// Where its sound can leave or enter, such as "Headphones", and which of them it uses. Empty: there is
+    /// no choice.
+    QStringList ports = {};
+    QString port = {};
 
     bool operator==(const AudioDevice &) const = default;
 };
@@ -37,7 +40,7 @@ struct AudioDevice {
 /// The devices that a stream uses, by their ids.
 struct AudioRoute {
     /// Whichever device is the default one at the time.
-    static inline const QString Default = "default";
+    static constexpr QLatin1StringView Default{"default"};
 
     /// Empty: nothing is played. A device that is missing is replaced by the default one until it is back.
     QString output = {};
@@ -51,15 +54,15 @@ struct AudioRoute {
 };
 
 /// A turn of a device: what it has recorded, and room for what it plays next. Samples are floats, with a
-/// buffer for each channel. Their number and the rate change when the stream moves to another device.
+/// buffer for each channel. The rate and the number of channels may differ from one turn to the next, above
+/// all when the stream has moved to another device.
 struct AudioTurn {
     static constexpr int64_t MostFrames = 8192;
 
     AudioBuffers input;
     AudioBuffers output; ///< silent until it is filled
     int64_t frames;      ///< at most MostFrames
-    int64_t
-        position; ///< of the first frame, from the stream's beginning; goes on behind frames that were lost
+    int64_t position;    ///< of the first frame since the stream began; jumps where the device lost some
     double rate;
     AudioTime captured; ///< when the first frame of the input sounded
     AudioTime heard;    ///< when the first frame of the output will sound
@@ -76,7 +79,8 @@ public:
     /// Afterwards the device's thread is out of the call. Not for a turn itself.
     virtual ~AudioStream() = default;
 
-    /// What it uses at this moment. The ids are those of devices, or empty while there is none.
+    /// What it uses at this moment. The ids are those of devices, or empty while there is none. Not for a
+    /// turn.
     virtual AudioRoute current() const = 0;
 };
 
@@ -86,8 +90,8 @@ class Devices : public QObject {
 public:
     /// Those of the sound server. The first call begins to look for it and doesn't wait.
     static Devices &shared();
-    /// Lets others take their place, for tests; none: those of the sound server again. Answers who had it.
-    static Devices *setShared(Devices *devices);
+    /// Lets others take their place, for tests; none: ends that. Answers who had it.
+    static Devices *replaceShared(Devices *devices);
     /// A connection of one's own to the sound server.
     static std::unique_ptr<Devices> ofServer();
 
@@ -96,7 +100,8 @@ public:
     virtual QString defaultOutput() const = 0;
     virtual QString defaultInput() const = 0;
 
-    /// Fails without a sound server, and when there is no device for the route.
+    /// Turns begin as soon as the devices are ready. Fails without a sound server, and when there is no
+    /// device for the route.
     virtual Result<std::unique_ptr<AudioStream>> open(const AudioRoute &route, AudioStream::Turn turn) = 0;
 
     /// Both fail when there is no such device. The new state comes with changed().

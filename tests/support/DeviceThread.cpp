@@ -15,6 +15,8 @@
 #include <sanitizer/allocator_interface.h>
 #include <sanitizer/common_interface_defs.h>
 
+const bool DeviceThread::IsWatched = true;
+
 static thread_local bool isDeviceThread = false;
 
 static void forbid(const char *deed) {
@@ -46,6 +48,7 @@ extern "C" int pthread_mutex_lock(pthread_mutex_t *mutex) {
 
 #else
 
+const bool DeviceThread::IsWatched = false;
 DeviceThread::DeviceThread() = default;
 DeviceThread::~DeviceThread() = default;
 void DeviceThread::begin() {}

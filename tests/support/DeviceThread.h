@@ -4,6 +4,8 @@
 /// build the test program ends there otherwise, and shows who did it.
 class DeviceThread {
 public:
+    static const bool IsWatched; ///< in this build
+
     DeviceThread();
     ~DeviceThread();
     DeviceThread(const DeviceThread &) = delete;

@@ -75,7 +75,7 @@ private:
     int64_t _position = 0;
 };
 
-FakeDevices::FakeDevices() : _usual(setShared(this)) {
+FakeDevices::FakeDevices() : _usual(replaceShared(this)) {
     plugIn({.id = "speaker",
             .name = "Speaker",
             .outputs = {"FL", "FR"},
@@ -85,7 +85,7 @@ FakeDevices::FakeDevices() : _usual(setShared(this)) {
         {.id = "microphone", .name = "Microphone", .inputs = {"FL", "FR"}, .rate = 48000, .rates = {48000}});
 }
 
-FakeDevices::~FakeDevices() { setShared(_usual); }
+FakeDevices::~FakeDevices() { replaceShared(_usual); }
 
 FakeDevices::Device *FakeDevices::find(const QString &id, const QString &defaultId) {
     const auto found = _devices.find(id == AudioRoute::Default ? defaultId : id);
@@ -171,8 +171,10 @@ bool FakeDevices::runNextTurn(AudioTime end) {
 
 void FakeDevices::runWhile(const std::function<void()> &work) {
     std::jthread thread([this](const std::stop_token &stop) {
-        while (!stop.stop_requested())
+        while (!stop.stop_requested()) {
             run(0.01);
+            std::this_thread::yield(); // to who waits for the lock
+        }
     });
     work();
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <array>
-#include <cstring>
+#include <cstddef>
 #include <spa/param/props.h>
 #include <spa/pod/builder.h>
 #include <spa/pod/iter.h>
@@ -17,22 +17,19 @@ template <class Number> std::vector<Number> arrayOf(const spa_pod *pod) {
     return {first, first + SPA_POD_ARRAY_N_VALUES(pod)};
 }
 
-/// Room to put a parameter together.
-class ParameterBuilder {
+/// Puts a parameter together, in room of its own.
+class ParameterBuilder : public spa_pod_builder {
 public:
-    ParameterBuilder() { spa_pod_builder_init(&_builder, _room.data(), _room.size()); }
+    ParameterBuilder() { spa_pod_builder_init(this, _room.data(), _room.size()); }
 
     const spa_pod *volumes(const std::vector<float> &volumes) {
         return static_cast<const spa_pod *>(spa_pod_builder_add_object(
-            &_builder, SPA_TYPE_OBJECT_Props, SPA_PARAM_Props, SPA_PROP_channelVolumes,
+            this, SPA_TYPE_OBJECT_Props, SPA_PARAM_Props, SPA_PROP_channelVolumes,
             SPA_POD_Array(sizeof(float), SPA_TYPE_Float, uint32_t(volumes.size()), volumes.data())));
     }
 
-    spa_pod_builder *operator&() { return &_builder; }
-
 private:
     std::array<std::byte, 1024> _room;
-    spa_pod_builder _builder;
 };
 
 } // namespace platform

@@ -12,27 +12,6 @@ namespace platform {
 /// A fade takes a hundredth of a second, or the turn if that is shorter.
 constexpr double FadesInSecond = 100;
 
-static StreamEnd findEnd(const SoundGraph &graph, const QString &id, bool entry) {
-    const ServerNode *node = graph.node(id);
-    if (!node)
-        return {};
-    StreamEnd end{id, node->serial, {}};
-    for (const ServerChannel *channel : graph.channels(*node, entry))
-        if (end.channels.size() < AudioBuffers::Most)
-            end.channels.push_back(channel->id);
-    return end.channels.empty() ? StreamEnd() : end;
-}
-
-StreamEnds::StreamEnds(const SoundGraph &graph, const AudioRoute &route) {
-    if (!route.output.isEmpty())
-        output = findEnd(graph, route.output, true);
-    if (!route.output.isEmpty() && output.channels.empty())
-        output = findEnd(graph, graph.defaultDevice(false), true);
-    if (!route.input.isEmpty())
-        input = findEnd(graph, route.input == AudioRoute::Default ? graph.defaultDevice(true) : route.input,
-                        false);
-}
-
 static pw_filter *makeFilter(pw_core *core, const StreamEnds &ends, const AudioRoute &wish) {
     const char *category = ends.input.channels.empty()    ? "Playback"
                            : ends.output.channels.empty() ? "Capture"
@@ -165,7 +144,7 @@ static AudioBuffers buffersOf(std::span<float *const> channels, std::vector<floa
     return buffers;
 }
 
-/// Goes through length frames of the channels with a factor that rises from 0 to 1, or falls.
+/// Lets the sound rise from silence, or fall to it, within length frames.
 static void fade(std::span<float *const> channels, int64_t from, int64_t length, bool in) {
     for (float *samples : channels)
         for (int64_t i = 0; samples && i < length; i++)
