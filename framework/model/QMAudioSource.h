@@ -32,11 +32,15 @@ public:
     virtual bool isRunning() const { return true; }
 
     /// Fills the buffers, which match format(), from their beginning with at most that many frames, and
-    /// answers how many came in the same place. No, or no frame at all: there is no more, which is the end if
-    /// error() has nothing to say.
+    /// answers how many came in the same place. No, or no frame at all: there is no more, which is the end
+    /// unless one of the next two says otherwise.
     virtual bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) = 0;
     /// What made the last pull fail, here or further up the chain. Whoever keeps what was pulled asks.
     virtual std::optional<platform::Error> error() const { return {}; }
+    /// Yes: there was only nothing at the moment. Sources of live sound say so.
+    virtual bool moreToCome() const { return false; }
+    /// Pulls until that many frames came or there are no more, and answers how many came.
+    int64_t retrieveAll(const platform::AudioBuffers &buffers, int64_t frames);
 
     /// Frames in all, as far as can be told; 0 when it can't.
     virtual int64_t approximateFrames() const { return 0; }
@@ -54,9 +58,9 @@ public:
 
     /// Replaces a range of a track by what comes from here, as one undo step: the given one, or what the
     /// track has selected for effects. Waits for other work on the track, and changes nothing on failure.
-    virtual platform::Result<> applyToTrack(const std::shared_ptr<QMTrack> &track,
-                                            const std::optional<QMSoundSelection> &selection,
-                                            const std::shared_ptr<QMTaskController> &task);
+    platform::Result<> applyToTrack(const std::shared_ptr<QMTrack> &track,
+                                    const std::optional<QMSoundSelection> &selection,
+                                    const std::shared_ptr<QMTaskController> &task);
     /// The same as a task of its own.
     platform::Result<> applyToTrack(const std::shared_ptr<QMTrack> &track);
 

@@ -1,27 +1,38 @@
 #pragma once
 
+#include <QCoreApplication>
+#include <QScopeGuard>
 #include <memory>
 
 class QMTaskController;
 
-/// Lets one task at a time work on a track. Others wait in line, say so in their progress, and can be
-/// cancelled while they do.
+/// Lets one task at a time work on a document's tracks. Others wait in line, say so in their progress, and
+/// can be cancelled while they do.
+///
+/// Whoever has the access gets it again at once, and releases it as often. The main thread never waits for
+/// it: where another would, it gets no for an answer.
 class QMAccessController {
+    Q_DECLARE_TR_FUNCTIONS(QMAccessController)
 public:
     QMAccessController();
     /// Cancels all that wait and work, and waits for them.
     ~QMAccessController();
 
-    /// No: the task was cancelled while it waited. Without a task it goes before all that wait. Whoever has
-    /// the access gets it again at once, and releases it as often.
-    bool accessWithTask(const std::shared_ptr<QMTaskController> &task);
-    /// The same for at most that many seconds; 0 never waits.
-    bool access(double seconds);
-    void releaseAccess();
+    /// No: the task was cancelled while it waited. Without a task it goes before all that wait.
+    [[nodiscard]] bool accessWithTask(const std::shared_ptr<QMTaskController> &task);
+    /// The same without a task, for at most that many seconds; 0 never waits.
+    [[nodiscard]] bool access(double seconds);
 
-    /// By another thread. The main thread asks this; it never waits for the access.
+    void releaseAccess();
+    /// Releases at the end of the scope.
+    [[nodiscard]] auto autoreleaseAccess() {
+        return qScopeGuard([this] { releaseAccess(); });
+    }
+
+    /// By another thread.
     bool beingAccessed() const;
-    /// The main thread's: goes on serving the tasks while they end.
+
+    /// Waits until they have ended. The main thread goes on serving them meanwhile.
     void cancelAllTasks();
 
 private:

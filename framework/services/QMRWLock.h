@@ -3,8 +3,8 @@
 #include <condition_variable>
 #include <mutex>
 
-/// Many readers at once, or one writer. A thread that reads may read again inside; a thread that writes may
-/// do neither. Nobody holds it while waiting for the main thread.
+/// Many readers at once, or one writer. Whoever has it may read again inside, but not write. Nobody holds it
+/// while waiting for the main thread.
 class QMRWLock {
 public:
     void readAccess();
@@ -16,9 +16,9 @@ public:
     class Writing;
 
 private:
-    std::mutex _mutex; // guards all below
+    std::mutex _mutex; ///< guards what follows
     std::condition_variable _free;
-    int _readers = 0; // threads
+    int _readers = 0; ///< threads
     int _waitingWriters = 0;
     bool _writing = false;
 };

@@ -2,9 +2,13 @@
 
 #include "framework/services/QMProcessing.h"
 
-#include <QPointer>
-#include <QWidget>
+#include <QCoreApplication>
+#include <functional>
 #include <memory>
+
+class QMTaskView;
+struct QMTaskStatus;
+class QWidget;
 
 /// A piece of work that may take long: it has a name, tells how far it is and how much time is left, and can
 /// be paused and cancelled. It decides by itself whether it takes long enough to show that to the user; while
@@ -12,23 +16,25 @@
 ///
 /// Held by the worker; what the main thread does for it later holds it too.
 class QMTaskController : public QMProcessing, public std::enable_shared_from_this<QMTaskController> {
+    Q_DECLARE_TR_FUNCTIONS(QMTaskController)
 public:
     /// A started one.
     static std::shared_ptr<QMTaskController> taskWithName(const QString &name);
     /// With a window, progress is shown as a sheet on it, else in the window that all tasks share.
     explicit QMTaskController(QWidget *parent = nullptr);
     ~QMTaskController() override;
+    QWidget *parent() const; ///< null also when it is gone. The main thread's.
 
     void startTaskWithName(const QString &name);
     void stopTask();
     bool isRunning() const;
 
     bool progressTask(double fraction) override;
-    bool cancelled() const override;
+    bool cancelled() const override; ///< until it is started again
     void cancel() override;
     void togglePause() override;
     bool paused() const override;
-    void startIndeterminate() override;
+    void startIndeterminate() override; ///< shows the task at once
     void stopIndeterminate() override;
     bool canCancel() const override;
     void setCanCancel(bool can) override;
@@ -39,7 +45,21 @@ public:
     /// The title of the notice at the end: "Sound Effect" unless told otherwise.
     void setNotificationType(const QString &type);
 
+    /// Makes the views of tasks. The view keeps no more than a weak pointer to its task. Without a maker
+    /// nothing is shown.
+    using ViewMaker = std::function<std::unique_ptr<QMTaskView>(const std::shared_ptr<QMTaskController> &)>;
+    static void setViewMaker(ViewMaker maker);
+
+    /// Whether work that is so far after so many seconds is worth showing.
+    static bool takesLong(double seconds, double fraction);
+    static QString timeLeft(double seconds, double fraction);
+
 private:
     struct State;
+    QMTaskStatus status() const;
+    template <class Change> void change(const Change &change);
+    void updateView();
+    void showStatus();
+
     const std::unique_ptr<State> _state;
 };

@@ -48,17 +48,28 @@ public:
         _changed.notify_one();
     }
 
+    /// No: there was none.
     bool serveNext() {
         std::unique_lock lock(_mutex);
-        return !_calls.empty() && serveNext(lock);
+        if (_calls.empty())
+            return false;
+        const Job call = std::move(_calls.front());
+        _calls.pop_front();
+        eventfd_t one;
+        eventfd_read(_counter, &one);
+        lock.unlock();
+        run(call);
+        return true;
     }
 
     /// Serves calls until it is so. No: it took too long.
     template <class Condition> bool serveUntil(const Condition &reached, Clock::time_point deadline) {
-        std::unique_lock lock(_mutex);
-        const auto somethingToDo = [&] { return reached() || !_calls.empty(); };
-        while (_changed.wait_until(lock, deadline, somethingToDo) && !reached() && Clock::now() < deadline)
-            serveNext(lock);
+        while (!reached() && Clock::now() < deadline) {
+            if (serveNext())
+                continue;
+            std::unique_lock lock(_mutex);
+            _changed.wait_until(lock, deadline, [&] { return reached() || !_calls.empty(); });
+        }
         return reached();
     }
 
@@ -69,19 +80,6 @@ public:
     }
 
 private:
-    bool serveNext(std::unique_lock<std::mutex> &lock) {
-        {
-            const Job call = std::move(_calls.front());
-            _calls.pop_front();
-            eventfd_t one;
-            eventfd_read(_counter, &one);
-            lock.unlock();
-            run(call);
-        }
-        lock.lock();
-        return true;
-    }
-
     const int _counter = eventfd(0, EFD_SEMAPHORE | EFD_CLOEXEC | EFD_NONBLOCK);
     std::mutex _mutex; ///< guards the calls
     std::condition_variable _changed;
@@ -197,14 +195,26 @@ int &heldLocks() {
     return count;
 }
 
-void waitInMain(Job job) {
-    Q_ASSERT_X(heldLocks() == 0, "inMain", "the main thread may wait for a lock that this thread holds");
+/// Hands a job to who runs it on another thread, waits, and throws what it throws.
+template <class Start> static void runElsewhere(const Job &job, const Start &start) {
+    std::exception_ptr exception;
     const Completion done;
-    mainQueue().add([&job, done] {
-        job();
+    start([&job, &exception, done] {
+        try {
+            job();
+        } catch (...) {
+            exception = std::current_exception();
+        }
         done.finish();
     });
     done.wait();
+    if (exception)
+        std::rethrow_exception(exception);
+}
+
+void waitInMain(const Job &job) {
+    Q_ASSERT_X(heldLocks() == 0, "inMain", "the main thread may wait for a lock that this thread holds");
+    runElsewhere(job, [](Job call) { mainQueue().add(std::move(call)); });
 }
 
 void inMainAsync(Job job) {
@@ -263,7 +273,7 @@ void parallelCalls(int count, const std::function<void(int)> &function) {
     calls->run();
     calls->finished.wait();
     if (calls->exception)
-        std::rethrow_exception(calls->exception);
+        std::rethrow_exception(std::exchange(calls->exception, nullptr)); // no helper is the last to hold it
 }
 
 struct SerialQueue::State {
@@ -307,16 +317,8 @@ SerialQueue::SerialQueue() : _state(std::make_shared<State>()) {}
 
 void SerialQueue::async(Job job) { State::add(_state, {std::move(job), false}); }
 
-void SerialQueue::sync(Job job) {
-    std::packaged_task<void()> task(std::ref(job));
-    const Completion done;
-    const auto runTask = [&task, done] {
-        task();
-        done.finish();
-    };
-    State::add(_state, {runTask, true});
-    done.wait();
-    task.get_future().get();
+void SerialQueue::sync(const Job &job) {
+    runElsewhere(job, [this](Job call) { State::add(_state, {std::move(call), true}); });
 }
 
 bool finishBackground(double seconds) {

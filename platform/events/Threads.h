@@ -3,8 +3,8 @@
 #include <QString>
 #include <concepts>
 #include <functional>
-#include <future>
 #include <memory>
+#include <optional>
 
 namespace platform {
 
@@ -39,17 +39,21 @@ bool onMainThread();
 /// with one of them, so it asserts that there is none.
 int &heldLocks();
 
-/// Runs a job on the main thread and waits for it. The job must not throw; inMain takes care of that.
-void waitInMain(Job job);
+void waitInMain(const Job &job);
 
 /// Runs a function on the main thread, waits, and returns or throws what it does. Not for callbacks of
 /// libraries that hold a lock of their own: they take inMainAsync.
 template <class F> auto inMain(F &&function) -> std::invoke_result_t<F &> {
+    using Returned = std::invoke_result_t<F &>;
     if (onMainThread())
-        return std::invoke(function);
-    std::packaged_task<std::invoke_result_t<F &>()> task(std::ref(function));
-    waitInMain([&task] { task(); });
-    return task.get_future().get();
+        return function();
+    if constexpr (std::is_void_v<Returned>) {
+        waitInMain(std::ref(function));
+    } else {
+        std::optional<Returned> returned;
+        waitInMain([&] { returned.emplace(function()); });
+        return *std::move(returned);
+    }
 }
 
 /// Runs a job on the main thread: at once when called there, else soon, in the order of the calls.
@@ -77,7 +81,7 @@ public:
     SerialQueue();
     void async(Job job);
     /// Waits for the job, and throws what it throws. A job must not call this for its own queue.
-    void sync(Job job);
+    void sync(const Job &job);
 
 private:
     struct State;

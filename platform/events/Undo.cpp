@@ -7,10 +7,7 @@
 
 namespace platform {
 
-Undo::Undo() {
-    if (QCoreApplication *application = QCoreApplication::instance())
-        application->installEventFilter(this);
-}
+Undo::Undo() { QCoreApplication::instance()->installEventFilter(this); }
 
 void Undo::add(Change reverse) {
     Q_ASSERT(onMainThread());
@@ -118,10 +115,10 @@ void Undo::playBack(Steps &from, Step step) {
         runBackwards(half.changes);
         from.push_back(std::move(step));
     } catch (...) {
-        // The steps lead back from a state that can't be had again.
+        // No step leads on from what is there now. Not through the virtual call, which may mean a new start.
         reportException();
-        clear();
         _state = ++_lastState;
+        Undo::clear();
     }
     _open = {};
 }

@@ -23,7 +23,7 @@ public:
 
     Undo();
 
-    void add(Change reverse);
+    virtual void add(Change reverse);
 
     /// Names the open step for the menu, as in "Undo Cut". While undoing and redoing, steps keep their names.
     void setName(const QString &name);

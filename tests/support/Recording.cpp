@@ -29,7 +29,7 @@ void Recording::take(const AudioTurn &turn) {
     }
     const int64_t frames = std::min(turn.frames, _block.frames() - _length);
     for (int channel = 0; channel < 2; channel++)
-        std::copy_n(turn.input.samples<float>(channel), frames,
+        std::copy_n(turn.input.samples<float>(std::min(channel, turn.input.count() - 1)), frames,
                     _block.buffers().samples<float>(channel) + _length);
     _isDisturbed = _isDisturbed || (isLate && frames > 0);
     _length += frames;

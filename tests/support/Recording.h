@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-/// What a device plays or hears from now on, until there is no more room for it.
+/// What a device plays or hears from now on, on its first two channels, until there is no more room for it.
 class Recording {
 public:
     /// With a turn, its stream also plays on the device. On a server that runs fast nobody else may.

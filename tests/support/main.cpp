@@ -1,3 +1,4 @@
+#include "platform/events/Threads.h"
 #include "tests/support/Application.h"
 
 #include <QTemporaryDir>
@@ -6,7 +7,7 @@
 /// Runs tests with an application object, without a screen, and with folders of their own in place of the
 /// user's.
 int main(int argc, char **argv) {
-    QTemporaryDir home;
+    static const QTemporaryDir home; // outlives main(), as settings are written until the program ends
     for (const char *folder :
          {"HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, home.path().toUtf8());
@@ -15,5 +16,7 @@ int main(int argc, char **argv) {
 
     testing::InitGoogleTest(&argc, argv);
     const std::unique_ptr<QCoreApplication> application = makeApplication(argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    platform::finishBackground(10); // what still runs would count as leaked
+    return result;
 }

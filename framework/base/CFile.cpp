@@ -1,0 +1,163 @@
+#include "framework/base/CFile.h"
+
+#include "framework/base/FourChars.h"
+#include "framework/services/QMVelmoraController.h"
+#include "platform/base/Log.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+
+#include <QFile>
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr qint64 BufferSize = 1 << 16;
+
+} // namespace
+
+CFile::CFile(const CFileRec &record, Access access) : _record(record), _access(access) { OpenFile(); }
+
+CFile::~CFile() { CloseFile(); }
+
+void CFile::OpenFile() {
+    CloseFile();
+    SetMarker(0);
+    const int flags = _access == ReadOnly ? O_RDONLY : O_RDWR | O_CREAT;
+    _file = open(QFile::encodeName(_record.GetFullName()), flags | O_CLOEXEC, 0666);
+    if (!IsValid())
+        SetError(errno);
+    else if (_access == ReadWrite && _record.GetType() && GetStreamLength() == 0)
+        platform::setFileType(_record.GetFullName(), {_record.GetType(), _record.GetCreator()});
+}
+
+void CFile::CloseFile() {
+    if (!IsValid())
+        return;
+    flush();
+    _buffer.clear();
+    if (close(_file) != 0)
+        SetError(errno);
+    _file = -1;
+}
+
+void CFile::DestroyFile() {
+    CloseFile();
+    QFile::remove(_record.GetFullName());
+}
+
+qint64 CFile::GetStreamLength() const {
+    struct stat facts = {};
+    if (IsValid())
+        fstat(_file, &facts);
+    return std::max<qint64>(facts.st_size, _bufferChanged ? _bufferStart + _buffer.size() : 0);
+}
+
+qint64 CFile::ReadBlock(void *data, qint64 position, qint64 length) {
+    flush();
+    const qint64 there = readFile(data, position, length);
+    if (there < length)
+        SetError(-1);
+    return there;
+}
+
+void CFile::WriteBlock(const void *data, qint64 position, qint64 length) {
+    flush();
+    if (!_buffer.isEmpty()) // else other threads may be here
+        _buffer.clear();
+    writeFile(data, position, length);
+}
+
+qint64 CFile::Read(qint64 position, void *data, qint64 length) {
+    flush();
+    if (length >= BufferSize)
+        return readFile(data, position, length);
+
+    if (position < _bufferStart || length > _buffer.size() - (position - _bufferStart)) {
+        _buffer.resize(BufferSize);
+        _buffer.truncate(readFile(_buffer.data(), position, BufferSize));
+        _bufferStart = position;
+    }
+    const qint64 there = std::min(length, _buffer.size() - (position - _bufferStart));
+    std::memcpy(data, _buffer.constData() + (position - _bufferStart), size_t(there));
+    return there;
+}
+
+void CFile::Write(qint64 position, const void *data, qint64 length) {
+    const bool goesOn = _bufferChanged && position == _bufferStart + _buffer.size();
+    if (!goesOn || _buffer.size() + length > BufferSize) {
+        flush();
+        _buffer.truncate(0);
+        _bufferStart = position;
+    }
+    if (length >= BufferSize)
+        return writeFile(data, position, length);
+    _buffer.append(static_cast<const char *>(data), length);
+    _bufferChanged = true;
+}
+
+void CFile::flush() {
+    if (!_bufferChanged)
+        return;
+    _bufferChanged = false;
+    writeFile(_buffer.constData(), _bufferStart, _buffer.size());
+}
+
+qint64 CFile::readFile(void *data, qint64 position, qint64 length) {
+    qint64 done = 0;
+    while (done < length) {
+        const ssize_t size =
+            pread(_file, static_cast<char *>(data) + done, size_t(length - done), position + done);
+        if (size == 0)
+            break;
+        if (size > 0)
+            done += size;
+        else if (errno != EINTR) {
+            SetError(errno);
+            break;
+        }
+    }
+    return done;
+}
+
+void CFile::writeFile(const void *data, qint64 position, qint64 length) {
+    qint64 done = 0;
+    while (done < length) {
+        const ssize_t size =
+            pwrite(_file, static_cast<const char *>(data) + done, size_t(length - done), position + done);
+        if (size >= 0)
+            done += size;
+        else if (errno != EINTR)
+            return SetError(errno);
+    }
+}
+
+QString CFile::TemporaryFileName(int number) {
+    return QString::asprintf("Temp_Velm_%06d.velmoratemp", number);
+}
+
+void CFile::OpenTemporaryFile() {
+    const auto create = [](const QString &onVolumeOf) {
+        static std::atomic<int> last = 0;
+        const platform::Result<QString> folder = platform::temporaryFolder(onVolumeOf);
+        if (!folder)
+            return folder;
+        return platform::createPrivateFile([&] { return *folder + '/' + TemporaryFileName(++last); });
+    };
+    platform::Result<QString> path = create(QMVelmoraController::tempFilesVolume());
+    if (!path) {
+        qCInfo(platform::logger) << "Creation of a temporary file failed." << path.error().text
+                                 << "Don't allow Velmora Pro to use that volume for temporary files...";
+        path = create({});
+    }
+    if (!path) {
+        qCInfo(platform::logger) << "Couldn't create any temporary file at all!!" << path.error().text;
+        return SetError(path.error().code);
+    }
+    _record = CFileRec(*path, {fourChars("TEMP"), fourChars("VLPR")});
+    OpenFile();
+}

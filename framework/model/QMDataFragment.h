@@ -1,0 +1,38 @@
+#pragma once
+
+#include "framework/model/QMSummary.h"
+
+#include <QString>
+#include <memory>
+#include <stdexcept>
+
+/// Samples can't be stored or read: no memory, the disk is full, or gone. Its text is for the user.
+class QMStorageError : public std::runtime_error {
+public:
+    explicit QMStorageError(const QString &text) : std::runtime_error(text.toStdString()) {}
+};
+
+/// A stretch of interleaved frames that never change. Sounds share it, and whoever lets go of it last frees
+/// its storage.
+class QMDataFragment {
+public:
+    virtual ~QMDataFragment() = default;
+    QMDataFragment(const QMDataFragment &) = delete;
+    QMDataFragment &operator=(const QMDataFragment &) = delete;
+
+    /// Stores frames in memory as long as the user allows that ("QMMaxRAMUsage"), else on disk. Any thread.
+    static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, const void *samples,
+                                                       int64_t frames);
+
+    int64_t frames() const { return _frames; }
+    /// Bytes, from a byte on.
+    virtual void readData(void *to, int64_t offset, int64_t bytes) const = 0;
+    const QMSummary &summary() const { return _summary; }
+
+protected:
+    QMDataFragment(QMSummary summary, int64_t frames) : _summary(std::move(summary)), _frames(frames) {}
+
+private:
+    const QMSummary _summary;
+    const int64_t _frames;
+};

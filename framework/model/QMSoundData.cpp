@@ -1,0 +1,150 @@
+#include "framework/model/QMSoundData.h"
+
+#include "framework/model/QMDataFragment.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstring>
+
+QMSoundData::QMSoundData(const QMSoundQuality &quality) : QMSoundData(quality, Pieces()) {}
+
+QMSoundData::QMSoundData(const QMSoundQuality &quality, Pieces pieces) :
+    _quality(quality), _pieces(std::make_shared<const Pieces>(std::move(pieces))) {}
+
+QMSoundData QMSoundData::silence(const QMSoundQuality &quality, int64_t frames) {
+    if (frames <= 0)
+        return QMSoundData(quality);
+    return QMSoundData(quality, Pieces{{nullptr, 0, 0, frames, nullptr, nullptr}});
+}
+
+QMSoundData QMSoundData::store(const QMSoundQuality &quality, const void *samples, int64_t frames) {
+    if (frames <= 0)
+        return QMSoundData(quality);
+    return fromFragment(quality, QMDataFragment::store(quality, samples, frames));
+}
+
+QMSoundData QMSoundData::fromFragment(const QMSoundQuality &quality,
+                                      std::shared_ptr<const QMDataFragment> fragment) {
+    const int64_t frames = fragment->frames();
+    return QMSoundData(quality, Pieces{{std::move(fragment), 0, 0, frames, nullptr, nullptr}});
+}
+
+int64_t QMSoundData::length() const { return _pieces->empty() ? 0 : _pieces->back().end(); }
+
+QMSoundData::Pieces::const_iterator QMSoundData::pieceAt(int64_t position) const {
+    return std::partition_point(_pieces->begin(), _pieces->end(),
+                                [=](const Piece &piece) { return piece.end() <= position; });
+}
+
+void QMSoundData::read(void *to, int64_t position, int64_t frames) const {
+    const int64_t size = _quality.sample();
+    auto *bytes = static_cast<std::byte *>(to);
+    const int64_t end = position + frames;
+    int64_t at = std::clamp<int64_t>(0, position, end);
+    std::memset(bytes, 0, size_t((at - position) * size));
+    for (auto piece = pieceAt(at); piece != _pieces->end() && at < end; ++piece) {
+        const int64_t length = std::min(end, piece->end()) - at;
+        std::byte *target = bytes + (at - position) * size;
+        if (piece->fragment)
+            piece->fragment->readData(target, (piece->offset + at - piece->start) * size, length * size);
+        else
+            std::memset(target, 0, size_t(length * size));
+        at += length;
+    }
+    if (at < end)
+        std::memset(bytes + (at - position) * size, 0, size_t((end - at) * size));
+}
+
+std::pair<int64_t, int64_t> QMSoundData::Piece::wholeSteps() const {
+    constexpr int64_t Step = QMSummary::Factor;
+    const int64_t last = offset + length;
+    const int64_t from = std::min((offset + Step - 1) / Step * Step, last);
+    const int64_t to = last == fragment->frames() ? last : std::max(last / Step * Step, from);
+    return {from, to};
+}
+
+void QMSoundData::summariseEnds(Piece &piece) const {
+    if (!piece.fragment)
+        return;
+    const auto summarise = [&](int64_t from, int64_t to) -> std::shared_ptr<const QMSummary> {
+        if (from == to)
+            return nullptr;
+        const int64_t size = _quality.sample();
+        std::vector<std::byte> samples(size_t((to - from) * size));
+        piece.fragment->readData(samples.data(), from * size, int64_t(samples.size()));
+        return std::make_shared<const QMSummary>(_quality, samples.data(), to - from);
+    };
+    const auto [from, to] = piece.wholeSteps();
+    piece.head = summarise(piece.offset, from);
+    piece.tail = summarise(to, piece.offset + piece.length);
+}
+
+/// Adds a range of this data behind other pieces, and joins what lies in one stretch.
+void QMSoundData::copyTo(Pieces &pieces, int64_t from, int64_t to) const {
+    for (auto piece = pieceAt(from); piece != _pieces->end() && piece->start < to; ++piece) {
+        const int64_t first = std::max(from, piece->start), last = std::min(to, piece->end());
+        if (first >= last)
+            continue;
+        Piece copy = *piece;
+        copy.offset += first - piece->start;
+        copy.start = pieces.empty() ? 0 : pieces.back().end();
+        copy.length = last - first;
+        bool changed = copy.length != piece->length;
+        if (!pieces.empty()) {
+            const Piece &before = pieces.back();
+            if (before.fragment == copy.fragment &&
+                (!copy.fragment || before.offset + before.length == copy.offset)) {
+                copy.offset = before.offset;
+                copy.start = before.start;
+                copy.length += before.length;
+                pieces.pop_back();
+                changed = true;
+            }
+        }
+        if (changed)
+            summariseEnds(copy);
+        pieces.push_back(std::move(copy));
+    }
+}
+
+QMSoundData QMSoundData::part(int64_t from, int64_t to) const {
+    Pieces pieces;
+    copyTo(pieces, from, to);
+    return QMSoundData(_quality, std::move(pieces));
+}
+
+QMSoundData QMSoundData::replaced(int64_t from, int64_t to, const QMSoundData &by) const {
+    assert(0 <= from && from <= to && to <= length());
+    assert(by._quality == _quality);
+    Pieces pieces;
+    pieces.reserve(_pieces->size() + by._pieces->size() + 1);
+    copyTo(pieces, 0, from);
+    by.copyTo(pieces, 0, by.length());
+    copyTo(pieces, to, length());
+    return QMSoundData(_quality, std::move(pieces));
+}
+
+QMPeak QMSoundData::Piece::peak(int channel, int64_t from, int64_t to) const {
+    if (!fragment)
+        return {0, 0};
+    const int64_t first = offset + from - start, last = offset + to - start;
+    const auto [wholeFrom, wholeTo] = wholeSteps();
+    QMPeak peak;
+    if (first < wholeFrom)
+        peak.add(head->peak(channel, 0, QMSummary::Factor));
+    if (std::max(first, wholeFrom) < std::min(last, wholeTo))
+        peak.add(fragment->summary().peak(channel, std::max(first, wholeFrom), std::min(last, wholeTo)));
+    if (last > wholeTo)
+        peak.add(tail->peak(channel, 0, QMSummary::Factor));
+    return peak;
+}
+
+QMPeak QMSoundData::peak(int channel, int64_t from, int64_t to) const {
+    QMPeak peak;
+    for (auto piece = pieceAt(from); piece != _pieces->end() && piece->start < to; ++piece) {
+        const int64_t first = std::max(from, piece->start), last = std::min(to, piece->end());
+        if (first < last)
+            peak.add(piece->peak(channel, first, last));
+    }
+    return peak;
+}

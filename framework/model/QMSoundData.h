@@ -1,0 +1,63 @@
+#pragma once
+
+#include "framework/model/QMSoundQuality.h"
+#include "framework/model/QMSummary.h"
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+class QMDataFragment;
+
+/// The samples of a sound, of a second or of a day, as a value: cutting and joining answers other data and
+/// leaves this as it is. Only references to fragments move, so an edit costs the same whatever the length, a
+/// copy costs nothing, and who reads it is not disturbed by who edits. Positions count frames.
+class QMSoundData {
+public:
+    explicit QMSoundData(const QMSoundQuality &quality);
+    static QMSoundData silence(const QMSoundQuality &quality, int64_t frames);
+    /// Stores interleaved frames. Throws a QMStorageError.
+    static QMSoundData store(const QMSoundQuality &quality, const void *samples, int64_t frames);
+    static QMSoundData fromFragment(const QMSoundQuality &quality,
+                                    std::shared_ptr<const QMDataFragment> fragment);
+
+    const QMSoundQuality &quality() const { return _quality; }
+    int64_t length() const;
+
+    /// Interleaved frames; silence for what lies outside. Throws a QMStorageError.
+    void read(void *to, int64_t position, int64_t frames) const;
+
+    QMSoundData part(int64_t from, int64_t to) const;
+    /// This with a range replaced by other data of the same quality: inserted, cut out or overwritten.
+    QMSoundData replaced(int64_t from, int64_t to, const QMSoundData &by) const;
+    QMSoundData joined(const QMSoundData &end) const { return replaced(length(), length(), end); }
+
+    /// The peak of a range. At a coarser look than single frames it may take in up to 511 frames around.
+    QMPeak peak(int channel, int64_t from, int64_t to) const;
+
+private:
+    /// A stretch of a fragment; of silence when there is none.
+    struct Piece {
+        std::shared_ptr<const QMDataFragment> fragment;
+        int64_t offset; ///< in the fragment
+        int64_t start;  ///< in the sound
+        int64_t length;
+        // A fragment's summary counts in steps. Where the piece begins or ends within one, only its own part
+        // of that step may count, or what was cut away would still be seen.
+        std::shared_ptr<const QMSummary> head, tail;
+
+        int64_t end() const { return start + length; }
+        /// The stretch of the fragment between head and tail.
+        std::pair<int64_t, int64_t> wholeSteps() const;
+        QMPeak peak(int channel, int64_t from, int64_t to) const;
+    };
+    using Pieces = std::vector<Piece>;
+
+    QMSoundData(const QMSoundQuality &quality, Pieces pieces);
+    Pieces::const_iterator pieceAt(int64_t position) const;
+    void copyTo(Pieces &pieces, int64_t from, int64_t to) const;
+    void summariseEnds(Piece &piece) const;
+
+    QMSoundQuality _quality;
+    std::shared_ptr<const Pieces> _pieces; // in their order, without holes
+};

@@ -1,0 +1,136 @@
+#include "framework/services/QMErrorPresenter.h"
+
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QLabel>
+#include <QPointer>
+#include <QPushButton>
+#include <algorithm>
+
+using Answer = QMErrorPresenter::Answer;
+using Info = QMErrorPresenter::Info;
+using platform::UserDefaults;
+
+/// What closing an alert means.
+static Answer escapeAnswer(const Info &info) {
+    const int last = std::max<int>(info.buttons.size() - 1, 0);
+    return info.escape.value_or(Answer(QMErrorPresenter::First + last));
+}
+
+static bool isSilenced(const Info &info) {
+    return !info.silenceKey.isEmpty() && UserDefaults::standard().boolean(info.silenceKey);
+}
+
+namespace {
+
+class Alert : public QMessageBox {
+public:
+    Alert(const Info &info, QWidget *window);
+    /// Tells the answer here, as it may also go with its window.
+    ~Alert() override;
+
+    Answer answer() const;
+    QMErrorPresenter::Completion completion;
+
+private:
+    void addButtons();
+
+    const Info _info;
+    QList<QAbstractButton *> _buttons;
+};
+
+} // namespace
+
+Alert::Alert(const Info &info, QWidget *window) :
+    QMessageBox(info.icon, QApplication::applicationDisplayName(), info.message, NoButton, window),
+    _info(info) {
+    setInformativeText(info.description);
+    for (QLabel *label : findChildren<QLabel *>())
+        label->setTextFormat(Qt::PlainText); // setTextFormat leaves the description out
+    QFont bold = font();
+    bold.setBold(true);
+    findChild<QLabel *>("qt_msgbox_label")->setFont(bold);
+    setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
+    addButtons();
+    if (!info.silenceKey.isEmpty())
+        setCheckBox(new QCheckBox(info.silenceText.isEmpty() ? QMErrorPresenter::tr("Do not show this again")
+                                                             : info.silenceText));
+}
+
+void Alert::addButtons() {
+    const QStringList titles =
+        _info.buttons.isEmpty() ? QStringList(QMErrorPresenter::tr("OK")) : _info.buttons;
+    const int escape = escapeAnswer(_info) - QMErrorPresenter::First;
+    for (int index = 0; index < titles.size(); ++index) {
+        // By these the desktop arranges them.
+        const ButtonRole role = index == 0 ? AcceptRole : DestructiveRole;
+        _buttons += addButton(titles[index], index == escape && titles.size() > 1 ? RejectRole : role);
+    }
+    setEscapeButton(_buttons[escape]);
+}
+
+Alert::~Alert() {
+    if (checkBox() && checkBox()->isChecked() && answer() == QMErrorPresenter::First)
+        UserDefaults::standard().setValue(_info.silenceKey, true);
+    if (completion)
+        platform::inMainAfter(0, [call = completion, answer = answer()] { call(answer); });
+}
+
+Answer Alert::answer() const {
+    const auto button = _buttons.indexOf(clickedButton());
+    return button < 0 ? escapeAnswer(_info) : Answer(QMErrorPresenter::First + button);
+}
+
+Answer QMErrorPresenter::showInfo(const Info &info) {
+    if (isSilenced(info))
+        return First;
+    return platform::inMain([&info] {
+        Alert alert(info, nullptr);
+        alert.exec();
+        return alert.answer();
+    });
+}
+
+void QMErrorPresenter::showInfo(const Info &info, QWidget *window, const Completion &completion) {
+    platform::inMainAsync([info, window = QPointer(window), completion] {
+        if (isSilenced(info)) {
+            if (completion)
+                completion(First);
+            return;
+        }
+        auto *alert = new Alert(info, window);
+        alert->completion = completion;
+        alert->setAttribute(Qt::WA_DeleteOnClose);
+        alert->show();
+    });
+}
+
+static bool isShown(const QString &message, const QString &description) {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [&](QWidget *widget) {
+        const auto *alert = dynamic_cast<Alert *>(widget);
+        return alert && alert->isVisible() && alert->text() == message &&
+               alert->informativeText() == description;
+    });
+}
+
+void QMErrorPresenter::showMessage(const QString &message, const QString &description, QWidget *window) {
+    platform::inMainAsync([message, description, window = QPointer(window)] {
+        if (!isShown(message, description))
+            showInfo({.message = message, .description = description}, window);
+    });
+}
+
+void QMErrorPresenter::presentError(const platform::Error &error, QWidget *window) {
+    if (!error.isCancelled())
+        showMessage(error.text, {}, window);
+}
+
+bool QMErrorPresenter::doContinue(const QString &question, const QString &description, const QString &key) {
+    return showInfo({.message = question,
+                     .description = description,
+                     .buttons = {tr("Yes"), tr("No")},
+                     .silenceKey = key}) == First;
+}

@@ -1,0 +1,283 @@
+#include "platform/base/KeyedArchive.h"
+
+#include "platform/base/PropertyList.h"
+#include "platform/base/PropertyListForms.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <unordered_map>
+
+// An archive is a property list: under "$objects" all objects, which name each other by their number there,
+// and under "$top" the one that was asked to be kept. Number 0 is nil. Texts, data and numbers are objects as
+// they are, all others maps with their fields and, under "$class", the number of the map that names their
+// class.
+
+namespace platform {
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(KeyedArchive)
+};
+
+Error error(const QString &text) { return {QStringLiteral("QMVelmoraError"), -1, text}; }
+
+} // namespace
+
+class ArchiveWriter {
+public:
+    explicit ArchiveWriter(const ArchiveSubstitute &substitute) : _substitute(substitute) {}
+
+    Result<QByteArray> write(const QVariant &root) {
+        const QVariantMap top = {{"root", root.isValid() ? add(root) : reference(0)}};
+        if (_failed)
+            return error(Texts::tr("An archive can't hold a value of this kind."));
+        return writePropertyList(QVariantMap{
+            {"$archiver", "NSKeyedArchiver"}, {"$version", 100'000}, {"$top", top}, {"$objects", _objects}});
+    }
+
+    static QVariant reference(qsizetype number) {
+        return QVariant::fromValue(ObjectReference{quint64(number)});
+    }
+
+    QVariant add(const QVariant &value) {
+        switch (kindOf(value)) {
+        case ValueKind::Bool:
+        case ValueKind::Integer:
+        case ValueKind::Real:
+        case ValueKind::Data:
+            return addPlain(value);
+        case ValueKind::Text:
+            return addText(value.toString());
+        case ValueKind::Date:
+            return addFields({"NSDate", "NSObject"}, [&](ArchiveEncoder &encoder) {
+                encoder.setDouble("NS.time", secondsSince2001(value.toDateTime()));
+            });
+        case ValueKind::List:
+            return addFields({"NSMutableArray", "NSArray", "NSObject"}, [&](ArchiveEncoder &encoder) {
+                encoder.setObjects("NS.objects", value.toList());
+            });
+        case ValueKind::Map:
+            return addMap(value.toMap());
+        case ValueKind::Reference:
+        case ValueKind::None:
+            break;
+        }
+        return addOther(value);
+    }
+
+private:
+    QVariant addPlain(const QVariant &value) {
+        _objects.append(value);
+        return reference(_objects.size() - 1);
+    }
+
+    QVariant addText(const QString &text) {
+        QVariant &known = _texts[text];
+        if (!known.isValid())
+            known = addPlain(text);
+        return known;
+    }
+
+    QVariant addMap(QVariantMap map) {
+        erase_if(map, [](const auto &entry) { return !entry.value().isValid(); });
+        return addFields({"NSMutableDictionary", "NSDictionary", "NSObject"}, [&](ArchiveEncoder &encoder) {
+            encoder.setObjects("NS.keys", QVariant(map.keys()).toList());
+            encoder.setObjects("NS.objects", map.values());
+        });
+    }
+
+    QVariant addOther(const QVariant &value) {
+        if (value.typeId() == QMetaType::Nullptr)
+            return addFields({"NSNull", "NSObject"}, [](ArchiveEncoder &) {});
+        std::shared_ptr<Archivable> object = archivedObject<Archivable>(value);
+        if (!object && _substitute)
+            object = _substitute(value);
+        if (object)
+            return addObject(object);
+        _failed = true;
+        return {};
+    }
+
+    QVariant addObject(const std::shared_ptr<Archivable> &object) {
+        const auto [known, isNew] = _archived.try_emplace(object, reference(_objects.size()));
+        if (!isNew)
+            return known->second;
+        return addFields(object->archivedClasses(),
+                         [&](ArchiveEncoder &encoder) { object->encode(encoder); });
+    }
+
+    template <class F> QVariant addFields(const QStringList &classes, F encode) {
+        const QVariant place = addPlain({}); // before what it holds, which may refer to it
+        ArchiveEncoder encoder(*this);
+        encode(encoder);
+        encoder._fields["$class"] = addClass(classes);
+        _objects[place.value<ObjectReference>().number] = encoder._fields;
+        return place;
+    }
+
+    QVariant addClass(const QStringList &classes) {
+        QVariant &known = _classes[classes.first()];
+        if (!known.isValid())
+            known = addPlain(QVariantMap{{"$classname", classes.first()}, {"$classes", classes}});
+        return known;
+    }
+
+    const ArchiveSubstitute &_substitute;
+    QVariantList _objects = {"$null"};
+    QHash<QString, QVariant> _texts;
+    QHash<QString, QVariant> _classes;
+    std::unordered_map<std::shared_ptr<Archivable>, QVariant> _archived;
+    bool _failed = false;
+};
+
+void ArchiveEncoder::setObject(const QString &key, const QVariant &value) {
+    _fields[key] = value.isValid() ? _writer.add(value) : ArchiveWriter::reference(0);
+}
+
+void ArchiveEncoder::setObjects(const QString &key, const QVariantList &values) {
+    QVariantList references;
+    for (const QVariant &value : values)
+        references.append(_writer.add(value));
+    _fields[key] = references;
+}
+
+class ArchiveReader {
+public:
+    ArchiveReader(const QVariantMap &archive, const ArchiveDecoders &decoders, qsizetype size) :
+        _objects(archive["$objects"].toList()), _decoders(decoders), _valuesLeft(mostValues(size)) {}
+
+    Result<QVariant> read(const QVariant &root) {
+        const QVariant value = kindOf(root) == ValueKind::Reference ? resolved(root) : damaged();
+        if (!_problem.isEmpty())
+            return error(_problem);
+        return value;
+    }
+
+    /// A field as its object set it: a value, a reference, or a list of references.
+    QVariant resolved(const QVariant &field) {
+        switch (kindOf(field)) {
+        case ValueKind::Reference:
+            return object(field.value<ObjectReference>().number);
+        case ValueKind::List:
+            return objects(field.toList());
+        case ValueKind::Map:
+            return damaged();
+        default:
+            return field;
+        }
+    }
+
+private:
+    QVariant damaged() { return fail(Texts::tr("The archive is damaged.")); }
+
+    /// The first problem is the one to tell. Afterwards there is nothing more to read.
+    QVariant fail(const QString &problem) {
+        if (_problem.isEmpty())
+            _problem = problem;
+        return {};
+    }
+
+    QVariant objects(const QVariantList &references) {
+        QVariantList objects;
+        for (const QVariant &reference : references) {
+            objects.append(resolved(reference));
+            if (!objects.last().isValid())
+                return damaged();
+        }
+        return objects;
+    }
+
+    QVariant object(quint64 number) {
+        if (number == 0 || !_problem.isEmpty())
+            return {};
+        if (number >= quint64(_objects.size()) || _depth > DeepestPropertyList || --_valuesLeft < 0)
+            return damaged();
+        const QVariant &stored = _objects[number];
+        switch (kindOf(stored)) {
+        case ValueKind::Map:
+            break;
+        case ValueKind::List:
+        case ValueKind::Reference:
+            return damaged();
+        default:
+            return stored;
+        }
+        ++_depth;
+        const QVariant value = decoded(number, stored.toMap());
+        --_depth;
+        return value;
+    }
+
+    QVariant decoded(quint64 number, const QVariantMap &fields) {
+        const QString name = className(fields["$class"]);
+        const ArchiveDecoder decoder(*this, fields);
+        if (name == "NSArray" || name == "NSMutableArray")
+            return decoder.value("NS.objects").toList();
+        if (name == "NSDictionary" || name == "NSMutableDictionary")
+            return map(decoder.value("NS.keys").toList(), decoder.value("NS.objects").toList());
+        if (name == "NSString" || name == "NSMutableString")
+            return decoder.value("NS.string").toString();
+        if (name == "NSData" || name == "NSMutableData")
+            return decoder.value("NS.data").toByteArray();
+        if (name == "NSDate")
+            return dateSince2001(decoder.value("NS.time").toDouble());
+        if (name == "NSNull")
+            return QVariant::fromValue(nullptr);
+        const auto decode = _decoders.constFind(name);
+        if (decode == _decoders.constEnd())
+            return fail(Texts::tr("The archive contains an unexpected object (%1).").arg(name));
+        return shared(number, decoder, *decode);
+    }
+
+    QString className(const QVariant &reference) const {
+        const QVariant described = _objects.value(reference.value<ObjectReference>().number);
+        return described.toMap()["$classname"].toString();
+    }
+
+    QVariant map(const QVariantList &keys, const QVariantList &values) {
+        if (keys.size() != values.size())
+            return damaged();
+        QVariantMap map;
+        for (qsizetype i = 0; i < keys.size(); ++i) {
+            if (kindOf(keys[i]) != ValueKind::Text)
+                return damaged();
+            map.insert(keys[i].toString(), values[i]);
+        }
+        return map;
+    }
+
+    /// Made once for all that refer to it. While it is being made, there is nothing to refer to yet.
+    QVariant shared(quint64 number, const ArchiveDecoder &decoder,
+                    const ArchiveDecoders::mapped_type &decode) {
+        if (!_made.contains(number)) {
+            _made.insert(number, {});
+            _made[number] = decode(decoder);
+        }
+        const QVariant object = _made.value(number);
+        return object.isValid() ? object : damaged();
+    }
+
+    const QVariantList _objects;
+    const ArchiveDecoders &_decoders;
+    QHash<quint64, QVariant> _made;
+    qsizetype _valuesLeft;
+    int _depth = 0;
+    QString _problem;
+};
+
+QVariant ArchiveDecoder::value(const QString &key) const { return _reader.resolved(_fields.value(key)); }
+
+Result<QByteArray> writeArchive(const QVariant &root, const ArchiveSubstitute &substitute) {
+    return ArchiveWriter(substitute).write(root);
+}
+
+Result<QVariant> readArchive(const QByteArray &bytes, const ArchiveDecoders &decoders) {
+    const Result<QVariant> archive = readPropertyList(bytes);
+    if (!archive)
+        return archive;
+    const QVariantMap fields = archive->toMap();
+    return ArchiveReader(fields, decoders, bytes.size()).read(fields["$top"].toMap()["root"]);
+}
+
+} // namespace platform

@@ -1,0 +1,81 @@
+#include "platform/desktop/Appearance.h"
+
+#include "platform/base/Log.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QFile>
+#include <QIconEngine>
+#include <QPainter>
+#include <QPalette>
+#include <QPointer>
+#include <QSvgRenderer>
+
+namespace platform {
+
+namespace {
+
+/// Draws anew each time, and so follows the palette by itself.
+class TintedIcon : public QIconEngine {
+public:
+    explicit TintedIcon(const QByteArray &svg) : _svg(svg) {}
+
+    QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State) override {
+        const QPalette palette = QApplication::palette();
+        const QColor colour =
+            palette.color(mode == QIcon::Selected ? QPalette::HighlightedText : QPalette::ButtonText);
+        QPixmap pixmap(size);
+        pixmap.fill(Qt::transparent);
+        QPainter painter(&pixmap);
+        QSvgRenderer(QByteArray(_svg).replace("currentColor", colour.name().toLatin1())).render(&painter);
+        if (mode == QIcon::Disabled) {
+            painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+            painter.fillRect(pixmap.rect(), palette.color(QPalette::Disabled, QPalette::ButtonText));
+        }
+        return pixmap;
+    }
+
+    void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State state) override {
+        const qreal scale = painter->device()->devicePixelRatioF();
+        painter->drawPixmap(rect, pixmap((QSizeF(rect.size()) * scale).toSize(), mode, state));
+    }
+
+    QIconEngine *clone() const override { return new TintedIcon(_svg); }
+
+private:
+    const QByteArray _svg;
+};
+
+} // namespace
+
+Appearance &Appearance::shared() {
+    static QPointer<Appearance> appearance;
+    if (!appearance)
+        appearance = new Appearance(qApp);
+    return *appearance;
+}
+
+Appearance::Appearance(QObject *application) : QObject(application) { application->installEventFilter(this); }
+
+bool Appearance::isDark() const {
+    const QPalette palette = QApplication::palette();
+    return palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
+}
+
+bool Appearance::eventFilter(QObject *object, QEvent *event) {
+    if (event->type() == QEvent::ApplicationPaletteChange && object == parent())
+        Q_EMIT changed();
+    return false;
+}
+
+QIcon tintedIcon(const QString &file) {
+    QFile svg(file);
+    if (svg.open(QIODevice::ReadOnly))
+        return QIcon(new TintedIcon(svg.readAll()));
+    qCCritical(logger) << "There is no icon" << file;
+    return {};
+}
+
+} // namespace platform
+
+#include "moc_Appearance.cpp"

@@ -1,0 +1,94 @@
+#include "platform/desktop/Binder.h"
+
+#include "platform/base/Log.h"
+#include "platform/desktop/Control.h"
+
+#include <QHash>
+
+namespace platform {
+
+namespace {
+
+QHash<QString, Converter> &converters() {
+    static QHash<QString, Converter> converters;
+    return converters;
+}
+
+/// A number keeps the type that it has in the settings: files and presets tell 1 from 1.0 and from true.
+QVariant inTypeOf(const QVariant &before, const QVariant &value) {
+    if (!isNumber(before) || !isNumber(value))
+        return value;
+    QVariant converted = value;
+    converted.convert(before.metaType());
+    return converted.toDouble() == value.toDouble() ? converted : value;
+}
+
+} // namespace
+
+void addConverter(const QString &name, const Converter &converter) { converters()[name] = converter; }
+
+Binder::Binder(QWidget *form, Settings *settings) : QObject(form), _settings(settings) {
+    for (QWidget *widget : form->findChildren<QWidget *>()) {
+        if (const QString key = widget->property("settingsKey").toString(); !key.isEmpty())
+            bind(widget, key);
+        if (const QString key = widget->property("enabledKey").toString(); !key.isEmpty())
+            _switched.push_back({widget, key.startsWith('!') ? key.mid(1) : key, !key.startsWith('!')});
+    }
+    connect(settings, &Settings::changed, this, &Binder::show);
+    show(QString());
+}
+
+Binder::~Binder() {
+    for (const Field &field : _fields)
+        delete field.control;
+}
+
+void Binder::bind(QWidget *widget, const QString &key) {
+    const QString name = widget->property("converter").toString();
+    const Converter converter = converters().value(name);
+    Control *control = nullptr;
+    if (name.isEmpty() || converters().contains(name))
+        control = Control::of(widget,
+                              [=, this](const QVariant &entered) { return enter(key, converter, entered); });
+    if (control)
+        return _fields.push_back({control, key, converter});
+    qCCritical(logger) << "No way to show" << key << name << "in" << widget;
+    widget->setEnabled(false);
+}
+
+void Binder::show(const QString &key) {
+    for (const Field &field : _fields) {
+        if (!field.control || !(key.isEmpty() || key == field.key))
+            continue;
+        const QVariant value = _settings->value(field.key);
+        field.control->show(field.converter.shown ? field.converter.shown(value) : value);
+    }
+    for (const Switched &switched : _switched)
+        if (switched.widget && (key.isEmpty() || key == switched.key))
+            switched.widget->setEnabled(_settings->value(switched.key).toBool() == switched.by);
+}
+
+bool Binder::enter(const QString &key, const Converter &converter, const QVariant &entered) {
+    if (!_settings)
+        return true;
+    const QVariant value = converter.entered ? converter.entered(entered) : entered;
+    if (!value.isValid())
+        return false;
+    _settings->setValue(key, inTypeOf(_settings->value(key), value));
+    show(key); // as the settings took it
+    return true;
+}
+
+bool Binder::commit() {
+    for (const Field &field : _fields) {
+        if (!field.control || field.control->commit())
+            continue;
+        auto *widget = static_cast<QWidget *>(field.control->parent());
+        widget->setFocus();
+        QMetaObject::invokeMethod(widget, "selectAll");
+        return false;
+    }
+    return true;
+}
+
+} // namespace platform

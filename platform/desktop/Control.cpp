@@ -1,0 +1,251 @@
+#include "platform/desktop/Control.h"
+
+#include "platform/base/PropertyList.h"
+
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QRadioButton>
+#include <QSlider>
+#include <QSpinBox>
+#include <QTextEdit>
+
+namespace platform {
+
+namespace {
+
+/// A choice is found by its number, whatever type the settings keep that in.
+bool sameChoice(const QVariant &a, const QVariant &b) {
+    return isNumber(a) && isNumber(b) ? a.toDouble() == b.toDouble() : samePropertyList(a, b);
+}
+
+/// A check box, or another button that stays pressed.
+class Switch : public Control {
+public:
+    Switch(QAbstractButton *button, const Enter &enter) : Control(button, enter), _button(button) {
+        connect(button, &QAbstractButton::clicked, this, this->enter);
+    }
+    void show(const QVariant &value) override { _button->setChecked(value.toBool()); }
+
+private:
+    QAbstractButton *_button;
+};
+
+/// A button that stands for one value of several.
+class Choice : public Control {
+public:
+    Choice(QAbstractButton *button, const QVariant &value, const Enter &enter) :
+        Control(button, enter), _button(button), _value(value) {
+        connect(button, &QAbstractButton::clicked, this, [this] { this->enter(_value); });
+    }
+
+    void show(const QVariant &value) override {
+        if (sameChoice(value, _value))
+            _button->setChecked(true);
+        else if (_button->isChecked())
+            release();
+    }
+
+private:
+    /// Buttons that exclude each other keep one pressed, which is wrong for a value that none of them stands
+    /// for.
+    void release() {
+        QButtonGroup *group = _button->group();
+        const bool exclusive = group ? group->exclusive() : _button->autoExclusive();
+        const auto setExclusive = [&](bool on) {
+            group ? group->setExclusive(on) : _button->setAutoExclusive(on);
+        };
+        setExclusive(false);
+        _button->setChecked(false);
+        setExclusive(exclusive);
+    }
+
+    QAbstractButton *_button;
+    const QVariant _value;
+};
+
+/// An entry's value is the data that it holds, or else its index.
+class List : public Control {
+public:
+    List(QComboBox *list, const Enter &enter) : Control(list, enter), _list(list) {
+        connect(list, &QComboBox::activated, this, [this](int index) { this->enter(valueAt(index)); });
+        // A list may be filled later, and anew.
+        connect(list->model(), &QAbstractItemModel::rowsInserted, this, [this] { show(QVariant(_value)); });
+    }
+
+    void show(const QVariant &value) override {
+        _value = value;
+        int index = _list->count() - 1;
+        while (index >= 0 && !sameChoice(valueAt(index), value))
+            --index;
+        _list->setCurrentIndex(index);
+    }
+
+private:
+    QVariant valueAt(int index) const {
+        const QVariant data = _list->itemData(index);
+        return data.isValid() ? data : index;
+    }
+
+    QComboBox *_list;
+    QVariant _value;
+};
+
+template <class SpinBox> class Number : public Control {
+public:
+    Number(SpinBox *number, const Enter &enter) : Control(number, enter), _number(number) {
+        number->setKeyboardTracking(false);
+        const auto *field = number->template findChild<QLineEdit *>(QString(), Qt::FindDirectChildrenOnly);
+        connect(field, &QLineEdit::textEdited, this, [this] { _typed = true; });
+        connect(number, &SpinBox::editingFinished, this, [this] { _typed = false; });
+        connect(number, &SpinBox::valueChanged, this, &Number::changed);
+    }
+
+    void show(const QVariant &value) override {
+        _showing = true;
+        _number->setValue(value.value<Value>());
+        _showing = false;
+    }
+
+    bool commit() override {
+        if (!_number->hasAcceptableInput())
+            return false;
+        _number->interpretText();
+        return true;
+    }
+
+private:
+    using Value = decltype(std::declval<SpinBox>().value());
+
+    /// What was typed arrives when the focus is already gone. A field that has neither was changed by code,
+    /// which may have set another range.
+    void changed(Value value) {
+        if (!_showing && (_typed || _number->hasFocus()))
+            enter(value);
+    }
+
+    SpinBox *_number;
+    bool _typed = false;
+    bool _showing = false;
+};
+
+class Slider : public Control {
+public:
+    Slider(QAbstractSlider *slider, const Enter &enter) : Control(slider, enter), _slider(slider) {
+        connect(slider, &QAbstractSlider::actionTriggered, this,
+                [this] { this->enter(_slider->sliderPosition()); });
+    }
+    void show(const QVariant &value) override { _slider->setValue(qRound(value.toDouble())); }
+
+private:
+    QAbstractSlider *_slider;
+};
+
+class Line : public Control {
+public:
+    Line(QLineEdit *line, const Enter &enter) : Control(line, enter), _line(line) {
+        connect(line, &QLineEdit::editingFinished, this, &Line::commit);
+    }
+
+    void show(const QVariant &value) override {
+        // The same text again would move the cursor.
+        if (const QString text = value.toString(); text != _line->text())
+            _line->setText(text);
+        _line->setModified(false);
+    }
+
+    bool commit() override {
+        return !_line->isModified() || (_line->hasAcceptableInput() && enter(_line->text()));
+    }
+
+private:
+    QLineEdit *_line;
+};
+
+template <class TextEdit> class Text : public Control {
+public:
+    Text(TextEdit *text, const Enter &enter) : Control(text, enter), _text(text) {
+        text->installEventFilter(this);
+    }
+
+    void show(const QVariant &value) override {
+        if (const QString text = value.toString(); text != _text->toPlainText())
+            _text->setPlainText(text);
+        _text->document()->setModified(false);
+    }
+
+    bool commit() override { return !_text->document()->isModified() || enter(_text->toPlainText()); }
+
+    bool eventFilter(QObject *widget, QEvent *event) override {
+        // A widget that is being destroyed loses the focus too, when its text is gone.
+        if (event->type() == QEvent::FocusOut && qobject_cast<TextEdit *>(widget))
+            commit();
+        return false;
+    }
+
+private:
+    TextEdit *_text;
+};
+
+class Label : public Control {
+public:
+    Label(QLabel *label, const Enter &enter) : Control(label, enter), _label(label) {
+        label->setTextFormat(Qt::PlainText);
+    }
+    void show(const QVariant &value) override { _label->setText(value.toString()); }
+
+private:
+    QLabel *_label;
+};
+
+Control *ofButton(QAbstractButton *button, const Control::Enter &enter) {
+    const QVariant value = button->property("settingsValue");
+    if (value.isValid())
+        return new Choice(button, value, enter);
+    return new Switch(button, enter);
+}
+
+Control *ofList(QComboBox *list, const Control::Enter &enter) {
+    if (!list->isEditable())
+        return new List(list, enter);
+    auto *line = new Line(list->lineEdit(), enter);
+    QObject::connect(list, &QComboBox::textActivated, line, enter);
+    return line;
+}
+
+} // namespace
+
+Control::Control(QWidget *widget, const Enter &enter) : QObject(widget), enter(enter) {}
+
+Control *Control::of(QWidget *widget, const Enter &enter) {
+    if (auto *button = qobject_cast<QAbstractButton *>(widget))
+        return ofButton(button, enter);
+    if (auto *list = qobject_cast<QComboBox *>(widget))
+        return ofList(list, enter);
+    if (auto *number = qobject_cast<QSpinBox *>(widget))
+        return new Number<QSpinBox>(number, enter);
+    if (auto *number = qobject_cast<QDoubleSpinBox *>(widget))
+        return new Number<QDoubleSpinBox>(number, enter);
+    if (auto *slider = qobject_cast<QAbstractSlider *>(widget))
+        return new Slider(slider, enter);
+    if (auto *line = qobject_cast<QLineEdit *>(widget))
+        return new Line(line, enter);
+    if (auto *text = qobject_cast<QPlainTextEdit *>(widget))
+        return new Text<QPlainTextEdit>(text, enter);
+    if (auto *text = qobject_cast<QTextEdit *>(widget))
+        return new Text<QTextEdit>(text, enter);
+    if (auto *label = qobject_cast<QLabel *>(widget))
+        return new Label(label, enter);
+    return nullptr;
+}
+
+bool isNumber(const QVariant &value) {
+    const int type = value.typeId();
+    return type != QMetaType::QString && type != QMetaType::QByteArray && value.canConvert<double>();
+}
+
+} // namespace platform

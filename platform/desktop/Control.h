@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QObject>
+#include <QVariant>
+#include <functional>
+
+class QWidget;
+
+namespace platform {
+
+/// A control of a form, seen as one value. It tells what the user enters, and nothing that code does to it.
+/// Belongs to its widget.
+class Control : public QObject {
+public:
+    /// No: the value makes no sense.
+    using Enter = std::function<bool(const QVariant &)>;
+
+    /// Null for a kind of widget that shows no value.
+    static Control *of(QWidget *widget, const Enter &enter);
+
+    virtual void show(const QVariant &value) = 0;
+
+    /// Takes over what is being typed. No: it is not valid.
+    virtual bool commit() { return true; }
+
+protected:
+    Control(QWidget *widget, const Enter &enter);
+
+    const Enter enter;
+};
+
+/// Any of the types for numbers, and bool.
+bool isNumber(const QVariant &value);
+
+} // namespace platform

@@ -1,0 +1,76 @@
+#include "platform/desktop/Focus.h"
+
+#include "platform/desktop/TextFieldTarget.h"
+
+#include <QApplication>
+#include <QMenuBar>
+#include <QWindow>
+
+namespace platform {
+
+namespace {
+
+/// The window that a dialog belongs to; null for what only floats above the user's work.
+QWidget *workWindow(QWidget *window) {
+    while (window && window->windowType() != Qt::Window)
+        window = window->windowType() != Qt::Tool && window->parentWidget() ? window->parentWidget()->window()
+                                                                            : nullptr;
+    return window;
+}
+
+/// From the start, since windows open before anybody asks.
+void follow() {
+    if (qobject_cast<QApplication *>(QCoreApplication::instance()))
+        Focus::shared();
+}
+Q_COREAPP_STARTUP_FUNCTION(follow)
+
+} // namespace
+
+Focus &Focus::shared() {
+    static QPointer<Focus> focus;
+    if (!focus)
+        focus = new Focus(qApp);
+    return *focus;
+}
+
+Focus::Focus(QObject *parent) : QObject(parent) {
+    followFocus(QApplication::focusWidget());
+    followWindow();
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { followFocus(now); });
+    connect(qApp, &QApplication::focusWindowChanged, this, &Focus::followWindow);
+}
+
+void Focus::followFocus(QWidget *now) {
+    if (qobject_cast<QMenuBar *>(now))
+        return;
+    _widget = now;
+    TextFieldTarget::of(now); // which takes care of the selection
+}
+
+void Focus::followWindow() {
+    if (QWidget *window = workWindow(QApplication::activeWindow()))
+        _frontWindow = window;
+}
+
+QWidget *Focus::currentWindow() const {
+    if (QWidget *widget = QApplication::focusWidget())
+        return widget->window();
+    QWidget *active = QApplication::activeWindow();
+    return active ? active : frontWindow();
+}
+
+QWidget *Focus::widget(QWidget *window) const {
+    if (!window)
+        window = currentWindow();
+    QWidget *widget = window ? window->focusWidget() : nullptr;
+    if (qobject_cast<QMenuBar *>(widget))
+        widget = _widget && _widget->window() == window ? _widget : nullptr;
+    return widget ? widget : window;
+}
+
+QWidget *Focus::frontWindow() const {
+    return _frontWindow && _frontWindow->isVisible() ? _frontWindow : nullptr;
+}
+
+} // namespace platform

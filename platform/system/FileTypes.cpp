@@ -1,0 +1,39 @@
+#include "platform/system/FileTypes.h"
+
+#include <QFile>
+#include <QtEndian>
+#include <array>
+#include <sys/xattr.h>
+
+namespace platform {
+
+namespace {
+
+const char Attribute[] = "user.com.apple.FinderInfo";
+
+/// Type and creator, then what else a Mac keeps about the file.
+using Facts = std::array<char, 32>;
+
+Facts read(const QByteArray &path) {
+    Facts facts = {};
+    if (getxattr(path, Attribute, facts.data(), facts.size()) < 0)
+        facts = {};
+    return facts;
+}
+
+} // namespace
+
+FileType fileType(const QString &path) {
+    const Facts facts = read(QFile::encodeName(path));
+    return {qFromBigEndian<uint32_t>(facts.data()), qFromBigEndian<uint32_t>(facts.data() + 4)};
+}
+
+void setFileType(const QString &path, FileType type) {
+    const QByteArray name = QFile::encodeName(path);
+    Facts facts = read(name);
+    qToBigEndian(type.type, facts.data());
+    qToBigEndian(type.creator, facts.data() + 4);
+    setxattr(name, Attribute, facts.data(), facts.size(), 0);
+}
+
+} // namespace platform

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "platform/base/Result.h"
+
+#include <QByteArray>
+#include <QString>
+#include <functional>
+
+namespace platform {
+
+/// An open file of the system, closed at the end of its life. Negative: none.
+class OpenFile {
+public:
+    explicit OpenFile(int number = -1) : _number(number) {}
+    OpenFile(OpenFile &&other) noexcept : _number(other._number) { other._number = -1; }
+    OpenFile &operator=(OpenFile other) noexcept;
+    ~OpenFile();
+
+    operator int() const { return _number; }
+
+private:
+    int _number;
+};
+
+/// Creates an empty file that only its owner can read and write. Asks for further paths as long as something
+/// has that name already, be it a link, and answers the one that it took.
+Result<QString> createPrivateFile(const std::function<QString()> &nextPath);
+
+/// Makes a folder, and what lies above it, that only its owner can look into. One that exists will do.
+Result<> createPrivateFolder(const QString &path);
+
+/// The same where others may have put something under that name: fails unless it is a folder of the user's
+/// own.
+Result<> createPrivateFolderAmongOthers(const QString &path);
+
+Result<QByteArray> readFile(const QString &path);
+
+/// Puts new content in the place of a file's old one, as FileReplacement does.
+Result<> writeFile(const QString &path, QByteArrayView content);
+
+/// New content for a file, big or small, in a file of its own beside it, where any program may write it. The
+/// old file stays as it is until commit, and whenever something fails; what was not committed is removed.
+class FileReplacement {
+public:
+    /// The target may exist or not. It keeps its permissions, owner and tags. A link stays one: what it leads
+    /// to gets the new content.
+    static Result<FileReplacement> begin(const QString &target);
+    FileReplacement(FileReplacement &&) = default;
+    ~FileReplacement();
+
+    /// Exists, and is empty at first. Ends like the target's name.
+    const QString &path() const { return _path; }
+
+    /// Makes sure that all is on the disk, then lets it take the target's place.
+    Result<> commit();
+
+private:
+    FileReplacement(const QString &target, const QString &path) : _target(target), _path(path) {}
+
+    QString _target;
+    QString _path;
+};
+
+/// The end of a name, at most so many bytes of it: names with something put before them must not get too
+/// long.
+QString endOfName(const QString &name, int bytes);
+
+} // namespace platform

@@ -1,0 +1,72 @@
+#include "platform/system/Folders.h"
+
+#include "platform/system/Errors.h"
+#include "platform/system/Files.h"
+#include "platform/system/Volumes.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QStandardPaths>
+#include <QUuid>
+#include <atomic>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+QString placeIn(QStandardPaths::StandardLocation location) {
+    return QStandardPaths::writableLocation(location) + "/VelmoraPro";
+}
+
+Result<QString> made(const QString &folder, const Result<> &creation) {
+    if (!creation)
+        return creation.error();
+    return folder;
+}
+
+QString nextNumber() {
+    static std::atomic<int> last = 0;
+    return QString::number(++last);
+}
+
+} // namespace
+
+QString settingsFolder() { return placeIn(QStandardPaths::GenericConfigLocation); }
+
+Result<QString> temporaryFolder(const QString &onVolumeOf) {
+    const QString ofUser = placeIn(QStandardPaths::GenericCacheLocation);
+    const QString volume = volumePath(onVolumeOf.isEmpty() ? ofUser : onVolumeOf);
+    if (volume == volumePath(ofUser) || volume == volumePath(QDir::homePath()))
+        return made(ofUser, createPrivateFolder(ofUser));
+    const QString atTop = QDir(volume).filePath(".VelmoraPro-" + QString::number(geteuid()));
+    return made(atTop, createPrivateFolderAmongOthers(atTop));
+}
+
+Result<QString> recoveredFolder(const QString &temporaryFolder) {
+    const QString folder = temporaryFolder + "/Recovered";
+    return made(folder, createPrivateFolder(folder));
+}
+
+Result<QString> newTemporaryFile(const QString &extension) {
+    const auto folder = temporaryFolder();
+    if (!folder)
+        return folder;
+    const QString start = *folder + "/File-" + QString::number(QDateTime::currentMSecsSinceEpoch()) + "-";
+    const QString end = extension.isEmpty() ? QString() : "." + extension;
+    return createPrivateFile([&] { return start + nextNumber() + end; });
+}
+
+Result<QString> newTemporaryFileFor(const QString &target) {
+    auto folder = temporaryFolder(target);
+    if (!folder)
+        folder = temporaryFolder();
+    if (!folder)
+        return folder;
+    static const QString run = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    const QString start = *folder + "/Tmp_" + run + "_";
+    const QString end = "_" + endOfName(QFileInfo(target).fileName().replace(':', '-'), 200);
+    return createPrivateFile([&] { return start + nextNumber() + end; });
+}
+
+} // namespace platform

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/base/Result.h"
+
+namespace platform {
+
+/// Holds a property list for each domain of settings.
+QString settingsFolder();
+
+/// The folder for temporary files on the volume that holds a path, made when it is missing; nobody else may
+/// write into it. On the volume of the home folder, and without a path, it lies among the user's caches.
+/// Fails where the user may not make one, or somebody else has put something in its place.
+Result<QString> temporaryFolder(const QString &onVolumeOf = {});
+
+/// Where files go that a crashed run left in such a folder, when the Trash can't take them.
+Result<QString> recoveredFolder(const QString &temporaryFolder);
+
+/// A new empty file that only the user can read. Whoever asks for it removes it.
+Result<QString> newTemporaryFile(const QString &extension = {});
+
+/// The same on the target's volume if possible, so that it can be moved into place. Its name ends like the
+/// target's.
+Result<QString> newTemporaryFileFor(const QString &target);
+
+} // namespace platform

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+#include <cstdint>
+
+namespace platform {
+
+/// Cores that this process may use, each once even if it runs two threads at a time. At least 1.
+int physicalCores();
+
+/// Whether the editor runs in a sandbox that lets it see only some of the user's files.
+bool isSandboxed();
+
+/// Goes on evenly whatever happens to the clock, and stands still while the machine sleeps.
+int64_t microsecondsSinceBoot();
+
+} // namespace platform

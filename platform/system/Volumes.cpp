@@ -1,0 +1,107 @@
+#include "platform/system/Volumes.h"
+
+#include <QDir>
+#include <QFile>
+#include <QStorageInfo>
+#include <memory>
+#include <mntent.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+struct Mount {
+    QString device;
+    QString path;
+    QString type;
+};
+
+/// What the kernel lists, so that a server that doesn't answer holds nobody up. Of two mounts at one place
+/// only the later is to be seen.
+QList<Mount> mounts() {
+    QList<Mount> found;
+    const std::unique_ptr<FILE, int (*)(FILE *)> table(setmntent("/proc/self/mounts", "re"), endmntent);
+    mntent entry;
+    char text[16384];
+    while (table && getmntent_r(table.get(), &entry, text, sizeof text)) {
+        const QString path = QFile::decodeName(entry.mnt_dir);
+        found.removeIf([&](const Mount &hidden) { return hidden.path == path; });
+        if (strcmp(entry.mnt_type, "autofs") != 0)
+            found.append({QFile::decodeName(entry.mnt_fsname), path, entry.mnt_type});
+    }
+    return found;
+}
+
+bool isIn(const QString &path, const QString &folder) {
+    return path == folder || path.startsWith(folder.endsWith('/') ? folder : folder + '/');
+}
+
+bool isDisk(const Mount &mount) { return mount.device.startsWith("/dev/"); }
+
+/// Servers are named as "//server/share", "server:/folder" or by an address.
+bool isLocal(const Mount &mount) {
+    return isDisk(mount) || !(mount.device.startsWith("//") || mount.device.contains(':'));
+}
+
+bool isBrowsable(const Mount &mount) {
+    if (isIn(QDir::home().canonicalPath(), mount.path) || isIn(mount.path, "/run/media"))
+        return true;
+    if (mount.type == "squashfs" || mount.path.contains("/.") || mount.path == "/tmp")
+        return false;
+    for (const char *ofSystem : {"/boot", "/dev", "/etc", "/proc", "/run", "/snap", "/sys", "/usr", "/var"})
+        if (isIn(mount.path, ofSystem))
+            return false;
+    return !isLocal(mount) || QFileInfo(mount.path).isDir(); // containers mount single files, too
+}
+
+QString uuidOf(const Mount &mount) {
+    const QString disk = isDisk(mount) ? QFileInfo(mount.device).canonicalFilePath() : QString();
+    for (const QFileInfo &link : QDir("/dev/disk/by-uuid").entryInfoList(QDir::Files | QDir::System))
+        if (!disk.isEmpty() && link.canonicalFilePath() == disk)
+            return link.fileName();
+    return {};
+}
+
+QString nameOf(const Mount &mount) {
+    const QString label = isDisk(mount) ? QStorageInfo(mount.path).name() : QString();
+    if (!label.isEmpty())
+        return label;
+    return mount.path == "/" ? mount.path : QFileInfo(mount.path).fileName();
+}
+
+QString existingPart(const QString &path) {
+    QFileInfo info(QDir::current().absoluteFilePath(path));
+    while (!info.exists() && !info.isRoot())
+        info.setFile(info.path());
+    return info.canonicalFilePath();
+}
+
+} // namespace
+
+bool Volume::isWritable() const {
+    const QString home = QDir::homePath();
+    return access(QFile::encodeName(volumePath(home) == path ? home : path), W_OK) == 0;
+}
+
+qint64 Volume::size() const { return std::max<qint64>(0, QStorageInfo(path).bytesTotal()); }
+
+qint64 Volume::availableSpace() const { return std::max<qint64>(0, QStorageInfo(path).bytesAvailable()); }
+
+QList<Volume> mountedVolumes() {
+    QList<Volume> volumes;
+    for (const Mount &mount : mounts())
+        volumes.append({mount.path, nameOf(mount), uuidOf(mount), isBrowsable(mount), isLocal(mount)});
+    return volumes;
+}
+
+QString volumePath(const QString &path) {
+    const QString place = existingPart(path);
+    QString volume = "/";
+    for (const Mount &mount : mounts())
+        if (isIn(place, mount.path) && mount.path.size() > volume.size())
+            volume = mount.path;
+    return volume;
+}
+
+} // namespace platform

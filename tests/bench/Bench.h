@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QStringList>
+#include <functional>
+#include <vector>
+
+/// An hour of 16-bit stereo noise at 44.1 kHz, without a header. Made when it is first asked for.
+QString hourOfSound();
+/// A file beside it, for what is made of it.
+QString resultFile();
+
+/// Other programs that do the same.
+struct Rival {
+    QString program;
+    QStringList arguments;
+};
+
+/// Does it, lets the others do it, and prints how long all take. Each has its best of three.
+void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals);
+
+// One for each thing that is measured; main() calls them.
+void benchRateConversion();

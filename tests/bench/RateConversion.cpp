@@ -1,0 +1,54 @@
+#include "framework/model/QMAudioConverter.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/bench/Bench.h"
+
+#include <QFile>
+
+using platform::AudioBlock;
+using platform::AudioBuffers;
+using platform::StreamDescription;
+
+namespace {
+
+class FileSource : public QMAudioSource {
+public:
+    explicit FileSource(const QString &path) : _file(path) {
+        if (!_file.open(QFile::ReadOnly | QFile::Unbuffered))
+            qFatal("No file %s", qPrintable(path));
+    }
+    StreamDescription format() const override { return StreamDescription::interleaved(44100, 2, 16); }
+    bool retrieveData(const AudioBuffers &buffers, int64_t &frames) override {
+        frames = _file.read(buffers.samples<char>(0), frames * 4) / 4;
+        return frames > 0;
+    }
+
+private:
+    QFile _file;
+};
+
+} // namespace
+
+static void convert() {
+    const StreamDescription format = StreamDescription::interleaved(48000, 2, 16);
+    QMAudioConverter converter(std::make_shared<FileSource>(hourOfSound()), format);
+    converter.setMaster(true);
+    converter.start();
+    QFile file(resultFile());
+    bool written = file.open(QFile::WriteOnly | QFile::Unbuffered);
+    const AudioBlock block(format, 1 << 18);
+    while (const int64_t frames = converter.retrieveAll(block.buffers(), block.frames()))
+        written = written && file.write(block.buffers().samples<char>(0), frames * 4) == frames * 4;
+    if (!written || file.size() != int64_t(3600) * 48000 * 4)
+        qFatal("The result is not an hour long");
+}
+
+void benchRateConversion() {
+    platform::UserDefaults::standard().setValue("QMHighQuality", 3);
+    const QStringList raw = {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r"};
+    compare("An hour of stereo from 44.1 to 48 kHz", convert,
+            {{"sox", QStringList("-V1") + raw + QStringList{"44100", hourOfSound()} + raw +
+                         QStringList{"48000", resultFile(), "rate", "-h"}},
+             {"ffmpeg",
+              {"-v", "error", "-y", "-f", "s16le", "-ar", "44100", "-ac", "2", "-i", hourOfSound(), "-ar",
+               "48000", "-f", "s16le", resultFile()}}});
+}

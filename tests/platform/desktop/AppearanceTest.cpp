@@ -1,0 +1,56 @@
+#include "platform/desktop/Appearance.h"
+
+#include <QApplication>
+#include <QPalette>
+#include <QSignalSpy>
+#include <QTemporaryFile>
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+struct AppearanceTest : testing::Test {
+    ~AppearanceTest() override { QApplication::setPalette(_before); }
+
+    static void setColours(const QColor &window, const QColor &text) {
+        QPalette palette(text, window, window, window, window, text, window);
+        palette.setColor(QPalette::Disabled, QPalette::ButtonText, Qt::gray);
+        QApplication::setPalette(palette);
+    }
+
+    const QPalette _before = QApplication::palette();
+};
+
+TEST_F(AppearanceTest, IsDarkWhenTextIsLighterThanItsWindow) {
+    setColours(Qt::white, Qt::black);
+    EXPECT_FALSE(Appearance::shared().isDark());
+    const QSignalSpy changes(&Appearance::shared(), &Appearance::changed);
+    setColours(Qt::black, Qt::white);
+    EXPECT_EQ(changes.size(), 1);
+    EXPECT_TRUE(Appearance::shared().isDark());
+}
+
+TEST_F(AppearanceTest, TintsIconsAndKeepsThemSharp) {
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    file.write(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 16 16">
+                  <rect width="8" height="16" fill="currentColor"/>
+                  <rect x="8" width="8" height="8" fill="#ff0000"/></svg>)");
+    file.flush();
+    const QIcon icon = tintedIcon(file.fileName());
+    const auto colours = [&](QIcon::Mode mode) {
+        const QImage image = icon.pixmap({16, 16}, 2.0, mode).toImage();
+        EXPECT_EQ(image.size(), QSize(32, 32));
+        // On both sides of each edge: a picture that was made larger would have mixed colours there.
+        return QList<QColor>{image.pixelColor(15, 15), image.pixelColor(16, 15), image.pixelColor(16, 16)};
+    };
+
+    setColours(Qt::white, Qt::black);
+    EXPECT_EQ(colours(QIcon::Normal), (QList<QColor>{Qt::black, Qt::red, Qt::transparent}));
+    EXPECT_EQ(colours(QIcon::Disabled), (QList<QColor>{Qt::gray, Qt::gray, Qt::transparent}));
+    setColours(Qt::black, Qt::white);
+    EXPECT_EQ(colours(QIcon::Normal), (QList<QColor>{Qt::white, Qt::red, Qt::transparent}));
+}
+
+} // namespace

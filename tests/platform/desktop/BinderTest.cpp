@@ -1,0 +1,194 @@
+#include "platform/desktop/Binder.h"
+
+#include "platform/base/PropertyList.h"
+
+#include "ui_PasteOver.h"
+
+#include <QSignalSpy>
+#include <QTest>
+#include <gmock/gmock.h>
+
+using namespace platform;
+
+namespace {
+
+const QVariantMap preset = {{"name", "Voice"},    {"rate", 44100}, {"curve", 2},  {"duck", true},
+                            {"amount", 7.654321}, {"unit", 2},     {"tracks", 4}, {"comment", "two\nlines"}};
+
+struct BinderTest : testing::Test {
+    BinderTest() {
+        addConverter("hertz", {[](const QVariant &rate) { return rate.toString() + " Hz"; },
+                               [](const QVariant &text) {
+                                   bool valid = false;
+                                   const int rate = text.toString().remove("Hz").trimmed().toInt(&valid);
+                                   return valid ? QVariant(rate) : QVariant();
+                               }});
+        ui.setupUi(&form);
+        settings.setValues(preset);
+        binder = new Binder(&form, &settings);
+        form.show();
+        form.activateWindow();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&form));
+    }
+
+    /// Types into a field in place of what it holds.
+    void type(QWidget *field, const QString &text) {
+        field->setFocus();
+        QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+        QTest::keyClicks(field, text);
+    }
+
+    DictionarySettings settings;
+    QWidget form;
+    Ui::PasteOver ui;
+    Binder *binder;
+};
+
+TEST_F(BinderTest, ShowsEachControlItsValueAndChangesNone) {
+    EXPECT_EQ(ui.name->text(), "Voice");
+    EXPECT_EQ(ui.summary->text(), "Voice");
+    EXPECT_EQ(ui.rate->text(), "44100 Hz");
+    EXPECT_EQ(ui.curve->currentText(), "Quadratic");
+    EXPECT_TRUE(ui.duck->isChecked());
+    EXPECT_EQ(ui.amount->text(), "7.65 dB");
+    EXPECT_EQ(ui.amountSlider->value(), 8);
+    EXPECT_TRUE(ui.beats->isChecked());
+    EXPECT_EQ(ui.tracks->value(), 4);
+    EXPECT_EQ(ui.comment->toPlainText(), "two\nlines");
+
+    for (int field = 0; field < 12; ++field)
+        QTest::keyClick(form.focusWidget(), Qt::Key_Tab);
+    EXPECT_TRUE(binder->commit());
+    EXPECT_EQ(settings.values(), preset);
+
+    ui.amount->setFocus();
+    settings.setValue("amount", 1.23456);
+    EXPECT_EQ(ui.amount->text(), "1.23 dB");
+    EXPECT_EQ(settings.value("amount"), 1.23456);
+}
+
+TEST_F(BinderTest, TakesWhatTheUserDoesInTheTypesThatTheSettingsHave) {
+    type(ui.name, "Music");
+    type(ui.rate, "48000Hz");
+    type(ui.comment, "one");
+    type(ui.tracks, "7");
+    ui.curve->setFocus();
+    QTest::keyClick(ui.curve, Qt::Key_Up);
+    QTest::mouseClick(ui.seconds, Qt::LeftButton, {}, QPoint(8, 8));
+    ui.amount->setFocus();
+    QTest::keyClick(ui.amount, Qt::Key_Up);
+    EXPECT_DOUBLE_EQ(settings.value("amount").toDouble(), 8.65);
+    QTest::keyClick(ui.amountSlider, Qt::Key_Home);
+    QTest::mouseClick(ui.duck, Qt::LeftButton, {}, QPoint(8, 8));
+
+    const QVariantMap expected = {{"name", "Music"}, {"rate", 48000}, {"curve", 1},  {"duck", false},
+                                  {"amount", -60.0}, {"unit", 1},     {"tracks", 7}, {"comment", "one"}};
+    EXPECT_TRUE(samePropertyList(settings.values(), expected))
+        << QDebug::toString(settings.values()).toStdString();
+    EXPECT_EQ(ui.summary->text(), "Music");
+    EXPECT_EQ(ui.rate->text(), "48000 Hz");
+}
+
+TEST_F(BinderTest, WaitsUntilAFieldIsLeftOrCommitted) {
+    const QSignalSpy changes(&settings, &Settings::changed);
+    for (QWidget *field : QList<QWidget *>{ui.name, ui.rate, ui.amount, ui.tracks, ui.comment}) {
+        SCOPED_TRACE(field->objectName().toStdString());
+        const qsizetype before = changes.size();
+        type(field, "12");
+        EXPECT_EQ(changes.size(), before);
+        EXPECT_TRUE(binder->commit());
+        EXPECT_EQ(changes.size(), before + 1);
+    }
+}
+
+TEST_F(BinderTest, RefusesWhatMakesNoSenseAndGoesThere) {
+    type(ui.rate, "fast");
+    ui.name->setFocus();
+    EXPECT_FALSE(binder->commit());
+    EXPECT_TRUE(ui.rate->hasFocus());
+    EXPECT_EQ(ui.rate->selectedText(), "fast");
+    EXPECT_EQ(settings.values(), preset);
+
+    type(ui.rate, "8000");
+    EXPECT_TRUE(binder->commit());
+    type(ui.tracks, "");
+    QTest::keyClick(ui.tracks, Qt::Key_Backspace);
+    EXPECT_FALSE(binder->commit());
+    EXPECT_TRUE(ui.tracks->hasFocus());
+}
+
+TEST_F(BinderTest, IgnoresWhatCodeDoesToControls) {
+    ui.amount->setMaximum(5);
+    ui.tracks->setRange(10, 20);
+    ui.amountSlider->setMaximum(3);
+    ui.curve->clear();
+    ui.name->setText("Untitled");
+    EXPECT_TRUE(binder->commit());
+    EXPECT_EQ(settings.values(), preset);
+}
+
+TEST_F(BinderTest, FindsTheEntryOfAListThatIsFilledLater) {
+    ui.curve->clear();
+    ui.curve->addItem("Smooth", 3);
+    ui.curve->addItem("Quadratic", 2);
+    EXPECT_EQ(ui.curve->currentText(), "Quadratic");
+    ui.curve->setFocus();
+    QTest::keyClick(ui.curve, Qt::Key_Up);
+    EXPECT_EQ(settings.value("curve"), 3);
+    settings.setValue("curve", 17);
+    EXPECT_EQ(ui.curve->currentIndex(), -1);
+}
+
+TEST_F(BinderTest, TakesAPresetAsAWhole) {
+    const QSignalSpy changes(&settings, &Settings::changed);
+    // Code like this exists in dialogs. It must not touch what a preset brings.
+    QObject::connect(&settings, &Settings::changed, [&](const QString &key) {
+        if (key == "unit")
+            settings.setValue("amount", 0.0);
+    });
+    const QVariantMap other = {{"name", "Announcement"}, {"duck", false}, {"amount", -20.0}, {"unit", 5}};
+    settings.setValues(other);
+    EXPECT_EQ(changes.size(), 1);
+    EXPECT_EQ(settings.values(), other);
+    EXPECT_EQ(ui.amount->value(), -20);
+    EXPECT_FALSE(ui.amount->isEnabled());
+    EXPECT_FALSE(ui.beats->isChecked() || ui.seconds->isChecked()) << "there is no button for 5";
+}
+
+TEST(Binder, KnowsTextListsAndKeysThatDisable) {
+    QWidget form;
+    auto *list = new QComboBox(&form);
+    list->setEditable(true);
+    list->addItems({"Rock", "Jazz"});
+    list->setProperty("settingsKey", "genre");
+    list->setProperty("enabledKey", "!locked");
+    DictionarySettings settings;
+    settings.setValue("genre", "Folk");
+    Binder binder(&form, &settings);
+    EXPECT_EQ(list->currentText(), "Folk");
+    EXPECT_TRUE(list->isEnabled());
+
+    QTest::keyClicks(list, "lore");
+    EXPECT_TRUE(binder.commit());
+    EXPECT_EQ(settings.value("genre"), "Folklore");
+    QTest::keyClick(list, Qt::Key_Down);
+    EXPECT_EQ(settings.value("genre"), list->currentText());
+    settings.setValue("locked", true);
+    EXPECT_FALSE(list->isEnabled());
+}
+
+TEST(Binder, EndsWithItsFormWhileSomebodyTypes) {
+    DictionarySettings settings;
+    for (QWidget *field : QList<QWidget *>{new QLineEdit, new QPlainTextEdit, new QSpinBox}) {
+        auto form = std::make_unique<QWidget>();
+        field->setParent(form.get());
+        field->setProperty("settingsKey", "text");
+        new Binder(form.get(), &settings);
+        form->show();
+        field->setFocus();
+        QTest::keyClicks(field, "1");
+        form.reset();
+    }
+}
+
+} // namespace

@@ -1,0 +1,93 @@
+#include "platform/system/Files.h"
+
+#include "tests/platform/system/OwnMounts.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+
+using namespace platform;
+
+namespace {
+
+int modeOf(const QString &path) {
+    struct stat found = {};
+    stat(QFile::encodeName(path), &found);
+    return found.st_mode & 0777;
+}
+
+QStringList allIn(const QString &folder) {
+    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    return QDir(folder).entryList(all, QDir::Name);
+}
+
+TEST(Files, NewContentTakesThePlaceOfTheOldAndKeepsWhatBelongsToTheFile) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("Song.wav"), link = folder.filePath("link.wav");
+    ASSERT_TRUE(writeFile(path, "old"));
+    EXPECT_EQ(
+        modeOf(path), 0666 & ~[] {
+            const mode_t mask = umask(0);
+            umask(mask);
+            return mask;
+        }());
+    ASSERT_EQ(chmod(QFile::encodeName(path), 0640), 0);
+    ASSERT_EQ(setxattr(QFile::encodeName(path), "user.xdg.tags", "live", 4, 0), 0);
+    ASSERT_TRUE(QFile::link("Song.wav", link));
+
+    ASSERT_TRUE(writeFile(link, "new"));
+
+    EXPECT_EQ(*readFile(path), "new");
+    EXPECT_EQ(modeOf(path), 0640);
+    EXPECT_EQ(getxattr(QFile::encodeName(path), "user.xdg.tags", nullptr, 0), 4);
+    EXPECT_EQ(QFile::symLinkTarget(link), path);
+    EXPECT_EQ(allIn(folder.path()), QStringList({"Song.wav", "link.wav"}));
+}
+
+TEST(Files, AFullDiskLeavesTheOldContentWholeAndSaysSo) {
+    const QTemporaryDir folder;
+    withOwnMounts([&] {
+        mountDisk(folder.path(), "size=64k");
+        const QString path = folder.filePath("Song.wav");
+        ASSERT_TRUE(writeFile(path, "old"));
+
+        const Result<> written = writeFile(path, QByteArray(100'000, 'x'));
+
+        ASSERT_FALSE(written);
+        EXPECT_EQ(written.error().text, "Disk full.");
+        EXPECT_EQ(*readFile(path), "old");
+        EXPECT_EQ(allIn(folder.path()), QStringList("Song.wav"));
+    });
+}
+
+TEST(Files, AReplacementCountsOnlyWhenItIsCommitted) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QString(83, QChar(0x2665)) + ".wav"); // as long as names may be
+    ASSERT_TRUE(writeFile(path, "old"));
+    {
+        const auto dropped = FileReplacement::begin(path);
+        ASSERT_TRUE(dropped);
+        EXPECT_TRUE(dropped->path().endsWith(".wav"));
+        QFile file(dropped->path());
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write("half");
+    }
+    EXPECT_EQ(*readFile(path), "old");
+    EXPECT_EQ(allIn(folder.path()).size(), 1);
+}
+
+TEST(Files, APrivateFileTakesNoNameThatIsInUse) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(writeFile(folder.filePath("1"), "somebody's"));
+    ASSERT_TRUE(QFile::link("/nowhere", folder.filePath("2")));
+    int number = 0;
+    const auto next = [&] { return folder.filePath(QString::number(++number)); };
+
+    EXPECT_EQ(*createPrivateFile(next), folder.filePath("3"));
+    EXPECT_EQ(modeOf(folder.filePath("3")), 0600);
+    EXPECT_EQ(*readFile(folder.filePath("1")), "somebody's");
+}
+
+} // namespace

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+/// A part that this test program plays in place of its tests, so that they can meet another process with the
+/// same settings and the same desktop.
+class OtherProgram {
+public:
+    OtherProgram(const char *part, void (*play)()) : _part(part) {
+        if (qgetenv(Variable) != part)
+            return;
+        play();
+        std::exit(0);
+    }
+
+    void start(QProcess &process) const {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(Variable, _part);
+        process.setProcessEnvironment(environment);
+        process.start(QCoreApplication::applicationFilePath(), QStringList());
+        ASSERT_TRUE(process.waitForStarted());
+    }
+
+private:
+    static constexpr char Variable[] = "VELMORA_TEST_PART";
+    const char *_part;
+};

@@ -1,0 +1,51 @@
+#include "platform/system/Trash.h"
+
+#include "platform/system/Files.h"
+#include "tests/platform/system/OwnMounts.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+using namespace platform;
+using testing::HasSubstr;
+
+namespace {
+
+TEST(Trash, TakesFilesAndKnowsWhereTheyWere) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("100 % Söng.wav");
+    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash";
+    for (const char *content : {"first", "second"}) {
+        ASSERT_TRUE(writeFile(path, content));
+        ASSERT_TRUE(moveToTrash(path));
+        EXPECT_FALSE(QFile::exists(path));
+    }
+    EXPECT_EQ(*readFile(trash + "/files/100 % Söng.wav"), "first");
+    EXPECT_EQ(*readFile(trash + "/files/2 100 % Söng.wav"), "second");
+    EXPECT_THAT(readFile(trash + "/info/2 100 % Söng.wav.trashinfo")->toStdString(),
+                HasSubstr("\nPath=" + folder.path().toStdString() + "/100%20%25%20S%C3%B6ng.wav\n"));
+    EXPECT_FALSE(moveToTrash(path));
+}
+
+TEST(Trash, IsThatOfTheVolumeOrTheFileStays) {
+    const QTemporaryDir folder;
+    withOwnMounts([&] {
+        mountDisk(folder.path());
+        const QString trash = folder.filePath(".Trash-" + QString::number(getuid()));
+        ASSERT_TRUE(QDir(folder.path()).mkdir("Songs"));
+        ASSERT_TRUE(writeFile(folder.filePath("Songs/a.wav"), "a"));
+        ASSERT_TRUE(writeFile(folder.filePath("b.wav"), "b"));
+
+        ASSERT_TRUE(moveToTrash(folder.filePath("Songs/a.wav")));
+        EXPECT_EQ(*readFile(trash + "/files/a.wav"), "a");
+        EXPECT_THAT(readFile(trash + "/info/a.wav.trashinfo")->toStdString(),
+                    HasSubstr("\nPath=Songs/a.wav\n"));
+
+        ASSERT_EQ(mount("", QFile::encodeName(folder.path()), "", MS_REMOUNT | MS_RDONLY, ""), 0);
+        EXPECT_FALSE(moveToTrash(folder.filePath("b.wav")));
+        EXPECT_EQ(*readFile(folder.filePath("b.wav")), "b");
+    });
+}
+
+} // namespace
