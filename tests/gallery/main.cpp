@@ -12,6 +12,7 @@
 #include "framework/services/QMTaskView.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/gallery/Controls.h"
 
 #include <QApplication>
 #include <QDir>
@@ -118,11 +119,8 @@ QWidget *activity() {
 const struct {
     const char *name;
     QWidget *(*open)();
-} exhibits[] = {{"EditPresets", editPresets},
-                {"Echo", echo},
-                {"EchoWithStrip", echoWithStrip},
-                {"PresetMenu", presetMenu},
-                {"Activity", activity}};
+} exhibits[] = {{"EditPresets", editPresets}, {"Echo", echo},         {"EchoWithStrip", echoWithStrip},
+                {"PresetMenu", presetMenu},   {"Activity", activity}, {"Controls", controls}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
