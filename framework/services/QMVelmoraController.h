@@ -9,7 +9,7 @@
 #include <memory>
 
 class QAction;
-class QMMixerPlayer;
+class QMPlayer;
 class QMSound;
 class QMStreamer;
 
@@ -24,7 +24,7 @@ public:
 
     /// Of the document in front: the current track, and what plays it. Null where there is none.
     virtual std::shared_ptr<QMTrack> frontTrack() const = 0;
-    virtual std::shared_ptr<QMMixerPlayer> frontPlayer() const = 0;
+    virtual std::shared_ptr<QMPlayer> frontPlayer() const = 0;
 
     /// Adds an entry to the place in the menus that has this four-character code, as "newe" for effects. An
     /// entry without a command is for a submenu.
@@ -45,7 +45,7 @@ public:
         const auto track = frontTrack();
         return track ? track->sound() : nullptr;
     }
-    std::shared_ptr<QMMixerPlayer> frontPlayer() const { return _editor ? _editor->frontPlayer() : nullptr; }
+    std::shared_ptr<QMPlayer> frontPlayer() const { return _editor ? _editor->frontPlayer() : nullptr; }
     QAction *createMenuItem(uint32_t place, const QString &title, const QString &command = {},
                             platform::CommandTarget *target = nullptr) {
         return _editor->createMenuItem(place, title, command, target);

@@ -71,10 +71,14 @@ void Binder::show(const QString &key) {
 bool Binder::enter(const QString &key, const Converter &converter, const QVariant &entered) {
     if (!_settings)
         return true;
-    const QVariant value = converter.entered ? converter.entered(entered) : entered;
-    if (!value.isValid())
-        return false;
-    _settings->setValue(key, inTypeOf(_settings->value(key), value));
+    const QVariant before = _settings->value(key);
+    // A text may say less than the value: it stands for that value for as long as it is the same.
+    if (!converter.shown || converter.shown(before) != entered) {
+        const QVariant value = converter.entered ? converter.entered(entered) : entered;
+        if (!value.isValid())
+            return false;
+        _settings->setValue(key, inTypeOf(before, value));
+    }
     show(key); // as the settings took it
     return true;
 }

@@ -25,6 +25,7 @@ void addConverter(const QString &name, const Converter &converter);
 ///     settingsKey    the key whose value a control shows and changes
 ///     settingsValue  the value that a radio button stands for
 ///     converter      the name of what converts between the two
+///     divisor        for a slider, which counts in whole steps: with 100, its 35 is a value of 0.35
 ///     enabledKey     the key that enables a control, or with "!" before it disables it
 ///
 /// A list's entry stands for its data, or else for its index; a list that one can type into holds text. Only

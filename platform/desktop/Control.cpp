@@ -135,14 +135,21 @@ private:
 
 class Slider : public Control {
 public:
-    Slider(QAbstractSlider *slider, const Enter &enter) : Control(slider, enter), _slider(slider) {
-        connect(slider, &QAbstractSlider::actionTriggered, this,
-                [this] { this->enter(_slider->sliderPosition()); });
+    Slider(QAbstractSlider *slider, const Enter &enter) :
+        Control(slider, enter), _slider(slider), _divisor(slider->property("divisor").toInt()) {
+        connect(slider, &QAbstractSlider::actionTriggered, this, [this] {
+            const int position = _slider->sliderPosition();
+            this->enter(_divisor ? double(position) / _divisor : QVariant(position));
+        });
     }
-    void show(const QVariant &value) override { _slider->setValue(qRound(value.toDouble())); }
+
+    void show(const QVariant &value) override {
+        _slider->setValue(qRound(value.toDouble() * (_divisor ? _divisor : 1)));
+    }
 
 private:
     QAbstractSlider *_slider;
+    const int _divisor;
 };
 
 class Line : public Control {

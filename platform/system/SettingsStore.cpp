@@ -27,6 +27,11 @@ QVariant SettingsStore::value(const QString &key) const {
     return valueOf(key);
 }
 
+QVariant SettingsStore::defaultValue(const QString &key) const {
+    const std::lock_guard lock(_lock);
+    return _localized.value(key, _registered.value(key));
+}
+
 QVariant SettingsStore::valueOf(const QString &key) const {
     const QVariant stored = _changes.value(key, _stored.value(key));
     return stored.isValid() ? stored : _localized.value(key, _registered.value(key));

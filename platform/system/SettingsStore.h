@@ -17,6 +17,7 @@ public:
     SettingsStore(const QString &domain, std::function<void()> onChange);
 
     QVariant value(const QString &key) const;
+    QVariant defaultValue(const QString &key) const;
     void setValue(const QString &key, const QVariant &value);
     void registerDefaults(const QVariantMap &values) { addDefaults(values, _registered); }
     void registerLocalizedDefaults(const QVariantMap &values) { addDefaults(values, _localized); }

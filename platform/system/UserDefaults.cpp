@@ -17,6 +17,8 @@ UserDefaults::UserDefaults(const QString &domain) : _store(SettingsKeeper::share
 
 QVariant UserDefaults::value(const QString &key) const { return _store->value(key); }
 
+QVariant UserDefaults::defaultValue(const QString &key) const { return _store->defaultValue(key); }
+
 /// Of a text the number that it begins with.
 static std::optional<double> numberIn(const QVariant &value) {
     double number = 0;

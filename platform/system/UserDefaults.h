@@ -16,7 +16,10 @@ public:
     /// What was set; else the default for the user's language; else the one for all; else nothing.
     QVariant value(const QString &key) const;
 
-    /// The same as a simple type, which other programs may have stored as another one: "YES", 1, "44100".
+    /// The same as if nothing had been set.
+    QVariant defaultValue(const QString &key) const;
+
+    /// The value as a simple type, which other programs may have stored as another one: "YES", 1, "44100".
     bool boolean(const QString &key, bool absent = false) const;
     qint64 integer(const QString &key, qint64 absent = 0) const;
     double number(const QString &key, double absent = 0) const;

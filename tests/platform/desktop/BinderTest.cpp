@@ -177,6 +177,21 @@ TEST(Binder, KnowsTextListsAndKeysThatDisable) {
     EXPECT_FALSE(list->isEnabled());
 }
 
+TEST(Binder, LetsTheWholeStepsOfASliderStandForFractions) {
+    QWidget form;
+    auto *volume = new QSlider(&form);
+    volume->setRange(0, 100);
+    volume->setProperty("settingsKey", "volume");
+    volume->setProperty("divisor", 100);
+    DictionarySettings settings;
+    settings.setValue("volume", 0.345678);
+    Binder binder(&form, &settings);
+    EXPECT_EQ(volume->value(), 35);
+    EXPECT_EQ(settings.value("volume"), 0.345678);
+    QTest::keyClick(volume, Qt::Key_Up);
+    EXPECT_EQ(settings.value("volume"), 0.36);
+}
+
 TEST(Binder, EndsWithItsFormWhileSomebodyTypes) {
     DictionarySettings settings;
     for (QWidget *field : QList<QWidget *>{new QLineEdit, new QPlainTextEdit, new QSpinBox}) {

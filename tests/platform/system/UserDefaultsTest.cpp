@@ -65,6 +65,7 @@ TEST(UserDefaults, WhatWasSetComesBeforeTheDefaults) {
 
     defaults.setValue("rate", 0);
     EXPECT_EQ(defaults.integer("rate", 7), 0);
+    EXPECT_EQ(defaults.defaultValue("rate"), 44100);
     defaults.setValue("rate", {});
     EXPECT_EQ(defaults.integer("rate", 7), 44100);
 

@@ -1,0 +1,36 @@
+#include "framework/controls/Converters.h"
+
+#include "framework/controls/QMSoundUnitManager.h"
+#include "platform/desktop/Binder.h"
+
+static QVariant asRate(const QVariant &entered) {
+    const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
+    bool isNumber = false;
+    const qint64 rate = text.toLongLong(&isNumber);
+    return isNumber ? rate : QVariant();
+}
+
+static QVariant positionAsText(const QVariant &value) {
+    if (!value.isValid())
+        return {};
+    const QVariantMap position = value.toMap();
+    return QMSoundUnitManager::stringForLength(position["pos"].toLongLong(), position["rate"].toDouble(),
+                                               position["bpm"].toDouble());
+}
+
+void addConverters(const std::function<QMTimeBase()> &currentTrack) {
+    const auto shown = [currentTrack](const QVariant &frames) {
+        const QMTimeBase base = currentTrack();
+        return frames.isValid()
+                   ? QMSoundUnitManager::stringForLength(frames.toLongLong(), base.rate, base.tempo)
+                   : QVariant();
+    };
+    const auto entered = [currentTrack](const QVariant &text) {
+        const QMTimeBase base = currentTrack();
+        const auto frames = QMSoundUnitManager::lengthForString(text.toString(), base.rate, base.tempo);
+        return frames ? qint64(*frames) : QVariant();
+    };
+    platform::addConverter("QMSelectionTransformer", {shown, entered});
+    platform::addConverter("QMPositionTransformer", {positionAsText, {}});
+    platform::addConverter("QMSamplerateTransformer", {{}, asRate});
+}

@@ -1,0 +1,96 @@
+#include "framework/controls/QMDisplaySlider.h"
+
+#include "framework/controls/QMValueDisplayer.h"
+
+#include <QMouseEvent>
+#include <QStyleOptionSlider>
+#include <chrono>
+#include <cmath>
+
+using namespace std::chrono_literals;
+
+static QString exponential(double value) {
+    const double shown = std::exp(value);
+    if (shown < 0.3)
+        return QString::number(shown, 'f', 2);
+    if (shown < 100)
+        return QString::number(shown, 'f', 1);
+    if (shown < 1000)
+        return QString::number(std::lround(shown));
+    return QString::number(shown / 1000, 'f', shown < 10000 ? 1 : 0) + 'k';
+}
+
+QMDisplaySlider::QMDisplaySlider(QWidget *parent) : QSlider(Qt::Horizontal, parent), _display(exponential) {
+    _release.setSingleShot(true);
+    connect(&_release, &QTimer::timeout, this, &QMDisplaySlider::releaseDisplayer);
+    // Keys and the wheel: the user has to see the value then, too.
+    connect(this, &QAbstractSlider::actionTriggered, this, [this] {
+        showValue();
+        if (!_held)
+            _release.start(1s);
+    });
+}
+
+QMDisplaySlider::~QMDisplaySlider() { releaseDisplayer(); }
+
+void QMDisplaySlider::setDisplay(const std::function<QString(double)> &display) {
+    _display = display;
+    setAccessibleDescription(text());
+}
+
+QString QMDisplaySlider::text() const { return _display(double(value()) / _divisor); }
+
+void QMDisplaySlider::mousePressEvent(QMouseEvent *event) {
+    QSlider::mousePressEvent(event);
+    if (!event->isAccepted())
+        return;
+    _held = true;
+    _release.stop();
+    showValue();
+}
+
+void QMDisplaySlider::mouseReleaseEvent(QMouseEvent *event) {
+    QSlider::mouseReleaseEvent(event);
+    _release.start(50ms);
+}
+
+void QMDisplaySlider::hideEvent(QHideEvent *event) {
+    QSlider::hideEvent(event);
+    releaseDisplayer();
+}
+
+void QMDisplaySlider::changeEvent(QEvent *event) {
+    QSlider::changeEvent(event);
+    if (!isEnabled()) // it won't hear of the mouse's release
+        releaseDisplayer();
+}
+
+void QMDisplaySlider::sliderChange(SliderChange change) {
+    QSlider::sliderChange(change);
+    if (change != SliderValueChange)
+        return;
+    setAccessibleDescription(text());
+    if (_displayer)
+        showValue();
+}
+
+void QMDisplaySlider::showValue() {
+    if (!_displayer)
+        _displayer = new QMValueDisplayer(window());
+    QStyleOptionSlider option;
+    initStyleOption(&option);
+    const QRect knob = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+    const int distance = _displayer->sizeHint().height() / 2 + 2;
+    const int y = _showsBelow ? knob.bottom() + distance : knob.top() - distance;
+    _displayer->setValue(text());
+    _displayer->setLocation(mapTo(window(), QPoint(knob.center().x(), y)));
+}
+
+void QMDisplaySlider::releaseDisplayer() {
+    _held = false;
+    if (_displayer)
+        _displayer->release();
+    _displayer = nullptr;
+}
+
+#include "moc_QMDisplaySlider.cpp"

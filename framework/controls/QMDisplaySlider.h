@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QPointer>
+#include <QSlider>
+#include <QTimer>
+#include <functional>
+
+class QMValueDisplayer;
+
+/// A slider that shows its value beside the knob while the user moves it. It counts in whole steps; `divisor`
+/// says how many of them make 1.
+class QMDisplaySlider : public QSlider {
+    Q_OBJECT
+    Q_PROPERTY(int divisor MEMBER _divisor)
+    Q_PROPERTY(bool showsBelow MEMBER _showsBelow)
+public:
+    explicit QMDisplaySlider(QWidget *parent = nullptr);
+    ~QMDisplaySlider() override;
+
+    /// How a value reads. Unless told, it is taken for the natural logarithm of what is shown: 6.09 is "440".
+    void setDisplay(const std::function<QString(double)> &display);
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void sliderChange(SliderChange change) override;
+    void hideEvent(QHideEvent *event) override;
+    void changeEvent(QEvent *event) override;
+
+private:
+    QString text() const;
+    void showValue();
+    void releaseDisplayer();
+
+    int _divisor = 1;
+    bool _showsBelow = false;
+    bool _held = false; ///< by the mouse
+    std::function<QString(double)> _display;
+    QPointer<QMValueDisplayer> _displayer;
+    QTimer _release;
+};

@@ -1,0 +1,102 @@
+#include "framework/controls/QMSoundUnitManager.h"
+
+#include "framework/controls/UnitFormat.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+using platform::UserDefaults;
+using Ticks = QMSoundUnitManager::Ticks;
+
+static const UnitFormat &currentFormat() {
+    static std::optional<UnitFormat> current;
+    const QString format = UserDefaults::standard().string("QMDisplayFormat", "|60:2|'|1:2|''|1/1000:3|");
+    if (!current || current->format() != format)
+        current.emplace(format);
+    return *current;
+}
+
+static double framesPerUnit(double rate, double tempo) {
+    const UserDefaults &defaults = UserDefaults::standard();
+    const qint64 unit = defaults.integer("QMDisplayUnit", 1);
+    if (unit == 1)
+        return rate;
+    if (unit != 2)
+        return 1;
+    const double used = tempo < 10 ? defaults.number("QMDefaultRythm") : tempo;
+    return 60 * rate / std::max(used, 10.0);
+}
+
+QString QMSoundUnitManager::stringForLength(int64_t frames, double rate, double tempo) {
+    if (rate < 1 || !currentFormat().isValid())
+        return tr("invalid");
+    return currentFormat().text(double(frames) / framesPerUnit(rate, tempo));
+}
+
+std::optional<int64_t> QMSoundUnitManager::lengthForString(const QString &text, double rate, double tempo) {
+    const std::optional<double> units = currentFormat().units(text);
+    if (rate < 1 || !units)
+        return {};
+    const double frames = *units * framesPerUnit(rate, tempo);
+    constexpr double longest = 0x1p53; // from there on a double no longer tells one frame from the next
+    return std::abs(frames) < longest ? std::optional(std::llround(frames)) : std::nullopt;
+}
+
+/// The divisor of a whole number that comes closest to the wanted one. 0: none is near.
+static int64_t divisorNear(int64_t number, double wanted) {
+    int64_t best = 0;
+    double smallestError = INFINITY;
+    for (int64_t divisor = std::max<int64_t>(1, wanted / 1.5); divisor < 1.5 * wanted && divisor <= number;
+         ++divisor) {
+        const double error = std::abs(divisor / wanted - 1);
+        if (number % divisor == 0 && error <= smallestError) {
+            smallestError = error;
+            best = divisor;
+        }
+    }
+    return best;
+}
+
+/// How many steps of a field, about as many as wanted, fill the next larger field evenly. 0: none do.
+static int64_t evenSteps(double inLarger, int64_t wanted) {
+    const int64_t number = std::llround(inLarger);
+    if (std::abs(inLarger - number) > 1e-4)
+        return 0;
+    // Among small divisors and their counterparts, so that few have to be tried.
+    if (wanted <= number / wanted)
+        return divisorNear(number, wanted);
+    const int64_t counterpart = divisorNear(number, double(number) / wanted);
+    return counterpart ? number / counterpart : 0;
+}
+
+static Ticks evenTicks(double step, int64_t steps) {
+    int64_t subdivisions = steps;
+    for (int64_t divisor = 2; subdivisions > 10;)
+        subdivisions % divisor == 0 ? subdivisions /= divisor : ++divisor;
+    return {step * steps, subdivisions == 1 ? 5 : int(subdivisions)};
+}
+
+/// 1, 2, 5 or 10 steps, or ten times as many, and so on.
+static Ticks decimalTicks(double step, int64_t wanted) {
+    for (; wanted > 10; wanted /= 10)
+        step *= 10;
+    const int steps = wanted < 2 ? 1 : wanted < 4 ? 2 : wanted < 8 ? 5 : 10;
+    return {step * steps, steps == 1 ? 5 : steps};
+}
+
+Ticks QMSoundUnitManager::scaleSpacings(double wanted, double rate, double tempo) {
+    if (!currentFormat().isValid())
+        return {wanted, 1};
+    std::vector<double> steps = currentFormat().factors();
+    for (double &step : steps)
+        step *= framesPerUnit(rate < 1000 ? 44100 : rate, tempo);
+    if (const double smallest = steps.back(); smallest >= wanted)
+        return {smallest, std::max(1, 5 * int(8 * smallest / (5 * wanted)))};
+
+    const auto step = std::ranges::find_if(steps, [wanted](double step) { return step < wanted; });
+    const int64_t count = wanted / *step;
+    const int64_t even = step == steps.begin() ? 0 : evenSteps(step[-1] / *step, count);
+    return even ? evenTicks(*step, even) : decimalTicks(*step, count);
+}

@@ -1,0 +1,46 @@
+#include "framework/controls/QMTrashIcon.h"
+
+#include "platform/base/PropertyList.h"
+#include "platform/desktop/Appearance.h"
+
+#include <QAbstractItemView>
+#include <QDropEvent>
+#include <QMimeData>
+#include <functional>
+#include <set>
+
+QMTrashIcon::QMTrashIcon(QWidget *parent) : QToolButton(parent) {
+    setIcon(platform::tintedIcon(":/icons/trash.svg"));
+    setToolTip(tr("Drop actions here to remove them"));
+    setAccessibleName(tr("Trash"));
+    setAutoRaise(true);
+    setFocusPolicy(Qt::NoFocus);
+    setAcceptDrops(true);
+}
+
+void QMTrashIcon::dragEnterEvent(QDragEnterEvent *event) {
+    if (!event->mimeData()->hasFormat(rowsFormat) || !qobject_cast<QAbstractItemView *>(event->source()))
+        return;
+    event->acceptProposedAction();
+    setDown(true);
+}
+
+void QMTrashIcon::dragLeaveEvent(QDragLeaveEvent *) { setDown(false); }
+
+void QMTrashIcon::dropEvent(QDropEvent *event) {
+    setDown(false);
+    const auto list = platform::readPropertyList(event->mimeData()->data(rowsFormat));
+    auto *table = qobject_cast<QAbstractItemView *>(event->source());
+    if (!list || !table)
+        return;
+    std::set<int, std::greater<>> rows; // from the last, so that the others keep their numbers
+    for (const QVariant &row : list->toList())
+        rows.insert(row.toInt());
+    for (const int row : rows)
+        table->model()->removeRow(row);
+    table->clearSelection(); // a table removes what is selected after a drag that moved something
+    event->acceptProposedAction();
+}
+
+/// Nothing happens on a click.
+void QMTrashIcon::mousePressEvent(QMouseEvent *event) { event->ignore(); }

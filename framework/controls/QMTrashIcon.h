@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QToolButton>
+
+/// Rows that are dropped here leave the table that they come from. A table lets go of them by putting their
+/// numbers into the drag, as a property list under the format below.
+class QMTrashIcon : public QToolButton {
+    Q_DECLARE_TR_FUNCTIONS(QMTrashIcon)
+public:
+    static constexpr auto rowsFormat = "MOVED_Action_ROWS_TYPE";
+
+    explicit QMTrashIcon(QWidget *parent = nullptr);
+
+protected:
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+};

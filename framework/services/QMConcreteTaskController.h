@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QDialog>
+#include <memory>
+
+class QMTaskController;
+class QMTaskView;
+class QScrollArea;
+
+/// The window in which running tasks show how far they are, one below the other. A task with a window of its
+/// own stands as a sheet on that.
+class QMConcreteTaskController : public QDialog {
+    Q_OBJECT
+public:
+    /// For QMTaskController::setViewMaker.
+    static std::unique_ptr<QMTaskView> viewForTask(const std::shared_ptr<QMTaskController> &task);
+
+    /// Closing the window of a sheet cancels its task. The shared window only goes out of sight, until the
+    /// next task comes.
+    void reject() override;
+
+private:
+    class View;
+    explicit QMConcreteTaskController(QWidget *parent);
+    static QMConcreteTaskController &windowForTask(const QMTaskController &task);
+
+    void addView(QWidget *view);
+    void removeView(QWidget *view);
+    void fitHeight();
+
+    QScrollArea *_scrollArea;
+};

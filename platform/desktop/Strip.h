@@ -1,0 +1,62 @@
+#pragma once
+
+#include "platform/events/Notifications.h"
+
+#include <QStringList>
+#include <QWidget>
+#include <functional>
+
+class QHBoxLayout;
+class QPushButton;
+
+namespace platform {
+
+/// Large buttons along the lower edge of a window, for fingers. All that they do can be done elsewhere in the
+/// window, so there is no strip until the user asks for it: "QMShowStrip" in the user defaults.
+class Strip : public QWidget {
+public:
+    static constexpr auto Space = "space"; ///< the identifier of what takes the room that is left
+
+    struct Item {
+        QWidget *widget = nullptr; ///< null: there is none at the moment
+        int priority = 0;          ///< where there isn't room for all, the lowest goes first
+    };
+
+    struct Contents {
+        QStringList items; ///< identifiers from left to right
+        /// Called when the strip is first seen, and for each reload.
+        std::function<Item(const QString &identifier)> make;
+
+        /// For a strip that the user may arrange: what there is to choose from, each with its title, and the
+        /// key of the user defaults that keeps the choice.
+        QList<std::pair<QString, QString>> choice = {};
+        QString key = {};
+    };
+
+    /// Belongs to the window, which makes room for it.
+    Strip(QWidget *window, const Contents &contents);
+
+    /// A button as strips have them. It doesn't take the focus from what the user is typing in.
+    static QPushButton *button(const QString &title, const QColor &colour = {});
+
+    void reload(); ///< makes the items anew
+
+    /// Asks the user what should be in it.
+    void arrange();
+
+protected:
+    bool eventFilter(QObject *window, QEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+
+private:
+    void follow(const Notice &) { showOrHide(); }
+    void showOrHide();
+    void place();
+    QStringList items() const;
+
+    const Contents _contents;
+    QHBoxLayout *_layout;
+    QList<Item> _items;
+};
+
+} // namespace platform

@@ -1,0 +1,144 @@
+#include "framework/controls/QMSoundUnitManager.h"
+
+#include "platform/system/UserDefaults.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+using platform::UserDefaults;
+
+namespace {
+
+enum Unit { Frames, Seconds, Beats };
+
+struct QMSoundUnitManagerTest : testing::Test {
+    ~QMSoundUnitManagerTest() override {
+        for (const char *key : {"QMDisplayFormat", "QMDisplayUnit", "QMDefaultRythm"})
+            UserDefaults::standard().setValue(key, {});
+    }
+
+    static void show(const QString &format, int unit = Seconds) {
+        UserDefaults::standard().setValue("QMDisplayFormat", format);
+        UserDefaults::standard().setValue("QMDisplayUnit", unit);
+    }
+    static QString text(int64_t frames, double rate = 44100, double tempo = 120) {
+        return QMSoundUnitManager::stringForLength(frames, rate, tempo);
+    }
+    static std::optional<int64_t> frames(const QString &text, double rate = 44100, double tempo = 120) {
+        return QMSoundUnitManager::lengthForString(text, rate, tempo);
+    }
+};
+
+TEST_F(QMSoundUnitManagerTest, ShowsAndReadsTheFieldsOfTheFormat) {
+    EXPECT_EQ(text(3682350), "01'23''500");
+    EXPECT_EQ(text(0), "00'00''000");
+    EXPECT_EQ(frames("1'0''0"), 60 * 44100);
+
+    const struct {
+        const char *format;
+        int unit;
+        const char *text;
+    } cases[] = {
+        {"|3600:2|:|60:2|:|1:2|.|1/1000:3|", Seconds, "00:01:23.500"},
+        {"|1/1000:3| ms of |1:1| s", Seconds, "500 ms of 83 s"},
+        {"|1:1|.|1/10:1|", Seconds, "83.5"},
+        {"|4:3|:|1:1|.|1/100:2|", Beats, "041:3.00"},
+        {"|1|%", Frames, "3682350%"},
+    };
+    for (const auto &[format, unit, expected] : cases) {
+        show(format, unit);
+        EXPECT_EQ(text(3682350), expected);
+        EXPECT_EQ(frames(expected), 3682350) << format;
+        EXPECT_EQ(text(-3682350), QString("-") + expected);
+        EXPECT_EQ(frames(QString("-") + expected), -3682350) << format;
+    }
+}
+
+TEST_F(QMSoundUnitManagerTest, GivesBackTheSameFrameOrAtLeastTheSameText) {
+    const auto forPositions = [](const auto &check) {
+        for (const double rate : {8000.0, 11025.0, 44100.0, 47952.048, 48000.0, 192000.0})
+            for (int64_t frame = 0; frame < 200; ++frame)
+                check(int64_t(rate * 36000) + frame, rate);
+    };
+    show("|3600:2|:|60:2|:|1:2|.|1/1000000:6|");
+    forPositions([](int64_t position, double rate) {
+        ASSERT_EQ(frames(text(position, rate), rate), position) << rate;
+    });
+    show("|60:2|'|1:2|''|1/10000:4|");
+    forPositions([](int64_t position, double rate) {
+        const QString shown = text(position, rate);
+        ASSERT_EQ(text(*frames(shown, rate), rate), shown) << rate;
+    });
+}
+
+TEST_F(QMSoundUnitManagerTest, ReadsWhatPeopleType) {
+    const struct {
+        const char *text;
+        std::optional<double> seconds;
+    } cases[] = {
+        {" 2 ", 120},
+        {"2:3", 123},
+        {"2:", 120},
+        {"0:1.5", 1.5},
+        {"0 : 1 . 25 s", 1.25},
+        {"0:1.0625s", 1.0625},
+        {"0:75.005", 75.005},
+        {"", {}},
+        {"soon", {}},
+        {"2'3", {}},
+        {"1:2:3", {}},
+        {"1:2.5 min", {}},
+        {"--1", {}},
+        {"1:-2", {}},
+        {"1234567890123456789", {}},
+        {"123456789012345678", {}},
+    };
+    show("|60:2|:|1:2|.|1/1000:3| s");
+    for (const auto &[text, seconds] : cases) {
+        const auto expected = seconds ? std::optional<int64_t>(*seconds * 48000) : std::nullopt;
+        EXPECT_EQ(frames(text, 48000), expected) << text;
+    }
+}
+
+TEST_F(QMSoundUnitManagerTest, RefusesFormatsThatMakeNoSense) {
+    for (const char *format : {"", "seconds", "|1:1", "|1:1||1:1|", "|1/0|", "|0|", "|-1|", "|1:%n|", "|a|",
+                               "|1|'|99999999999999999999|", "|32||16||8||4||2||1|"}) {
+        show(format);
+        EXPECT_EQ(text(44100), "invalid") << format;
+        EXPECT_EQ(frames("1"), std::nullopt) << format;
+        EXPECT_EQ(QMSoundUnitManager::scaleSpacings(123, 44100, 120).spacing, 123) << format;
+    }
+    show("|1:99|");
+    EXPECT_EQ(text(44100), "000000000000000001");
+    EXPECT_EQ(text(44100, 0), "invalid");
+}
+
+TEST_F(QMSoundUnitManagerTest, CountsBeatsAtTheDefaultTempoWhereThereIsNone) {
+    show("|1:1|", Beats);
+    for (const double none : {0.0, 9.9}) {
+        UserDefaults::standard().setValue("QMDefaultRythm", 90.0);
+        EXPECT_EQ(text(120 * 44100, 44100, none), "180");
+        EXPECT_EQ(frames("180", 44100, none), 120 * 44100);
+        UserDefaults::standard().setValue("QMDefaultRythm", 0.0);
+        EXPECT_EQ(text(120 * 44100, 44100, none), "20");
+        EXPECT_EQ(frames("20", 44100, none), 120 * 44100);
+    }
+}
+
+TEST_F(QMSoundUnitManagerTest, PutsTicksAtRoundTimes) {
+    const struct {
+        double wanted, spacing; // in seconds
+        int subdivisions;
+    } cases[] = {
+        {0.0001, 0.001, 80}, {0.0009, 0.001, 5}, {0.0011, 0.001, 5}, {0.007, 0.008, 8},
+        {0.3, 0.25, 5},      {1.1, 1, 5},        {7, 6, 6},          {25, 30, 5},
+        {61, 60, 5},         {130, 120, 2},      {800, 600, 5},
+    };
+    for (const auto &[wanted, spacing, subdivisions] : cases) {
+        const auto ticks = QMSoundUnitManager::scaleSpacings(wanted * 48000, 48000, 120);
+        EXPECT_NEAR(ticks.spacing / 48000, spacing, 1e-9) << wanted;
+        EXPECT_EQ(ticks.subdivisions, subdivisions) << wanted;
+    }
+}
+
+} // namespace

@@ -1,0 +1,160 @@
+/// Opens the windows of the editor as they really are, so that one can look at them:
+///
+///     gallery [NAME...]         opens them, or only these
+///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
+///                               makes them sharp
+#include "framework/services/QMConcreteTaskController.h"
+#include "framework/services/QMEditPresetsController.h"
+#include "framework/services/QMEffectController.h"
+#include "framework/services/QMLevelSettings.h"
+#include "framework/services/QMPlayer.h"
+#include "framework/services/QMTaskController.h"
+#include "framework/services/QMTaskView.h"
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/gallery/Controls.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QMenu>
+#include <QPushButton>
+#include <QStyleFactory>
+#include <QTemporaryDir>
+#include <QTranslator>
+
+namespace {
+
+/// Makes every text as long as German ones are.
+class LongWords : public QTranslator {
+public:
+    bool isEmpty() const override { return false; }
+    QString translate(const char *, const char *text, const char *, int) const override {
+        QString longer = text;
+        qsizetype end = longer.size();
+        while (end > 0 && !longer[end - 1].isLetter())
+            --end;
+        return end > 2 ? longer.insert(end, "sänderungen") : longer;
+    }
+};
+
+QPalette darkPalette() {
+    QPalette palette(QColor("#e6e6e6"), QColor("#353638"), QColor("#505256"), QColor("#1c1d1f"),
+                     QColor("#404246"), QColor("#e6e6e6"), QColor("#ffffff"), QColor("#232427"),
+                     QColor("#2d2e31"));
+    palette.setColor(QPalette::Highlight, QColor("#3d7bd9"));
+    palette.setColor(QPalette::HighlightedText, Qt::white);
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        palette.setColor(QPalette::Disabled, role, QColor("#85878c"));
+    return palette;
+}
+
+const QVariantList presets = {
+    QVariantMap{{"name", "Small Room"}, {"value", QVariantMap{{"level", 0.3}, {"delay", 40.0}}}},
+    QVariantMap{{"name", "Canyon & Valley"}, {"value", QVariantMap{{"level", 0.6}, {"delay", 800.0}}}},
+    QVariantMap{{"name", "Announcement in the hall of the central station"}, {"value", QVariantMap()}}};
+
+class Player : public QMPlayer {
+    bool start() override { return _playing = true; }
+    void stop() override { _playing = false; }
+    bool isPlaying() const override { return _playing; }
+    bool canBypass() const override { return true; }
+    bool _playing = false;
+};
+
+QWidget *echo() {
+    auto *dialog = new QMEffectController(
+        "EchoWindow", "QMEchoSettings2",
+        {{"level", 0.5}, {"unit", 0}, {"delay", 100.0}, {"further", false}, {"duration", 0.4}},
+        std::make_unique<QMLevelSettings>());
+    dialog->setPlayer(std::make_shared<Player>());
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *echoWithStrip() {
+    platform::UserDefaults::standard().setValue("QMShowStrip", true);
+    return echo();
+}
+
+QWidget *presetMenu() {
+    platform::UserDefaults::standard().setValue("QMEchoSettings2", presets);
+    QWidget *dialog = echo();
+    QMenu *menu = nullptr;
+    for (const auto *button : dialog->findChildren<QPushButton *>())
+        menu = button->menu() ? button->menu() : menu;
+    menu->popup(dialog->mapToGlobal(QPoint(80, 40)));
+    return menu;
+}
+
+QWidget *editPresets() {
+    auto *dialog = new QMEditPresetsController;
+    dialog->setSettings(presets);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *activity() {
+    static std::vector<std::unique_ptr<QMTaskView>> views;
+    const QMTaskStatus tasks[] = {
+        {.name = "Apply effect 'Echo'",
+         .taskName = "Process sound",
+         .progress = 0.4,
+         .timeLeft = "12 seconds"},
+        {.name = "Save /home/anna/Music/Recordings/2026/Concert in the town hall, second half.wav",
+         .progress = 0.8,
+         .timeLeft = "2 minutes",
+         .paused = true},
+        {.name = "Normalize", .taskName = "Wait for previous tasks to finish...", .indeterminate = true}};
+    views.clear();
+    for (const QMTaskStatus &status : tasks) {
+        views.push_back(QMConcreteTaskController::viewForTask(std::make_shared<QMTaskController>()));
+        views.back()->show(status);
+    }
+    for (QWidget *window : QApplication::topLevelWidgets())
+        if (dynamic_cast<QMConcreteTaskController *>(window) && window->isVisible())
+            return window;
+    return nullptr;
+}
+
+const struct {
+    const char *name;
+    QWidget *(*open)();
+} exhibits[] = {{"EditPresets", editPresets}, {"Echo", echo},         {"EchoWithStrip", echoWithStrip},
+                {"PresetMenu", presetMenu},   {"Activity", activity}, {"Controls", controls}};
+
+void save(const QString &folder) {
+    const QPalette light = QApplication::palette();
+    LongWords longWords;
+    for (const QString look : {"light", "dark", "long"}) {
+        QApplication::setPalette(look == "dark" ? darkPalette() : light);
+        if (look == "long")
+            QCoreApplication::installTranslator(&longWords);
+        for (const auto &[name, open] : exhibits) {
+            QWidget *window = open();
+            QCoreApplication::processEvents();
+            window->grab().save(QDir(folder).filePath(QString("%1-%2.png").arg(name, look)));
+            for (QWidget *opened : QApplication::topLevelWidgets())
+                opened->close();
+            platform::UserDefaults::standard().setValue("QMShowStrip", {});
+            QCoreApplication::processEvents();
+        }
+    }
+}
+
+} // namespace
+
+int main(int argc, char **argv) {
+    const QTemporaryDir settings; // the user's own stay as they are
+    qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
+    QApplication application(argc, argv);
+    const QStringList arguments = QApplication::arguments().mid(1);
+    if (arguments.value(0) == "--save") {
+        save(arguments.value(1, "."));
+    } else {
+        for (const auto &[name, open] : exhibits)
+            if (arguments.isEmpty() || arguments.contains(name))
+                open();
+        QApplication::exec();
+    }
+    platform::finishBackground(1);
+}
