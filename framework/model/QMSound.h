@@ -48,6 +48,8 @@ public:
 
     /// Puts other samples in the place of a range, and selects them. Undoable.
     void replace(const QMSoundSelection &range, const QMSoundData &by);
+    /// Puts other data in the place of all, which differs in a range alone, and another selection. Undoable.
+    void exchange(const QMSoundData &data, const QMSoundSelection &selection, const QMSoundSelection &range);
     /// The same with the selected part of another sound for the one that is selected here. No: their
     /// qualities differ.
     bool swapWith(const QMSound &other);
@@ -77,7 +79,6 @@ public:
 private:
     explicit QMSound(const QMSoundData &data);
 
-    void exchange(const QMSoundData &data, const QMSoundSelection &selection, const QMSoundSelection &range);
     void announce(const QString &name);
 
     struct State;
