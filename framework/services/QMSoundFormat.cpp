@@ -2,10 +2,10 @@
 
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
+#include "framework/services/QMSoundFormatFile.h"
 #include "framework/services/QMSoundFormatReader.h"
 #include "framework/services/QMSoundFormatWriter.h"
 #include "platform/system/Errors.h"
-#include "platform/system/Files.h"
 
 #include <QMimeDatabase>
 #include <QtEndian>
@@ -23,12 +23,8 @@ QVariantMap QMSoundFormat::metadataForFile(const QString &) const { return {}; }
 
 Result<> QMSoundFormat::setMetadata(const QVariantMap &metadata, const QString &path,
                                     const QString &destination, QMProcessing &task) const {
-    auto replacement = platform::FileReplacement::begin(destination);
-    if (!replacement)
-        return replacement.error();
-    if (Result<> copied = copyWithMetadata(metadata, path, replacement->path(), task); !copied)
-        return copied;
-    return replacement->commit();
+    return replaceSoundFile(
+        destination, [&](const QString &copy) { return copyWithMetadata(metadata, path, copy, task); });
 }
 
 Result<> QMSoundFormat::copyWithMetadata(const QVariantMap &, const QString &, const QString &,
@@ -53,7 +49,7 @@ QStringList QMSoundFormat::clipsLost(const Tracks &tracks) {
 }
 
 QStringList QMSoundFormat::envelopesLost(const Tracks &tracks) {
-    if (std::ranges::all_of(tracks, [](const auto &track) { return track->volumes().listIsTrivial(); }))
+    if (std::ranges::all_of(tracks, [](const auto &track) { return track->volumes()->listIsTrivial(); }))
         return {};
     return {tr("Volume envelopes will become part of the sound.")};
 }

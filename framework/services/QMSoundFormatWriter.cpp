@@ -1,14 +1,15 @@
 #include "framework/services/QMSoundFormatWriter.h"
 
 #include "framework/model/QMAudioConverter.h"
+#include "framework/model/QMMarkerList.h"
 #include "framework/model/QMQuantiser.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
+#include "framework/services/QMSoundFormatFile.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Errors.h"
-#include "platform/system/Files.h"
 
 #include <QScopeGuard>
 #include <algorithm>
@@ -91,42 +92,38 @@ std::shared_ptr<QMAudioSource> converted(const std::shared_ptr<QMAudioSource> &s
 bool isPlain(const QMTrack &track) {
     const auto isOne = [](const QMVolume &point) { return std::abs(point.volume - 1) < 0.00001; };
     const auto isZero = [](const QMVolume &point) { return point.volume == 0; };
-    return std::ranges::all_of(track.volumes().volumes(), isOne) &&
-           std::ranges::all_of(track.pannings().volumes(), isZero);
+    return std::ranges::all_of(track.volumes()->volumes(), isOne) &&
+           std::ranges::all_of(track.pannings()->volumes(), isZero);
 }
 
-/// Edits go on while a file is written. So each track is copied, all at the same moment; the samples stay
-/// where they are.
-Tracks tracksAsTheyAre(const Tracks &tracks) {
-    return platform::inMain([&] {
-        Tracks copies;
-        for (const auto &track : tracks)
-            copies.push_back(track->duplicateWithSound(QMSound::soundWithData(track->sound()->data())));
-        return copies;
-    });
-}
-
-/// Lets a function write a new file, which then takes the place of the one at the path.
-template <class Write> Result<> replaceFile(const QString &path, const Write &write) {
-    auto replacement = platform::FileReplacement::begin(path);
-    if (!replacement)
-        return replacement.error();
-    if (Result<> written = write(replacement->path()); !written)
-        return written;
-    return replacement->commit();
-}
+/// Edits go on while a file is written, which shows all as it was at one moment.
+struct Snapshot {
+    Snapshot(const Tracks &originals, const QVariantMap &tags) : metadata(tags) {
+        platform::inMain([&] {
+            for (const auto &track : originals)
+                tracks.push_back(track->duplicateTrack());
+            if (const auto markers = platform::archivedObject<QMMarkerList>(tags["QMMarkerList"]))
+                metadata["QMMarkerList"] =
+                    platform::archivedValue(std::make_shared<QMMarkerList>(markers->markers()));
+        });
+    }
+    Tracks tracks;
+    QVariantMap metadata;
+};
 
 } // namespace
 
 Result<> QMSoundFormatWriter::writeTracks(const Tracks &tracks, const QString &path,
                                           const QVariantMap &metadata, QMProcessing &task) {
-    const Tracks copies = tracksAsTheyAre(tracks);
-    return replaceFile(path, [&](const QString &file) { return writeNewFile(copies, file, metadata, task); });
+    const Snapshot now(tracks, metadata);
+    return replaceSoundFile(
+        path, [&](const QString &file) { return writeNewFile(now.tracks, file, now.metadata, task); });
 }
 
 Result<> QMSoundFormatWriter::writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,
                                           const QVariantMap &metadata, QMProcessing &task) {
-    return replaceFile(path, [&](const QString &file) { return writeNewFile(source, file, metadata, task); });
+    return replaceSoundFile(path,
+                            [&](const QString &file) { return writeNewFile(source, file, metadata, task); });
 }
 
 Result<> QMSoundFormatWriter::writeNewFile(const Tracks &tracks, const QString &path,
