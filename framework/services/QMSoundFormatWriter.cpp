@@ -6,7 +6,9 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackVolumeReader.h"
 #include "framework/model/QMVolumeList.h"
+#include "framework/services/QMMixerSource.h"
 #include "framework/services/QMSoundFormatFile.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Errors.h"
@@ -92,7 +94,7 @@ std::shared_ptr<QMAudioSource> converted(const std::shared_ptr<QMAudioSource> &s
 bool isPlain(const QMTrack &track) {
     const auto isOne = [](const QMVolume &point) { return std::abs(point.volume - 1) < 0.00001; };
     const auto isZero = [](const QMVolume &point) { return point.volume == 0; };
-    return std::ranges::all_of(track.volumes()->volumes(), isOne) &&
+    return track.effects().empty() && std::ranges::all_of(track.volumes()->volumes(), isOne) &&
            std::ranges::all_of(track.pannings()->volumes(), isZero);
 }
 
@@ -138,9 +140,16 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
                                                                             const QVariantMap &) {
     if (tracks.empty())
         return platform::errorWithText(tr("There is nothing to save."));
-    if (tracks.size() == 1 && isPlain(*tracks.front()))
-        return QMSoundReader::readSound(tracks.front()->sound());
-    return platform::errorWithText(tr("Tracks can't be mixed yet."));
+    QMSoundQuality quality = tracks.back()->sound()->quality();
+    if (tracks.size() == 1) {
+        const auto &track = tracks.front();
+        if (isPlain(*track))
+            return QMSoundReader::readSound(track->sound());
+        return converted(std::make_shared<QMTrackVolumeReader>(track), quality.format());
+    }
+    const auto mix = QMMixerSource::mixTracks(tracks);
+    quality.setChannels(int(mix->format().channels));
+    return converted(mix, quality.format());
 }
 
 Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> &original,

@@ -1,6 +1,8 @@
 #include "framework/services/QMSoundFormatWriter.h"
 
-#include "framework/model/QMSoundQuality.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/system/Files.h"
 #include "tests/framework/model/ListSource.h"
@@ -136,4 +138,23 @@ TEST_F(QMSoundFormatWriterTest, DithersToTheBitsThatTheFormatKeeps) {
         };
         EXPECT_EQ(std::ranges::all_of(samples(), isStep), dithers) << level;
     }
+}
+
+TEST_F(QMSoundFormatWriterTest, MakesOneSoundOfTheTracks) {
+    const auto track = [](std::vector<float> samples) {
+        return QMTrack::trackForSound(QMSound::soundWithData(
+            QMSoundData::store({44100, 4, 1}, samples.data(), int64_t(samples.size()))));
+    };
+    const auto first = track({0.5F, 0.25F, -0.5F}), second = track({0.25F, 0.25F});
+    second->setOffset(2);
+    ASSERT_TRUE(Writer().writeTracks({first}, path, {}, *task));
+    EXPECT_EQ(samples(), (std::vector<float>{0.5F, 0.25F, -0.5F}));
+    ASSERT_TRUE(Writer().writeTracks({first, second}, path, {}, *task));
+    EXPECT_EQ(samples(), (std::vector<float>{0.5F, 0.25F, -0.25F, 0.25F}));
+
+    first->volumes()->replaceVolumesWith({{0, 2}, {2, 2}});
+    ASSERT_TRUE(Writer().writeTracks({first}, path, {}, *task));
+    EXPECT_EQ(samples(), (std::vector<float>{1, 0.5F, -1}));
+
+    EXPECT_FALSE(Writer().writeTracks({}, path, {}, *task));
 }
