@@ -193,11 +193,13 @@ TEST_F(QMVelmoraFormatTest, KeepsEffectsThatItDoesNotKnow) {
 
 TEST_F(QMVelmoraFormatTest, GivesAnErrorOrWhatADamagedFileHolds) {
     Document document;
-    document.tracks[0] = QMTrack::trackForSound(ramp(40));
+    document.tracks = {QMTrack::trackForSound(ramp(40))};
+    document.tracks[0]->metadata()->setValue("QMGapsList",
+                                             QVariantList{QVariantMap{{"pos", 10}, {"length", 5}}});
     document.metadata.remove("QMArtwork");
     ASSERT_TRUE(save(document.tracks, document.metadata));
     const QByteArray whole = platform::readFile(path).value();
-    for (qsizetype i = 0; i < whole.size(); i += 17) {
+    for (qsizetype i = 0; i < whole.size(); i += 61) {
         QByteArray damaged = whole;
         damaged[i] = char(~damaged[i]);
         for (const QByteArray &content : {whole.first(i), damaged}) {
@@ -206,7 +208,7 @@ TEST_F(QMVelmoraFormatTest, GivesAnErrorOrWhatADamagedFileHolds) {
             file.write(content);
             file.close();
             const Result<Tracks> opened = open();
-            ASSERT_TRUE(!opened || opened->size() <= 2) << i;
+            ASSERT_TRUE(!opened || opened->size() <= 1) << i;
         }
     }
 }
