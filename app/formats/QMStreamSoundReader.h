@@ -4,8 +4,8 @@
 
 class CStream;
 
-/// Delivers the samples that lie in a stream from its marker on, so many bytes of them, as they are. Nobody
-/// else moves the marker meanwhile.
+/// Delivers the samples that lie in a stream from its marker on, so many bytes of them, once and as they are.
+/// Nobody else moves the marker meanwhile.
 class QMStreamSoundReader : public QMAudioSource {
 public:
     QMStreamSoundReader(CStream &source, int64_t length, const platform::StreamDescription &format) :

@@ -15,7 +15,7 @@
 #include "platform/system/Errors.h"
 
 #include <QImage>
-#include <cmath>
+#include <algorithm>
 
 using platform::Result;
 using platform::StreamDescription;
@@ -33,19 +33,34 @@ template <class T> static T readNumber(CStream &file, quint32 chunk, T absent) {
     return number;
 }
 
-/// Not valid: there is none, or none that can be read.
-static QVariant readArchive(CStream &file, quint32 chunk, const platform::ArchiveDecoders &decoders) {
+/// Empty: there is none.
+static QByteArray readBytes(CStream &file, quint32 chunk) {
     qint64 size = 0;
     if (!file.OpenFirstChunk(chunk, &size))
         return {};
-    const auto value =
-        platform::readArchive(file.ReadBytes(std::min<qint64>(size, MostArchiveBytes)), decoders);
+    const QByteArray content = file.ReadBytes(std::min<qint64>(size, MostArchiveBytes));
     file.CloseChunk();
+    return content;
+}
+
+/// Not valid: there is none, or none that can be read.
+static QVariant readArchive(CStream &file, quint32 chunk, const platform::ArchiveDecoders &decoders) {
+    const QByteArray archive = readBytes(file, chunk);
+    if (archive.isEmpty())
+        return {};
+    const Result<QVariant> value = platform::readArchive(archive, decoders);
     if (!value) {
         qCInfo(platform::logger) << "The metadata chunk could not be read." << value.error().text;
         return {};
     }
     return *value;
+}
+
+/// The archive of a track's effects. Empty: it has none.
+static QByteArray readEffects(CStream &file) {
+    const QByteArray archive = readBytes(file, fourChars("effs"));
+    const Result<QVariant> effects = platform::readArchive(archive);
+    return effects && effects->toList().isEmpty() ? QByteArray() : archive;
 }
 
 /// How the samples of a track lie in the file. Empty: the file is damaged.
@@ -73,7 +88,7 @@ static QVariantList restoreGaps(const QVariantList &list, bool leftOut, QMSoundD
     for (const QVariant &gap : list) {
         const QVariantMap entry = gap.toMap();
         const int64_t position = entry["pos"].toLongLong(), length = entry["length"].toLongLong();
-        const int64_t most = leftOut ? MostFrames : data.length() - position;
+        const int64_t most = leftOut ? MostFrames - data.length() : data.length() - position;
         if (position < end || position > data.length() || length < 0 || length > most)
             continue;
         if (leftOut)
@@ -100,33 +115,39 @@ static void readEnvelopes(CStream &file, QMTrack &track) {
         track.envelopes()[i]->replaceVolumesWith(content.envelopes[i].points);
 }
 
-/// From the chunk list that is open.
-static Result<std::shared_ptr<QMTrack>> readTrack(CStream &file, QMProcessing &task) {
+/// The frames that are in the file, as floats.
+static Result<QMSoundData> readSamples(CStream &file, QMProcessing &task) {
     const StreamDescription format = readFormat(file);
-    QVariantMap metadata = readArchive(file, fourChars("mdat"), imageDecoders()).toMap();
-    const bool leftOut = readNumber<qint16>(file, fourChars("gapc"), 0) != 0;
-    const int64_t offset = readNumber<qint64>(file, fourChars("offs"), 0);
     qint64 size = 0;
-    if (format.isEmpty() || std::abs(offset) > MostFrames || !file.OpenFirstChunk(fourChars("data"), &size))
+    if (format.isEmpty() || !file.OpenFirstChunk(fourChars("data"), &size))
         return platform::errorWithText(QMVelmoraReader::tr("The document is damaged."));
-
     const QMSoundQuality quality(format.rate, 4, int(format.channels));
     const auto source = std::make_shared<QMStreamSoundReader>(file, size, format);
-    const auto read = QMSound::soundFromSource(source, quality, &task);
+    const auto sound = QMSound::soundFromSource(source, quality, &task);
     file.CloseChunk();
-    if (!read)
-        return read.error();
+    if (!sound)
+        return sound.error();
+    return (*sound)->data();
+}
 
-    if (file.OpenFirstChunk(fourChars("effs"), &size) && size < MostArchiveBytes)
-        metadata[QMVelmoraFormat::KeptEffects] = file.ReadBytes(size);
-    QMSoundData data = (*read)->data();
+/// From the chunk list that is open.
+static Result<std::shared_ptr<QMTrack>> readTrack(CStream &file, QMProcessing &task) {
+    Result<QMSoundData> data = readSamples(file, task);
+    if (!data)
+        return data.error();
+    const bool leftOut = readNumber<qint16>(file, fourChars("gapc"), 0) != 0;
+    const int64_t offset = readNumber<qint64>(file, fourChars("offs"), 0);
+    QVariantMap metadata = readArchive(file, fourChars("mdat"), imageDecoders()).toMap();
     if (metadata.contains("QMGapsList"))
-        metadata["QMGapsList"] = restoreGaps(metadata["QMGapsList"].toList(), leftOut, data);
-    const auto track = QMTrack::trackForSound(QMSound::soundWithData(data));
+        metadata["QMGapsList"] = restoreGaps(metadata["QMGapsList"].toList(), leftOut, *data);
+    if (const QByteArray effects = readEffects(file); !effects.isEmpty())
+        metadata[QMVelmoraFormat::KeptEffects] = effects;
+
+    const auto track = QMTrack::trackForSound(QMSound::soundWithData(*data));
     QVariantMap objects = track->metadata()->objects(); // what a new track has
     objects.insert(metadata);
     track->metadata()->replaceEntriesFromDictionary(objects);
-    track->setOffset(offset);
+    track->setOffset(std::clamp(offset, -MostFrames, MostFrames));
     track->sound()->setSafeSelection({});
     readEnvelopes(file, *track);
     return track;
@@ -147,9 +168,12 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
     if (!file.IsValid())
         return platform::errorWithCode(file.LastError());
     file.SetChunkType(CStream::WideSizes);
-    if (file.OpenChunk() != fourChars("velm"))
+    quint32 identifier;
+    file >> identifier;
+    if (identifier != fourChars("velm"))
         return platform::errorWithText(tr("This is not a Velmora document."));
-    file.OpenChunkList(); // to the end of the file, whatever the size says: the writer may not have got there
+    file.SetMarker(12); // behind the size, which may not be right: what the file holds counts
+    file.OpenChunkList();
 
     metadata = readMetadata(file);
     metadata["QMCodec"] = QMSoundFormat::stringForFormat(StreamDescription::LinearPcm);
