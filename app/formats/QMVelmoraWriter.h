@@ -21,6 +21,7 @@ public:
     platform::Result<> endWrite() override;
 
 protected:
+    bool keepsOvershoots() const override { return true; } // who made it too loud can still turn it down
     platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                     QMProcessing &task) override;
 

@@ -189,7 +189,7 @@ Result<> QMSoundFormatWriter::writeBlocks(QMAudioSource &source, int64_t blockBy
         const BlockReader::Block &block = blocks.next();
         if (block.frames == 0)
             break;
-        if (format.isFloat())
+        if (format.isFloat() && !keepsOvershoots())
             limit(static_cast<float *>(block.data()), block.frames * format.channels);
         if (Result<> result = writeBlock(block.data(), block.frames * format.bytesPerFrame); !result)
             return result;

@@ -36,8 +36,8 @@ public:
     /// As many frames as can be told beforehand, or 0. The writer may ask for smaller blocks.
     virtual platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                               int64_t &blockBytes) = 0;
-    /// Whole interleaved frames of that quality. Floats lie between -1 and 1. The next block is read
-    /// meanwhile.
+    /// Whole interleaved frames of that quality. Floats lie between -1 and 1 unless keepsOvershoots. The next
+    /// block is read meanwhile.
     virtual platform::Result<> writeBlock(const void *samples, int64_t bytes) = 0;
     virtual platform::Result<> endWriteData() = 0;
     /// Closes the file, and tells whether all of it could be written.
@@ -49,6 +49,9 @@ public:
     void setDitheringLevel(int bits) { _ditheringLevel = bits; }
 
 protected:
+    /// Yes: floats beyond full scale come to writeBlock as they are, for files whose readers can bear them.
+    virtual bool keepsOvershoots() const { return false; }
+
     /// What of the tracks goes into the file: their mix, unless the format has places for more channels.
     virtual platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
                                                                              const QVariantMap &metadata);

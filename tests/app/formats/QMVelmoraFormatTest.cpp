@@ -70,7 +70,9 @@ struct Document {
         clips->setName("Γιώργος");
         clips->volumes()->addVolume({1000, 0.5F});
         clips->pannings()->addVolume({2000, -0.25F});
-        const auto late = QMTrack::trackForSound(ramp(777));
+        const std::vector<float> tooLoud(777, -2.5F);
+        const auto late = QMTrack::trackForSound(
+            QMSound::soundWithData(QMSoundData::store({48000, 4, 1}, tooLoud.data(), 777)));
         late->setOffset(-12'345);
         late->metadata()->setValue("mute", true);
         tracks = {clips, late};
