@@ -65,11 +65,11 @@ qint64 CFile::ReadBlock(void *data, qint64 position, qint64 length) {
     return there;
 }
 
-void CFile::WriteBlock(const void *data, qint64 position, qint64 length) {
+bool CFile::WriteBlock(const void *data, qint64 position, qint64 length) {
     flush();
     if (!_buffer.isEmpty()) // else other threads may be here
         _buffer.clear();
-    writeFile(data, position, length);
+    return writeFile(data, position, length);
 }
 
 qint64 CFile::Read(qint64 position, void *data, qint64 length) {
@@ -94,8 +94,10 @@ void CFile::Write(qint64 position, const void *data, qint64 length) {
         _buffer.truncate(0);
         _bufferStart = position;
     }
-    if (length >= BufferSize)
-        return writeFile(data, position, length);
+    if (length >= BufferSize) {
+        writeFile(data, position, length);
+        return;
+    }
     _buffer.append(static_cast<const char *>(data), length);
     _bufferChanged = true;
 }
@@ -124,16 +126,19 @@ qint64 CFile::readFile(void *data, qint64 position, qint64 length) {
     return done;
 }
 
-void CFile::writeFile(const void *data, qint64 position, qint64 length) {
+bool CFile::writeFile(const void *data, qint64 position, qint64 length) {
     qint64 done = 0;
     while (done < length) {
         const ssize_t size =
             pwrite(_file, static_cast<const char *>(data) + done, size_t(length - done), position + done);
         if (size >= 0)
             done += size;
-        else if (errno != EINTR)
-            return SetError(errno);
+        else if (errno != EINTR) {
+            SetError(errno);
+            return false;
+        }
     }
+    return true;
 }
 
 QString CFile::TemporaryFileName(int number) {

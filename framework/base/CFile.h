@@ -25,9 +25,9 @@ public:
     qint64 GetStreamLength() const override;
 
     /// By position, without the marker. Any number of threads may call them at once, while none uses the
-    /// stream. Memory for which there are no bytes is left alone.
+    /// stream. Memory for which there are no bytes is left alone. No: not all could be written.
     qint64 ReadBlock(void *data, qint64 position, qint64 length);
-    void WriteBlock(const void *data, qint64 position, qint64 length);
+    bool WriteBlock(const void *data, qint64 position, qint64 length);
 
 protected:
     CFile() = default;
@@ -41,7 +41,7 @@ private:
     qint64 Read(qint64 position, void *data, qint64 length) override;
     void Write(qint64 position, const void *data, qint64 length) override;
     qint64 readFile(void *data, qint64 position, qint64 length);
-    void writeFile(const void *data, qint64 position, qint64 length);
+    bool writeFile(const void *data, qint64 position, qint64 length);
     void flush();
 
     CFileRec _record;

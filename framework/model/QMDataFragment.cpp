@@ -1,5 +1,8 @@
 #include "framework/model/QMDataFragment.h"
 
+#include "framework/model/QMTempSpace.h"
+#include "platform/system/UserDefaults.h"
+
 #include <QCoreApplication>
 #include <atomic>
 #include <cassert>
@@ -10,19 +13,27 @@ namespace {
 
 std::atomic<int64_t> memoryInUse = 0;
 
-/// Memory that goes back to the system as soon as it is free, however the heap looks.
+/// Big blocks come from the system and go back to it as soon as they are free, however the heap looks.
 class Memory {
 public:
-    explicit Memory(int64_t size) : _size(size) {
-        void *pages = mmap(nullptr, size_t(size), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-        if (pages == MAP_FAILED)
-            throw QMStorageError(QCoreApplication::translate("QMDataFragment", "Not enough memory."));
-        madvise(pages, size_t(size), MADV_HUGEPAGE);
-        _bytes = static_cast<std::byte *>(pages);
+    explicit Memory(int64_t size) : _size(size), _mapped(size >= 1 << 20) {
+        if (_mapped) {
+            void *pages =
+                mmap(nullptr, size_t(size), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+            if (pages == MAP_FAILED)
+                throw QMStorageError(QCoreApplication::translate("QMDataFragment", "Not enough memory."));
+            madvise(pages, size_t(size), MADV_HUGEPAGE);
+            _bytes = static_cast<std::byte *>(pages);
+        } else {
+            _bytes = new std::byte[size_t(size)];
+        }
         memoryInUse += size;
     }
     ~Memory() {
-        munmap(_bytes, size_t(_size));
+        if (_mapped)
+            munmap(_bytes, size_t(_size));
+        else
+            delete[] _bytes;
         memoryInUse -= _size;
     }
     Memory(const Memory &) = delete;
@@ -32,7 +43,8 @@ public:
 
 private:
     std::byte *_bytes;
-    int64_t _size;
+    const int64_t _size;
+    const bool _mapped;
 };
 
 } // namespace
@@ -51,7 +63,22 @@ private:
     const Memory _memory;
 };
 
+class QMDiskDataFragment : public QMDataFragment {
+public:
+    QMDiskDataFragment(const QMSoundQuality &quality, const void *samples, int64_t frames) :
+        QMDataFragment(QMSummary(quality, samples, frames), frames), _space(frames * quality.sample()) {
+        _space.write(samples);
+    }
+    void readData(void *to, int64_t offset, int64_t bytes) const override { _space.read(to, offset, bytes); }
+
+private:
+    const QMTempSpace _space;
+};
+
 std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality,
                                                             const void *samples, int64_t frames) {
-    return std::make_shared<const QMRAMDataFragment>(quality, samples, frames);
+    const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage", 128) << 20;
+    if (memoryInUse + frames * quality.sample() < budget)
+        return std::make_shared<const QMRAMDataFragment>(quality, samples, frames);
+    return std::make_shared<const QMDiskDataFragment>(quality, samples, frames);
 }

@@ -20,13 +20,18 @@ QMSoundData QMSoundData::silence(const QMSoundQuality &quality, int64_t frames) 
 QMSoundData QMSoundData::store(const QMSoundQuality &quality, const void *samples, int64_t frames) {
     if (frames <= 0)
         return QMSoundData(quality);
-    return fromFragment(quality, QMDataFragment::store(quality, samples, frames));
+    return QMSoundData(quality, {QMDataFragment::store(quality, samples, frames)});
 }
 
-QMSoundData QMSoundData::fromFragment(const QMSoundQuality &quality,
-                                      std::shared_ptr<const QMDataFragment> fragment) {
-    const int64_t frames = fragment->frames();
-    return QMSoundData(quality, Pieces{{std::move(fragment), 0, 0, frames, nullptr, nullptr}});
+QMSoundData::QMSoundData(const QMSoundQuality &quality,
+                         const std::vector<std::shared_ptr<const QMDataFragment>> &fragments) :
+    _quality(quality) {
+    Pieces pieces;
+    for (const auto &fragment : fragments) {
+        const int64_t start = pieces.empty() ? 0 : pieces.back().end();
+        pieces.push_back({fragment, 0, start, fragment->frames(), nullptr, nullptr});
+    }
+    _pieces = std::make_shared<const Pieces>(std::move(pieces));
 }
 
 int64_t QMSoundData::length() const { return _pieces->empty() ? 0 : _pieces->back().end(); }
@@ -37,6 +42,8 @@ QMSoundData::Pieces::const_iterator QMSoundData::pieceAt(int64_t position) const
 }
 
 void QMSoundData::read(void *to, int64_t position, int64_t frames) const {
+    if (frames <= 0)
+        return;
     const int64_t size = _quality.sample();
     auto *bytes = static_cast<std::byte *>(to);
     const int64_t end = position + frames;
@@ -147,4 +154,23 @@ QMPeak QMSoundData::peak(int channel, int64_t from, int64_t to) const {
             peak.add(piece->peak(channel, first, last));
     }
     return peak;
+}
+
+void QMSoundData::summarise(int64_t from, int64_t to, int channel, QMPeak *values, int count) const {
+    const double step = double(to - from) / count;
+    const auto start = [&](int index) { return from + int64_t(step * index); };
+    if (step >= QMSummary::Factor) {
+        for (int i = 0; i < count; i++)
+            values[i] = peak(channel, start(i), start(i + 1));
+        return;
+    }
+    // So close that each sample counts.
+    std::vector<std::byte> samples(size_t((to - from) * _quality.sample()));
+    read(samples.data(), from, to - from);
+    for (int i = 0; i < count; i++) {
+        const int64_t frames = std::max<int64_t>(start(i + 1) - start(i), 1);
+        const int64_t first = std::min(start(i), to - frames);
+        values[i] = QMSummary(_quality, samples.data() + (first - from) * _quality.sample(), frames)
+                        .peak(channel, 0, frames);
+    }
 }

@@ -18,8 +18,9 @@ public:
     static QMSoundData silence(const QMSoundQuality &quality, int64_t frames);
     /// Stores interleaved frames. Throws a QMStorageError.
     static QMSoundData store(const QMSoundQuality &quality, const void *samples, int64_t frames);
-    static QMSoundData fromFragment(const QMSoundQuality &quality,
-                                    std::shared_ptr<const QMDataFragment> fragment);
+    /// One behind the other.
+    QMSoundData(const QMSoundQuality &quality,
+                const std::vector<std::shared_ptr<const QMDataFragment>> &fragments);
 
     const QMSoundQuality &quality() const { return _quality; }
     int64_t length() const;
@@ -32,6 +33,8 @@ public:
     QMSoundData replaced(int64_t from, int64_t to, const QMSoundData &by) const;
     QMSoundData joined(const QMSoundData &end) const { return replaced(length(), length(), end); }
 
+    /// The samples of a range that lies in it, looked at from afar: each value is the peak of its part.
+    void summarise(int64_t from, int64_t to, int channel, QMPeak *values, int count) const;
     /// The peak of a range. At a coarser look than single frames it may take in up to 511 frames around.
     QMPeak peak(int channel, int64_t from, int64_t to) const;
 

@@ -1,94 +1,117 @@
 #pragma once
 
-#include "framework/model/QMSoundSelection.h"
+#include "framework/model/QMTrackContent.h"
 #include "platform/base/Result.h"
 
 #include <QVariantMap>
 #include <memory>
 #include <utility>
-#include <vector>
 
 class QMAccessController;
-class QMAudioSource;
+class QMEffectUnit;
 class QMProcessing;
 class QMSound;
-class QMSoundQuality;
-class QMTaskController;
 class QMUndoManager;
 class QMUndoableMutableDictionary;
-class QMVolumeList;
+struct QMTrackPiece;
 
-/// One track of a document: a sound, where it lies on the document's timeline, how it is divided into clips,
-/// how loud and where it is heard, and what it is called.
+/// One track of a document: a sound, how it is divided into clips, where it lies on the document's timeline,
+/// how loud and where it is heard, and what it is called. Positions count frames of the track's own sound.
 ///
-/// Positions count frames of the track's own sound. A gap is a silent stretch between two clips.
+/// Edits work on what is selected in the sound, fade over its seams if the user wants that, and are one undo
+/// step each. They take no longer for a long sound, except where samples have to be converted. The main
+/// thread changes a track; whoever edits from elsewhere waits for it. The document's undo manager and access
+/// controller serve all its tracks.
+///
+/// It posts "QMTrack ChangeOffset" and "QMChangeEnvelope", and "QMTrackSwapped" with the "selection" that was
+/// replaced, the "newLength" and the "markers" that came along.
 class QMTrack : public std::enable_shared_from_this<QMTrack> {
 public:
-    struct Gap {
-        int64_t position = 0;
-        int64_t length = 0;
-        bool locked = false; ///< keeps its length when an edit before it moves what follows
-        bool operator==(const Gap &) const = default;
-        int64_t end() const { return position + length; }
-    };
-    struct Clip {
-        int64_t start, end;
-        int64_t gapLength; ///< behind it
-    };
-
     static std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound);
     ~QMTrack();
 
-    std::shared_ptr<QMSound> sound() const;
-    std::shared_ptr<QMUndoManager> undoManager() const;
+    std::shared_ptr<QMSound> sound() const { return _sound; }
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
-    /// Who works on the track for longer asks here first.
-    QMAccessController &accessController() const;
+    std::shared_ptr<QMUndoManager> undoManager() const { return _manager.lock(); }
+    /// A track of its own has one of its own.
+    std::shared_ptr<QMAccessController> accessController() const { return _accessController; }
+    void setAccessController(const std::shared_ptr<QMAccessController> &controller) {
+        _accessController = controller;
+    }
 
-    /// "volume", "mute", "type", "name", "QMBeats" and whatever else is kept with the track.
-    QMUndoableMutableDictionary &metadata() const;
-    void setName(const QString &name);
+    /// "volume", "mute", "type" (an index into locations()), "name", "QMBeats", "QMGapsList", and whatever
+    /// else is kept.
+    const std::shared_ptr<QMUndoableMutableDictionary> &metadata() const { return _metadata; }
+    QString name() const;
+    void setName(const QString &name); ///< "Rename Track" undoes it
+    /// Where a track can be heard, for the user.
+    QStringList locations() const;
 
-    /// Where on the timeline the sound begins.
     int64_t offset() const;
     void setOffset(int64_t frames);
-    void changeOffset(int64_t from, int64_t to); ///< undoably
+    void changeOffset(int64_t frames); ///< "Move Track" undoes it
 
-    QMVolumeList &volumes() const;
-    QMVolumeList &pannings() const;
-    std::vector<std::shared_ptr<QMVolumeList>> envelopes() const;
+    const std::shared_ptr<QMVolumeList> &volumes() const { return _envelopes[0]; }
+    const std::shared_ptr<QMVolumeList> &pannings() const { return _envelopes[1]; }
+    /// Volume and panning are the first two.
+    const std::vector<std::shared_ptr<QMVolumeList>> &envelopes() const { return _envelopes; }
     void setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes);
-    /// The gains of the left and the right channel at a frame.
+    /// The gains of the left and the right channel at a frame, by both envelopes.
     std::pair<float, float> volumesAt(int64_t frame) const;
+    /// Points at the ends of clips stay where they are.
+    bool canMoveVolume(const QMVolume &volume) const;
 
-    std::vector<Gap> gaps() const;
-    std::vector<Clip> clips() const;
-    bool posInGap(int64_t position) const;
-    /// Where the clip around a position begins and ends.
-    int64_t gapEndBefore(int64_t position) const;
-    int64_t gapStartAfter(int64_t position) const;
+    std::vector<std::shared_ptr<QMEffectUnit>> effects() const;
+    void setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effects);
+
+    /// Everything that edits change together.
+    QMTrackContent content() const;
+    std::vector<QMGap> gaps() const;
+    /// Clip edits: each answers the content after it.
+    void splitClip();                  ///< at what is selected
+    void mergeClips(const QMGap &gap); ///< on both sides of a gap
+    void removeAllGaps();
+    void resizeGap(const QMGap &gap, int64_t length);
+
     /// Wider on both sides, but not beyond the clip.
     QMSoundSelection extendSelection(const QMSoundSelection &selection, int64_t frames) const;
-    /// What effects work on: what is selected, or else the clip at that place.
+    /// The clip that holds the middle of what is selected.
+    QMSoundSelection extendedSelection() const;
+    /// What effects work on: what is selected, or else that clip.
     QMSoundSelection selectionForEffect() const;
+    int64_t smartEditLength() const;
 
-    /// Each is one undo step. Content goes through the QMPasteboard.
-    platform::Result<> copy(QMProcessing *task);
-    platform::Result<> cut(QMProcessing *task);
-    platform::Result<> paste(QMProcessing *task);
-    platform::Result<> clear(QMProcessing *task);
-    platform::Result<> silence(QMProcessing *task);
-    platform::Result<> crop(const std::shared_ptr<QMTaskController> &task);
+    QMTrackPiece copy() const;
+    void clear();
+    void silence();
+    void crop();
+    /// Puts a piece in the place of what is selected, converted to what the track has.
+    platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
+    /// Puts samples of the track's quality there, whose first and last frames are there to fade over.
+    /// Envelopes follow.
+    void replaceSelection(const QMSoundData &data, const QString &undoName);
+    /// The same for a piece that fits already.
+    void replaceSelection(const QMTrackPiece &piece, const QString &undoName);
 
-    /// A track like this with other samples, or with a copy of them.
+    /// A track like this with another sound, nothing of which can be undone.
     std::shared_ptr<QMTrack> duplicateWithSound(const std::shared_ptr<QMSound> &sound) const;
-    platform::Result<std::shared_ptr<QMTrack>> duplicateTrack(QMProcessing *task) const;
+    std::shared_ptr<QMTrack> duplicateTrack() const;
+    /// This very track when it has that quality.
     platform::Result<std::shared_ptr<QMTrack>> convertToQuality(const QMSoundQuality &quality,
                                                                 QMProcessing *task);
 
 private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
-    struct State;
-    const std::unique_ptr<State> _state;
+    void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
+                    const QMSoundSelection &replaced, const QString &undoName);
+    void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
+    platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, QMProcessing *task) const;
+
+    const std::shared_ptr<QMSound> _sound;
+    const std::shared_ptr<QMUndoableMutableDictionary> _metadata;
+    std::weak_ptr<QMUndoManager> _manager;
+    std::shared_ptr<QMAccessController> _accessController;
+    std::vector<std::shared_ptr<QMVolumeList>> _envelopes;
+    std::vector<std::shared_ptr<QMEffectUnit>> _effects;
 };

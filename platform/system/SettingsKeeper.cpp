@@ -44,6 +44,7 @@ SettingsKeeper::SettingsKeeper() :
     _changed(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)),
     _ending(eventfd(0, EFD_CLOEXEC)),
     _watch(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)) {
+    (void)createPrivateFolder(settingsFolder()); // a failure shows when something is to be written
     watchFolder();
     _thread = std::thread([this] { run(); });
     std::atexit([] { shared().end(); });
@@ -57,9 +58,8 @@ std::shared_ptr<SettingsStore> SettingsKeeper::store(const QString &domain) {
     return store;
 }
 
-/// Again and again, since somebody may have removed it.
+/// Again and again: it may have been removed, and made anew.
 void SettingsKeeper::watchFolder() const {
-    (void)createPrivateFolder(settingsFolder()); // a failure shows when something is to be written
     inotify_add_watch(_watch, QFile::encodeName(settingsFolder()), IN_CLOSE_WRITE | IN_MOVE | IN_DELETE);
 }
 

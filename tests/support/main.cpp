@@ -4,10 +4,14 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+// Memory that the shared library takes with new(std::nothrow), as sorting does, comes from the sanitizer, but
+// goes back through the C++ library, which it mistakes for free().
+extern "C" const char *__asan_default_options() { return "alloc_dealloc_mismatch=0"; }
+
 /// Runs tests with an application object, without a screen, and with folders of their own in place of the
 /// user's.
 int main(int argc, char **argv) {
-    QTemporaryDir home;
+    static const QTemporaryDir home; // outlives main(), as settings are written until the program ends
     for (const char *folder :
          {"HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, home.path().toUtf8());

@@ -138,8 +138,10 @@ TEST_F(CFileTest, ReadsWhatWasWrittenWhateverTheOrder) {
         const qint64 start = byMarker ? file.GetMarker() : position;
         if (random.bounded(2)) {
             const QByteArray bytes(length, char(i));
-            byMarker ? file.WriteData(bytes.constData(), length)
-                     : file.WriteBlock(bytes.constData(), start, length);
+            if (byMarker)
+                file.WriteData(bytes.constData(), length);
+            else
+                EXPECT_TRUE(file.WriteBlock(bytes.constData(), start, length));
             if (start > expected.size())
                 expected.append(start - expected.size(), '\0');
             expected.replace(start, length, bytes);

@@ -1,6 +1,7 @@
 #include "platform/events/Threads.h"
 
 #include "platform/base/Result.h"
+#include "tests/support/ComesTrue.h"
 
 #include <QCoreApplication>
 #include <QEventLoop>
@@ -136,7 +137,7 @@ TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
     inMainAsync([] { throw std::runtime_error("at once"); });
     inMainAfter(0, [] { throw std::runtime_error("soon"); });
     inMainAfter(0.001, [] { throw 1; });
-    runLoopUntil([](const auto &quit) { inMainAfter(0.05, quit); });
+    EXPECT_TRUE(comesTrue([&] { return reasons.size() == 5; }));
     setExceptionHandler({});
     EXPECT_THAT(reasons, UnorderedElementsAre("job", "queued job", "at once", "soon", "Unknown reason"));
 }

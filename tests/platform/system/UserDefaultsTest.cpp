@@ -4,6 +4,7 @@
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "tests/platform/system/OtherProgram.h"
+#include "tests/support/Judge.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -110,11 +111,8 @@ TEST(UserDefaults, OtherProgramsFindTheTypes) {
     defaults.setValue("number", 1.0);
     ASSERT_TRUE(defaults.synchronize());
 
-    QProcess python;
-    python.start("python3",
-                 {"-c", "import plistlib, sys; print(plistlib.load(open(sys.argv[1], 'rb')))", pathOfFile()});
-    ASSERT_TRUE(python.waitForFinished());
-    EXPECT_EQ(python.readAll().trimmed().toStdString(),
+    const QString program = "import plistlib, sys; print(plistlib.load(open(sys.argv[1], 'rb')))";
+    EXPECT_EQ(outputOf("python3", {"-c", program, pathOfFile()}).trimmed().toStdString(),
               "{'QMInputMap:\\nusb/1 – ü\\x01': {'list': [1, 0.5, False]}, 'data': b'\\x00\\xff', "
               "'date': datetime.datetime(2001, 9, 9, 1, 46, 40), 'number': 1.0}");
 }
@@ -180,7 +178,7 @@ TEST(UserDefaults, ObserversHearOfEveryChangeWhereverItComesFrom) {
     setsAndEnds.start(other);
     EXPECT_TRUE(comesTrue([&] { return listener->heard == QStringList({"mine", "mine", "other"}); }));
     EXPECT_EQ(defaults.integer("other"), 1);
-    ASSERT_TRUE(other.waitForFinished());
+    EXPECT_TRUE(comesTrue([&] { return other.state() == QProcess::NotRunning; }));
 }
 
 TEST(UserDefaults, WhatWasSetIsSoonSafeFromACrash) {

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QColor>
+#include <QString>
+#include <QVariantMap>
+#include <cstdint>
+
+/// A named place in a sound.
+struct QMMarker {
+    QString name;
+    int64_t position = 0;
+    int colorIndex = 0;
+    bool operator==(const QMMarker &) const = default;
+
+    static constexpr int Colors = 6;
+    /// As it looks on a light or a dark window. Colour 0 for an index that there isn't.
+    static QColor colorForIndex(int index, bool dark);
+
+    /// A new marker, which goes on counting where the last one stopped: "Take 9" is followed by "Take 10".
+    /// Its colour is the last one chosen.
+    static QMMarker markerAt(int64_t position);
+    /// Makes this the marker that the next new one follows.
+    void save() const;
+};

@@ -1,0 +1,206 @@
+#include "framework/model/QMMarkerList.h"
+
+#include "framework/model/QMSoundSelection.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/events/Notifications.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QCoreApplication>
+#include <algorithm>
+
+using Markers = QMMarkerList::Markers;
+
+namespace {
+
+/// A marker as archives hold it.
+class ArchivedMarker : public platform::Archivable {
+public:
+    explicit ArchivedMarker(const QMMarker &marker) : marker(marker) {}
+    explicit ArchivedMarker(const platform::ArchiveDecoder &decoder) :
+        marker{decoder.value("QMName").toString(), decoder.value("QMPos").toLongLong(),
+               decoder.value("QMColor").toInt()} {}
+
+    QStringList archivedClasses() const override { return {"QMMarker", "NSObject"}; }
+    void encode(platform::ArchiveEncoder &encoder) const override {
+        encoder.setObject("QMName", marker.name);
+        encoder.setInteger("QMPos", marker.position);
+        encoder.setInteger("QMColor", marker.colorIndex);
+    }
+
+    const QMMarker marker;
+};
+
+bool inOrder(const QMMarker &a, const QMMarker &b) { return a.position < b.position; }
+
+Markers::const_iterator firstFrom(const Markers &markers, int64_t position) {
+    return std::partition_point(markers.begin(), markers.end(),
+                                [=](const QMMarker &marker) { return marker.position < position; });
+}
+
+void sort(Markers &markers) {
+    if (!std::is_sorted(markers.begin(), markers.end(), inOrder))
+        std::stable_sort(markers.begin(), markers.end(), inOrder);
+}
+
+} // namespace
+
+QMMarkerList::QMMarkerList(Markers markers) {
+    sort(markers);
+    _markers = std::make_shared<const Markers>(std::move(markers));
+}
+
+Markers QMMarkerList::markersFrom(int64_t from, int64_t to) const {
+    const auto first = firstFrom(*_markers, from);
+    return Markers(first, std::max(first, firstFrom(*_markers, to + 1)));
+}
+
+std::optional<QMMarker> QMMarkerList::markerBefore(int64_t position) const {
+    const auto next = firstFrom(*_markers, position);
+    if (next == _markers->begin() || (next - 1)->position < 0)
+        return {};
+    return *(next - 1);
+}
+
+std::optional<QMMarker> QMMarkerList::markerAfter(int64_t position) const {
+    const auto next = firstFrom(*_markers, position + 1);
+    if (next == _markers->end())
+        return {};
+    return *next;
+}
+
+QMMarker QMMarkerList::markerAt(int64_t position) const {
+    if (std::optional<QMMarker> before = markerBefore(position)) {
+        if (const auto earlier = markerBefore(before->position - 1))
+            before->colorIndex = earlier->colorIndex;
+        before->save();
+    } else {
+        platform::UserDefaults &defaults = platform::UserDefaults::standard();
+        QVariantMap last = defaults.value("QMMarkerName").toMap();
+        if (!last.isEmpty()) {
+            last["index"] = 0;
+            defaults.setValue("QMMarkerName", last);
+        }
+    }
+    return QMMarker::markerAt(position);
+}
+
+void QMMarkerList::change(Markers markers, const char *action) {
+    sort(markers);
+    if (markers == *_markers)
+        return;
+    const auto before = _markers;
+    _markers = std::make_shared<const Markers>(std::move(markers));
+    if (const auto manager = _manager.lock()) {
+        manager->addForMetadata(
+            [self = shared_from_this(), before, action] { self->change(*before, action); });
+        if (action)
+            manager->setName(QCoreApplication::translate("QMMarkerList", action));
+    }
+    platform::Notifications::post("QMChangeMarkers", shared_from_this());
+}
+
+void QMMarkerList::replaceMarkersWith(const Markers &markers) {
+    change(markers, QT_TRANSLATE_NOOP("QMMarkerList", "Modify Markers"));
+}
+
+/// The list without some, each taken out once.
+static Markers without(const Markers &all, Markers some) {
+    sort(some);
+    std::vector<bool> taken(some.size());
+    const auto take = [&](const QMMarker &marker) {
+        for (auto other = firstFrom(some, marker.position);
+             other != some.end() && other->position == marker.position; ++other) {
+            const auto index = size_t(other - some.begin());
+            if (!taken[index] && *other == marker)
+                return bool(taken[index] = true);
+        }
+        return false;
+    };
+    Markers rest;
+    std::copy_if(all.begin(), all.end(), std::back_inserter(rest),
+                 [&](const QMMarker &marker) { return !take(marker); });
+    return rest;
+}
+
+static Markers with(Markers all, const Markers &some) {
+    all.insert(all.end(), some.begin(), some.end());
+    return all;
+}
+
+void QMMarkerList::replaceMarkers(const Markers &old, const Markers &markers) {
+    change(with(without(*_markers, old), markers), QT_TRANSLATE_NOOP("QMMarkerList", "Modify Markers"));
+}
+
+void QMMarkerList::replaceMarker(const QMMarker &old, const QMMarker &marker) {
+    change(with(without(*_markers, {old}), {marker}), QT_TRANSLATE_NOOP("QMMarkerList", "Modify Marker"));
+}
+
+void QMMarkerList::addMarkers(const Markers &markers) {
+    change(with(*_markers, markers), QT_TRANSLATE_NOOP("QMMarkerList", "Add Markers"));
+}
+
+void QMMarkerList::addMarker(const QMMarker &marker) {
+    if (std::find(_markers->begin(), _markers->end(), marker) == _markers->end())
+        change(with(*_markers, {marker}), QT_TRANSLATE_NOOP("QMMarkerList", "Add Marker"));
+}
+
+void QMMarkerList::removeMarkers(const Markers &markers) {
+    change(without(*_markers, markers), markers.size() == 1
+                                            ? QT_TRANSLATE_NOOP("QMMarkerList", "Remove Marker")
+                                            : QT_TRANSLATE_NOOP("QMMarkerList", "Remove Markers"));
+}
+
+void QMMarkerList::removeMarker(const QMMarker &marker) { removeMarkers({marker}); }
+
+void QMMarkerList::removeMarkersFrom(int64_t from, int64_t to) {
+    replaceMarkersWith(without(*_markers, markersFrom(from, to)));
+}
+
+void QMMarkerList::insertMarkers(const Markers &markers, const QMSoundSelection &range) {
+    Markers changed = *_markers;
+    for (QMMarker &marker : changed)
+        if (marker.position >= range.start())
+            marker.position += range.length();
+    for (QMMarker marker : markers) {
+        marker.position += range.start();
+        changed.push_back(marker);
+    }
+    change(std::move(changed), nullptr);
+}
+
+void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
+    Markers changed;
+    for (QMMarker marker : *_markers) {
+        if (marker.position >= range.end())
+            marker.position -= range.length();
+        else if (marker.position >= range.start())
+            continue;
+        changed.push_back(marker);
+    }
+    change(std::move(changed), nullptr);
+}
+
+QStringList QMMarkerList::archivedClasses() const { return {"QMMarkerList", "NSObject"}; }
+
+void QMMarkerList::encode(platform::ArchiveEncoder &encoder) const {
+    QVariantList markers;
+    for (const QMMarker &marker : *_markers)
+        markers.push_back(platform::archivedValue(std::make_shared<ArchivedMarker>(marker)));
+    if (!markers.empty())
+        encoder.setObject("QMMarkerArray", markers);
+}
+
+static Markers readMarkers(const platform::ArchiveDecoder &decoder) {
+    Markers markers;
+    for (const QVariant &value : decoder.value("QMMarkerArray").toList())
+        if (const auto marker = platform::archivedObject<ArchivedMarker>(value))
+            markers.push_back(marker->marker);
+    return markers;
+}
+
+QMMarkerList::QMMarkerList(const platform::ArchiveDecoder &decoder) : QMMarkerList(readMarkers(decoder)) {}
+
+platform::ArchiveDecoders QMMarkerList::decoders() {
+    return {{"QMMarkerList", platform::decodeObject<QMMarkerList>},
+            {"QMMarker", platform::decodeObject<ArchivedMarker>}};
+}

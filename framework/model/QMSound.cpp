@@ -1,0 +1,322 @@
+#include "framework/model/QMSound.h"
+
+#include "framework/model/QMAudioConverter.h"
+#include "framework/model/QMDataFragment.h"
+#include "framework/model/QMSoundReader.h"
+#include "framework/model/QMSoundStorer.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/events/Notifications.h"
+#include "platform/events/Threads.h"
+#include "platform/system/Errors.h"
+
+#include <QScopeGuard>
+#include <QSet>
+#include <algorithm>
+#include <cassert>
+#include <cmath>
+#include <mutex>
+#include <utility>
+
+using platform::Error;
+using platform::Result;
+
+struct QMSound::State {
+    explicit State(const QMSoundData &data) : data(data) {}
+
+    mutable std::mutex mutex; // guards all below
+    QMSoundData data;
+    QMSoundSelection selection;
+    int64_t offset = 0;
+    std::vector<std::shared_ptr<QMSoundSelection>> saved;
+    std::weak_ptr<QMUndoManager> undo;
+    int sequences = 0;  // of undoable changes, one in another
+    QSet<QString> held; // notices that wait for its end
+};
+
+QMSound::QMSound(const QMSoundData &data) : _state(std::make_unique<State>(data)) {}
+
+QMSound::~QMSound() = default;
+
+std::shared_ptr<QMSound> QMSound::soundWithData(const QMSoundData &data) {
+    return std::shared_ptr<QMSound>(new QMSound(data));
+}
+
+std::shared_ptr<QMSound> QMSound::soundWithQuality(const QMSoundQuality &quality) {
+    return soundWithData(QMSoundData(quality));
+}
+
+std::shared_ptr<QMSound> QMSound::soundWithSilenceOfQuality(const QMSoundQuality &quality, int64_t length) {
+    return soundWithData(QMSoundData::silence(quality, length));
+}
+
+Result<std::shared_ptr<QMSound>> QMSound::soundFromSource(const std::shared_ptr<QMAudioSource> &source,
+                                                          const QMSoundQuality &quality, QMProcessing *task) {
+    auto sound = soundWithQuality(quality);
+    if (const Result<> appended = sound->appendSource(source, task); !appended)
+        return appended.error();
+    return sound;
+}
+
+QMSoundData QMSound::data() const {
+    const std::lock_guard lock(_state->mutex);
+    return _state->data;
+}
+
+void QMSound::writeData(const void *from, int64_t position, int64_t frames) {
+    const QMSoundData written = QMSoundData::store(quality(), from, frames);
+    {
+        const std::lock_guard lock(_state->mutex);
+        QMSoundData &data = _state->data;
+        assert(position <= data.length());
+        data = data.replaced(position, std::min(position + frames, data.length()), written);
+    }
+    announce("QMSoundChanged");
+}
+
+/// Fills the buffers as far as the source can. No: its end was reached.
+static bool fill(QMAudioSource &source, const platform::AudioBuffers &buffers, int64_t capacity,
+                 int64_t frameBytes, int64_t &filled) {
+    for (filled = 0; filled < capacity;) {
+        int64_t frames = capacity - filled;
+        if (!source.retrieveData(buffers.after(filled * frameBytes), frames) || frames == 0)
+            return false;
+        filled += frames;
+    }
+    return true;
+}
+
+/// All that a source delivers.
+static Result<QMSoundData> store(QMAudioSource &source, const QMSoundQuality &quality,
+                                 QMProcessing *task) try {
+    QMSoundStorer storer(quality);
+    bool more = source.isRunning();
+    while (more) {
+        const platform::AudioBuffers &buffers = storer.buffers();
+        int64_t frames = 0;
+        more = fill(source, buffers, storer.capacity(), quality.sample(), frames);
+        storer.add(frames);
+        if (task && task->progressTask(source.approximatePos()))
+            return Error::cancelled();
+    }
+    if (const std::optional<Error> error = source.error())
+        return *error;
+    return storer.finish();
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
+}
+
+Result<> QMSound::appendSource(const std::shared_ptr<QMAudioSource> &original, QMProcessing *task) {
+    const QMSoundQuality quality = this->quality();
+    std::shared_ptr<QMAudioSource> source = original;
+    if (!source->setFormat(quality.format()) && source->format() != quality.format()) {
+        auto converter = std::make_shared<QMAudioConverter>(source, quality.format());
+        converter->setMaster(true);
+        source = converter;
+    }
+    source->start();
+    const auto stopAtEnd = qScopeGuard([&] { source->stop(); });
+
+    const Result<QMSoundData> added = store(*source, quality, task);
+    if (!added)
+        return added.error();
+    {
+        const std::lock_guard lock(_state->mutex);
+        _state->data = _state->data.joined(*added);
+    }
+    announce("QMSoundChanged");
+    return {};
+}
+
+Result<std::shared_ptr<QMSound>> QMSound::convertToQuality(const QMSoundQuality &quality,
+                                                           QMProcessing *task) {
+    if (quality == this->quality())
+        return shared_from_this();
+    return soundFromSource(QMSoundReader::readSound(shared_from_this()), quality, task);
+}
+
+/// Documents are changed on the main thread, other sounds by whoever has them.
+template <class F> static void whereItBelongs(const QMSound &sound, F function) {
+    if (sound.undoManager())
+        platform::inMain(function);
+    else
+        function();
+}
+
+/// A place follows the frames around it when a range gets another length.
+static int64_t moved(int64_t place, const QMSoundSelection &range, int64_t newLength) {
+    if (place >= range.end())
+        return place + newLength - range.length();
+    if (place <= range.start())
+        return place;
+    return range.start() +
+           std::llround(double(place - range.start()) * double(newLength) / double(range.length()));
+}
+
+/// Puts the whole data and the selection in the place of the present ones, which differ in a range alone.
+void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selection,
+                       const QMSoundSelection &range) {
+    const int64_t newLength = range.length() + data.length() - length();
+    QMSoundData before = data;
+    QMSoundSelection selected = selection;
+    {
+        const std::lock_guard lock(_state->mutex);
+        std::swap(_state->data, before);
+        std::swap(_state->selection, selected);
+        for (const auto &saved : _state->saved)
+            *saved = {moved(saved->start(), range, newLength), moved(saved->end(), range, newLength),
+                      saved->mask()};
+    }
+    if (const auto undo = undoManager())
+        undo->add([self = shared_from_this(), before, selected,
+                   back = QMSoundSelection(range.start(), range.start() + newLength)] {
+            self->exchange(before, selected, back);
+        });
+    announce("QMSoundChanged");
+    announce("QMSoundSelectionChanged");
+}
+
+void QMSound::replace(const QMSoundSelection &range, const QMSoundData &by) {
+    whereItBelongs(*this, [&] {
+        exchange(data().replaced(range.start(), range.end(), by),
+                 {range.start(), range.start() + by.length(), selection().mask()}, range);
+    });
+}
+
+/// What of a selection lies in a sound of that length.
+static QMSoundSelection inside(const QMSoundSelection &selection, int64_t length) {
+    return {std::clamp<int64_t>(selection.start(), 0, length),
+            std::clamp<int64_t>(selection.end(), 0, length), selection.mask()};
+}
+
+bool QMSound::swapWith(const QMSound &other) {
+    const QMSoundData theirs = other.data();
+    if (theirs.quality() != quality())
+        return false;
+    const QMSoundSelection source = inside(other.selection(), theirs.length());
+    replace(inside(selection(), length()), theirs.part(source.start(), source.end()));
+    return true;
+}
+
+void QMSound::setLength(int64_t frames) {
+    whereItBelongs(*this, [&] {
+        const QMSoundData now = data();
+        const QMSoundSelection end(std::min(frames, now.length()), now.length());
+        const QMSoundData silence = QMSoundData::silence(now.quality(), frames - now.length());
+        exchange(now.replaced(end.start(), end.end(), silence), selection(), end);
+    });
+}
+
+QMSoundSelection QMSound::selection() const {
+    const std::lock_guard lock(_state->mutex);
+    return _state->selection;
+}
+
+void QMSound::setSelection(const QMSoundSelection &selection) {
+    whereItBelongs(*this, [&] {
+        QMSoundSelection before = selection;
+        bool recorded = false;
+        {
+            const std::lock_guard lock(_state->mutex);
+            std::swap(_state->selection, before);
+            recorded = _state->sequences > 0;
+        }
+        if (before == selection)
+            return;
+        const auto undo = undoManager();
+        if (undo && (recorded || undo->isUndoing() || undo->isRedoing()))
+            undo->add([self = shared_from_this(), before] { self->setSelection(before); });
+        announce("QMSoundSelectionChanged");
+    });
+}
+
+void QMSound::selectAll() { setSelection({0, length()}); }
+
+int64_t QMSound::offset() const {
+    const std::lock_guard lock(_state->mutex);
+    return _state->offset;
+}
+
+QMSoundSelection QMSound::safeSelection() const {
+    const std::lock_guard lock(_state->mutex);
+    return _state->selection.shiftedBy(_state->offset);
+}
+
+void QMSound::setSafeSelection(const QMSoundSelection &selection) {
+    setSelection(selection.shiftedBy(-offset()));
+}
+
+void QMSound::setOffset(int64_t frames) {
+    {
+        const std::lock_guard lock(_state->mutex);
+        if (std::exchange(_state->offset, frames) == frames)
+            return;
+    }
+    announce("QMSoundSelectionChanged");
+}
+
+std::shared_ptr<const QMSoundSelection> QMSound::saveSelection() {
+    const std::lock_guard lock(_state->mutex);
+    _state->saved.push_back(std::make_shared<QMSoundSelection>(_state->selection));
+    return _state->saved.back();
+}
+
+void QMSound::restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved) {
+    {
+        const std::lock_guard lock(_state->mutex);
+        std::erase(_state->saved, saved);
+    }
+    setSelection(*saved);
+}
+
+void QMSound::setUndoManager(const std::shared_ptr<QMUndoManager> &manager) {
+    const std::lock_guard lock(_state->mutex);
+    _state->undo = manager;
+}
+
+std::shared_ptr<QMUndoManager> QMSound::undoManager() const {
+    const std::lock_guard lock(_state->mutex);
+    return _state->undo.lock();
+}
+
+void QMSound::startUndoSequence() {
+    whereItBelongs(*this, [&] {
+        if (const auto undo = undoManager())
+            undo->beginGroup();
+        const std::lock_guard lock(_state->mutex);
+        _state->sequences++;
+    });
+}
+
+void QMSound::stopUndoSequence(const QString &actionName) {
+    whereItBelongs(*this, [&] {
+        if (const auto undo = undoManager())
+            undo->setName(actionName);
+        abortUndoSequence();
+    });
+}
+
+void QMSound::abortUndoSequence() {
+    whereItBelongs(*this, [&] {
+        if (const auto undo = undoManager())
+            undo->endGroup();
+        QSet<QString> notices;
+        {
+            const std::lock_guard lock(_state->mutex);
+            if (--_state->sequences == 0)
+                notices.swap(_state->held);
+        }
+        for (const QString &name : notices)
+            announce(name);
+    });
+}
+
+void QMSound::announce(const QString &name) {
+    {
+        const std::lock_guard lock(_state->mutex);
+        if (_state->sequences > 0) {
+            _state->held.insert(name);
+            return;
+        }
+    }
+    platform::Notifications::post(name, shared_from_this());
+}

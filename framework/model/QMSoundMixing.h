@@ -1,0 +1,21 @@
+#pragma once
+
+#include "framework/model/QMSoundData.h"
+
+#include <functional>
+
+/// Only some channels of a sound.
+QMSoundData takeChannels(const QMSoundData &data, uint16_t mask);
+
+/// A sound with other samples in some of its channels, as long as the longer of the two. The other channels
+/// stay bit for bit as they are.
+QMSoundData replaceChannels(const QMSoundData &data, const QMSoundData &selected, uint16_t mask);
+
+/// A sound to be mixed: how loud each of its frames is.
+struct QMMixedSound {
+    QMSoundData data;
+    std::function<double(int64_t frame)> gain;
+};
+
+/// The sum of short sounds of one quality.
+QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames);

@@ -1,0 +1,429 @@
+#include "framework/model/QMTrack.h"
+
+#include "framework/model/QMSmartEdits.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMSoundMixing.h"
+#include "framework/model/QMTrackFades.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMEffectUnit.h"
+#include "framework/services/QMUndoManager.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/events/Notifications.h"
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QCoreApplication>
+#include <algorithm>
+#include <cmath>
+
+using platform::Notifications;
+using platform::Result;
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(QMTrack)
+};
+
+std::shared_ptr<QMUndoableMutableDictionary> newMetadata(const QMSound &sound) {
+    const QVariantMap objects = {{"volume", 1.0},
+                                 {"type", sound.quality().channels() == 1 ? 2 : 0},
+                                 {"QMBeats", platform::UserDefaults::standard().number("QMDefaultRythm")}};
+    return std::make_shared<QMUndoableMutableDictionary>(
+        objects, QMap<QString, QString>{{"volume", Texts::tr("Track Volume")},
+                                        {"mute", Texts::tr("Playback Status")},
+                                        {"type", Texts::tr("Playback Channel")},
+                                        {"QMGapsList", Texts::tr("Segments")}});
+}
+
+QVariantList toList(const std::vector<QMGap> &gaps) {
+    QVariantList list;
+    for (const QMGap &gap : gaps) {
+        QVariantMap entry = {{"pos", qlonglong(gap.position)}, {"length", qlonglong(gap.length)}};
+        if (gap.locked)
+            entry["locked"] = true;
+        list.push_back(entry);
+    }
+    return list;
+}
+
+/// A place in a sound that gets another rate.
+int64_t scaled(int64_t position, double ratio) { return std::llround(double(position) * ratio); }
+
+/// The frames of a short sound, louder or quieter from its beginning to its end.
+QMSoundData faded(const QMSoundData &data, bool in) {
+    const double length = double(data.length());
+    return mixSounds({{data, [=](int64_t i) { return in ? double(i) / length : 1 - double(i) / length; }}},
+                     data.length());
+}
+
+} // namespace
+
+std::shared_ptr<QMTrack> QMTrack::trackForSound(const std::shared_ptr<QMSound> &sound) {
+    return std::shared_ptr<QMTrack>(new QMTrack(sound));
+}
+
+QMTrack::QMTrack(const std::shared_ptr<QMSound> &sound) :
+    _sound(sound),
+    _metadata(newMetadata(*sound)),
+    _accessController(std::make_shared<QMAccessController>()),
+    _envelopes{QMVolumeList::flat({}, sound->length()),
+               QMVolumeList::flat(QMEnvelopeKind::panning(), sound->length())} {}
+
+QMTrack::~QMTrack() = default;
+
+void QMTrack::setUndoManager(const std::shared_ptr<QMUndoManager> &manager) {
+    _manager = manager;
+    _sound->setUndoManager(manager);
+    _metadata->setManager(manager);
+    for (const auto &envelope : _envelopes)
+        envelope->setUndoManager(manager);
+}
+
+QString QMTrack::name() const { return _metadata->value("name").toString(); }
+
+void QMTrack::setName(const QString &name) {
+    if (name == this->name())
+        return;
+    if (const auto manager = undoManager()) {
+        manager->add([self = shared_from_this(), before = this->name()] { self->setName(before); });
+        manager->setName(Texts::tr("Rename Track"));
+    }
+    _metadata->setValue("name", name.isEmpty() ? QVariant() : name);
+}
+
+QStringList QMTrack::locations() const {
+    if (_sound->quality().channels() >= 2)
+        return {Texts::tr("front"), Texts::tr("back")};
+    return {Texts::tr("front left"), Texts::tr("front right"),  Texts::tr("front"),
+            Texts::tr("back left"),  Texts::tr("back right"),   Texts::tr("back"),
+            Texts::tr("center"),     Texts::tr("low frequency")};
+}
+
+int64_t QMTrack::offset() const { return _sound->offset(); }
+
+void QMTrack::setOffset(int64_t frames) {
+    if (frames == offset())
+        return;
+    _sound->setOffset(frames);
+    Notifications::post("QMTrack ChangeOffset", shared_from_this());
+}
+
+void QMTrack::changeOffset(int64_t frames) {
+    const int64_t before = offset();
+    if (frames == before)
+        return;
+    if (const auto manager = undoManager()) {
+        manager->add([self = shared_from_this(), before] { self->changeOffset(before); });
+        manager->setName(Texts::tr("Move Track"));
+    }
+    setOffset(frames);
+}
+
+void QMTrack::setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes) {
+    if (const auto manager = undoManager())
+        manager->add([self = shared_from_this(), before = _envelopes] { self->setEnvelopes(before); });
+    // Volume and panning are there in any case, and come first.
+    std::vector<std::shared_ptr<QMVolumeList>> ordered(_envelopes.begin(), _envelopes.begin() + 2);
+    for (const auto &envelope : envelopes) {
+        if (envelope->type() == QMEnvelopeKind::Volume || envelope->type() == QMEnvelopeKind::Panning)
+            ordered[size_t(envelope->type())] = envelope;
+        else
+            ordered.push_back(envelope);
+        envelope->setUndoManager(_manager);
+    }
+    _envelopes = std::move(ordered);
+    Notifications::post("QMChangeEnvelope", shared_from_this());
+}
+
+std::pair<float, float> QMTrack::volumesAt(int64_t frame) const {
+    constexpr float Half = 0.70710677F;
+    const float volume = volumes()->volumeAt(frame), panning = pannings()->volumeAt(frame);
+    const float middle = Half - 0.82842714F * panning * panning;
+    return {(middle + panning) * volume / Half, (middle - panning) * volume / Half};
+}
+
+bool QMTrack::canMoveVolume(const QMVolume &volume) const {
+    const std::vector<QMClip> clips = content().clips();
+    return std::any_of(clips.begin(), clips.end(), [&](const QMClip &clip) {
+        return clip.start < volume.position && volume.position < clip.end - 1;
+    });
+}
+
+std::vector<std::shared_ptr<QMEffectUnit>> QMTrack::effects() const { return _effects; }
+
+void QMTrack::setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effects) { _effects = effects; }
+
+std::vector<QMGap> QMTrack::gaps() const {
+    std::vector<QMGap> gaps;
+    for (const QVariant &value : _metadata->value("QMGapsList").toList()) {
+        const QVariantMap entry = value.toMap();
+        gaps.push_back({entry["pos"].toLongLong(), entry["length"].toLongLong(), entry["locked"].toBool()});
+    }
+    return gaps;
+}
+
+QMTrackContent QMTrack::content() const {
+    QMTrackContent content{_sound->data(), gaps(), {}, offset()};
+    for (const auto &envelope : _envelopes)
+        content.envelopes.push_back({envelope->kind(), envelope->volumes()});
+    return content;
+}
+
+/// Takes over a content of which a range differs, as one undo step.
+void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &selection,
+                         const QMSoundSelection &replaced, const QString &undoName) {
+    _sound->startUndoSequence();
+    _sound->exchange(content.data, selection, replaced);
+    changeOffset(content.offset);
+    if (content.gaps != gaps())
+        _metadata->setValue("QMGapsList", toList(content.gaps));
+    for (size_t i = 0; i < _envelopes.size(); i++)
+        _envelopes[i]->replaceVolumesWith(content.envelopes[i].points);
+    _sound->stopUndoSequence(undoName);
+}
+
+/// Changes clips, while the samples that are heard stay.
+void QMTrack::change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit) {
+    QMTrackContent content = this->content();
+    const int64_t length = content.data.length();
+    edit(content);
+    QMSoundSelection selection = _sound->selection();
+    selection.setEnd(std::min(selection.end(), content.data.length()));
+    setContent(content, selection, {length, length}, undoName);
+}
+
+void QMTrack::resizeGap(const QMGap &gap, int64_t length) {
+    change(Texts::tr("Segments"), [&](QMTrackContent &content) {
+        content.resizeGap(gap, length);
+        content.settleEnvelopes();
+    });
+}
+
+void QMTrack::removeAllGaps() {
+    change(Texts::tr("Merge Clip"), [](QMTrackContent &content) {
+        content.gaps.clear();
+        content.settleEnvelopes();
+    });
+}
+
+QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int64_t frames) const {
+    const QMTrackContent content = this->content();
+    if (selection.isEmpty() && content.posInGap(selection.start()))
+        return selection;
+    const int64_t start = std::max(selection.start() - frames, content.clipStart(selection.start()));
+    const int64_t end = std::min(selection.end() + frames, content.clipEnd(selection.end()));
+    return {start, std::max(start, end), selection.mask()};
+}
+
+QMSoundSelection QMTrack::extendedSelection() const {
+    const QMTrackContent content = this->content();
+    const QMSoundSelection selection = _sound->selection();
+    if (selection.isEmpty() && content.posInGap(selection.start()))
+        return selection;
+    return {content.clipStart(selection.center()), content.clipEnd(selection.center()), selection.mask()};
+}
+
+QMSoundSelection QMTrack::selectionForEffect() const {
+    const QMSoundSelection selection = _sound->selection();
+    return selection.isEmpty() ? extendedSelection() : selection;
+}
+
+int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
+
+QMTrackPiece QMTrack::copy() const {
+    const QMSoundSelection selection = _sound->selection();
+    const QMSoundSelection range = extendSelection(selection, smartEditLength());
+    const QMTrackContent content = this->content();
+    QMTrackPiece piece{content.data.part(range.start(), range.end()), selection.start() - range.start(),
+                       range.end() - selection.end(),
+                       content.clipStart(selection.start()) == selection.start(),
+                       content.clipEnd(selection.end()) == selection.end()};
+    if (selection.numberSelected(content.data.quality().channels()) < content.data.quality().channels())
+        piece.data = takeChannels(piece.data, selection.mask());
+    for (const auto &envelope : _envelopes) {
+        QMVolumeList::Points points = envelope->volumesWithEnds(range);
+        for (QMVolume &point : points)
+            point.position -= range.start();
+        piece.envelopes.push_back({envelope->kind(), points});
+    }
+    return piece;
+}
+
+/// Puts other frames in the place of some, in the selected channels alone.
+static void overwrite(QMSoundData &data, int64_t position, const QMSoundData &by, uint16_t mask) {
+    const int64_t end = position + by.length();
+    const bool whole = by.quality() == data.quality();
+    data = data.replaced(position, end, whole ? by : replaceChannels(data.part(position, end), by, mask));
+}
+
+void QMTrack::replaceSelection(const QMTrackPiece &piece, const QString &undoName) {
+    platform::inMain([&] {
+        QMTrackContent content = this->content();
+        const QMSoundQuality quality = content.data.quality();
+        const QMSoundSelection selection = _sound->selection();
+        const std::vector<QMTrackFade> fades = fadesAround(content, selection, piece, smartEditLength());
+
+        QMSoundData data = piece.data.part(piece.before, piece.data.length() - piece.after);
+        if (data.quality() != quality)
+            data = replaceChannels(content.data.part(selection.start(), selection.end()), data,
+                                   selection.mask());
+        std::vector<QMTrackContent::Envelope> envelopes = piece.envelopes;
+        for (QMTrackContent::Envelope &envelope : envelopes)
+            for (QMVolume &point : envelope.points)
+                point.position -= piece.before;
+
+        const QMSoundSelection now = content.replace(selection, data, envelopes);
+        for (const QMTrackFade &fade : fades)
+            overwrite(content.data, now.start() + fade.position, fade.data, selection.mask());
+        const int64_t newLength = data.length();
+        setContent(content, {now.start(), now.end(), selection.mask()}, selection, undoName);
+        Notifications::post("QMTrackSwapped", shared_from_this(),
+                            {{"selection", QVariant::fromValue(selection)},
+                             {"newLength", qlonglong(newLength)},
+                             {"markers", QVariant::fromValue(piece.markers)}});
+    });
+}
+
+void QMTrack::replaceSelection(const QMSoundData &data, const QString &undoName) {
+    const int64_t extra = std::min(smartEditLength(), data.length() / 2);
+    replaceSelection(QMTrackPiece{data, extra, extra, false, false}, undoName);
+}
+
+void QMTrack::clear() {
+    const QMSoundSelection selection = _sound->selection();
+    const QMSoundQuality quality = _sound->quality();
+    if (selection.numberSelected(quality.channels()) < quality.channels())
+        return silence();
+    replaceSelection(QMTrackPiece{QMSoundData(quality)}, Texts::tr("Delete"));
+}
+
+void QMTrack::silence() {
+    const QMSoundSelection selection = _sound->selection();
+    const QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
+    replaceSelection(QMTrackPiece{QMSoundData::silence(quality, selection.length())},
+                     Texts::tr("Generate Silence"));
+}
+
+void QMTrack::crop() {
+    platform::inMain([&] {
+        QMTrackContent content = this->content();
+        const QMSoundSelection selection = _sound->selection();
+        const int64_t length = content.data.length();
+        content.crop(selection);
+        setContent(content, {0, content.data.length(), selection.mask()}, {0, length}, Texts::tr("Crop"));
+    });
+}
+
+/// A piece in the quality that the selected channels have.
+Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, QMProcessing *task) const {
+    const QMSoundQuality quality = _sound->quality().qualityForSelection(_sound->selection());
+    if (piece.data.quality() == quality)
+        return piece;
+    const auto converted = QMSound::soundWithData(piece.data)->convertToQuality(quality, task);
+    if (!converted)
+        return converted.error();
+    const double ratio = quality.rate() / piece.data.quality().rate();
+    QMTrackPiece fitted = piece;
+    fitted.data = (*converted)->data();
+    fitted.before = scaled(piece.before, ratio);
+    fitted.after = std::min(scaled(piece.after, ratio), fitted.data.length() - fitted.before);
+    for (QMTrackContent::Envelope &envelope : fitted.envelopes)
+        for (QMVolume &point : envelope.points)
+            point.position = scaled(point.position, ratio);
+    for (QMMarker &marker : fitted.markers)
+        marker.position = scaled(marker.position, ratio);
+    return fitted;
+}
+
+Result<> QMTrack::paste(const QMTrackPiece &piece, QMProcessing *task) {
+    const Result<QMTrackPiece> fitting = fitted(piece, task);
+    if (!fitting)
+        return fitting.error();
+    replaceSelection(*fitting, Texts::tr("Paste"));
+    return {};
+}
+
+// Clips that part take the frames around the cut along, each of them, and fade there: so they can be moved
+// apart without a click. Joined again, they lie over each other as before.
+
+static void splitAt(QMTrackContent &content, int64_t position, int64_t extra) {
+    const int64_t start = content.clipStart(position), end = content.clipEnd(position);
+    if (content.posInGap(position) || position == start || position == end)
+        return;
+    extra = std::min({extra, position - start, end - position});
+    if (extra > 0) {
+        const QMSoundData around = content.data.part(position - extra, position + extra);
+        content.replace({position - extra, position + extra},
+                        faded(around, false).joined(faded(around, true)));
+    }
+    content.insertGap(position + extra, 0);
+}
+
+void QMTrack::splitClip() {
+    const QMSoundSelection selection = _sound->selection();
+    const int64_t extra = smartEditLength();
+    change(Texts::tr("Split Clip"), [&](QMTrackContent &content) {
+        if (!selection.isEmpty())
+            splitAt(content, selection.end(), extra);
+        splitAt(content, selection.start(), extra);
+    });
+}
+
+void QMTrack::mergeClips(const QMGap &gap) {
+    change(Texts::tr("Merge Clip"), [&](QMTrackContent &content) {
+        const int64_t place = gap.position;
+        const int64_t overlap = gap.length > 0
+                                    ? 0
+                                    : std::min({2 * smartEditLength(), place - content.clipStart(place - 1),
+                                                content.clipEnd(place + 1) - place});
+        content.removeGap(gap);
+        if (overlap <= 0)
+            return;
+        const auto asIs = [](int64_t) { return 1.0; };
+        content.replace({place - overlap, place + overlap},
+                        mixSounds({{content.data.part(place - overlap, place), asIs},
+                                   {content.data.part(place, place + overlap), asIs}},
+                                  overlap));
+    });
+}
+
+std::shared_ptr<QMTrack> QMTrack::duplicateWithSound(const std::shared_ptr<QMSound> &sound) const {
+    auto track = trackForSound(sound);
+    track->_metadata->replaceEntriesFromDictionary(_metadata->objects());
+    track->setOffset(offset());
+    track->_envelopes.clear();
+    for (const auto &envelope : _envelopes)
+        track->_envelopes.push_back(envelope->copy());
+    for (const auto &effect : _effects)
+        track->_effects.push_back(effect->copy());
+    return track;
+}
+
+std::shared_ptr<QMTrack> QMTrack::duplicateTrack() const {
+    return duplicateWithSound(QMSound::soundWithData(_sound->data()));
+}
+
+Result<std::shared_ptr<QMTrack>> QMTrack::convertToQuality(const QMSoundQuality &quality,
+                                                           QMProcessing *task) {
+    if (quality == _sound->quality())
+        return shared_from_this();
+    const auto sound = _sound->convertToQuality(quality, task);
+    if (!sound)
+        return sound.error();
+    const auto track = duplicateWithSound(*sound);
+    const double ratio = quality.rate() / _sound->quality().rate();
+    std::vector<QMGap> gaps = this->gaps();
+    for (QMGap &gap : gaps)
+        gap = {scaled(gap.position, ratio), scaled(gap.end(), ratio) - scaled(gap.position, ratio),
+               gap.locked};
+    track->_metadata->setValue("QMGapsList", toList(gaps));
+    track->setOffset(scaled(offset(), ratio));
+    for (const auto &envelope : track->_envelopes) {
+        QMVolumeList::Points points = envelope->volumes();
+        for (QMVolume &point : points)
+            point.position = scaled(point.position, ratio);
+        envelope->replaceVolumesWith(points);
+    }
+    return track;
+}

@@ -1,0 +1,253 @@
+#include "framework/model/QMTrackContent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <initializer_list>
+
+using Points = QMVolumeList::Points;
+
+std::vector<QMClip> QMTrackContent::clips() const {
+    std::vector<QMClip> clips;
+    int64_t start = 0;
+    for (const QMGap &gap : gaps) {
+        clips.push_back({start, gap.position, gap.length});
+        start = gap.end();
+    }
+    clips.push_back({start, data.length(), 0});
+    return clips;
+}
+
+bool QMTrackContent::posInGap(int64_t position) const {
+    if (position < 0 || position > data.length())
+        return true;
+    return std::any_of(gaps.begin(), gaps.end(),
+                       [=](const QMGap &gap) { return gap.position < position && position < gap.end(); });
+}
+
+int64_t QMTrackContent::clipStart(int64_t position) const {
+    int64_t start = 0;
+    for (const QMGap &gap : gaps)
+        if (gap.end() <= position)
+            start = gap.end();
+    return start;
+}
+
+int64_t QMTrackContent::clipEnd(int64_t position) const {
+    const auto next =
+        std::find_if(gaps.begin(), gaps.end(), [=](const QMGap &gap) { return gap.position >= position; });
+    return next == gaps.end() ? data.length() : next->position;
+}
+
+/// What is left of the gaps when other frames come in the place of a range.
+static std::vector<QMGap> gapsAround(const std::vector<QMGap> &gaps, const QMSoundSelection &range,
+                                     int64_t newLength) {
+    const int64_t growth = newLength - range.length();
+    std::vector<QMGap> rest;
+    for (const QMGap &gap : gaps) {
+        if (gap.position >= range.end()) {
+            rest.push_back({gap.position + growth, gap.length, gap.locked});
+            continue;
+        }
+        const int64_t before = std::min(gap.end(), range.start()) - gap.position;
+        if (before > 0 || gap.end() <= range.start())
+            rest.push_back({gap.position, std::max<int64_t>(before, 0), gap.locked});
+        if (gap.end() > range.end())
+            rest.push_back({range.end() + growth, gap.end() - range.end(), gap.locked});
+    }
+    return rest;
+}
+
+/// Gaps that touch are one.
+static void join(std::vector<QMGap> &gaps) {
+    std::vector<QMGap> joined;
+    for (const QMGap &gap : gaps) {
+        if (!joined.empty() && joined.back().end() == gap.position)
+            joined.back() = {joined.back().position, joined.back().length + gap.length, gap.locked};
+        else
+            joined.push_back(gap);
+    }
+    gaps = std::move(joined);
+}
+
+/// Takes out points where the curve is straight without them, as nobody would hear.
+static void dropRedundant(Points &points, std::initializer_list<int64_t> positions) {
+    for (const int64_t position : positions) {
+        const auto point = std::find_if(points.begin(), points.end(),
+                                        [=](const QMVolume &other) { return other.position == position; });
+        if (point == points.begin() || point == points.end() || point + 1 == points.end())
+            continue;
+        const float straight = valueOfCurve({*(point - 1), *(point + 1)}, position, 0);
+        if (std::abs(straight - point->volume) < 0.002F)
+            points.erase(point);
+    }
+}
+
+static void addPoint(Points &points, const QMVolume &point) {
+    if (points.empty() || points.back().position < point.position)
+        points.push_back(point);
+}
+
+/// The curve with other points in the place of a range, or without any there; on both sides it stays as it
+/// was.
+static Points pointsAround(const QMTrackContent::Envelope &envelope, const QMSoundSelection &range,
+                           int64_t newLength, int64_t length, const Points *with) {
+    const auto value = [&](int64_t frame) {
+        return valueOfCurve(envelope.points, frame, envelope.kind.standard);
+    };
+    const int64_t end = range.start() + newLength;
+    Points points;
+    for (const QMVolume &point : envelope.points)
+        if (point.position < range.start())
+            points.push_back(point);
+    if (range.start() > 0)
+        addPoint(points, {range.start() - 1, value(range.start() - 1)});
+    if (newLength > 0) {
+        const auto own = [&](int64_t frame) {
+            return with ? valueOfCurve(*with, frame, envelope.kind.standard) : value(range.start() + frame);
+        };
+        addPoint(points, {range.start(), own(0)});
+        if (with)
+            for (const QMVolume &point : *with)
+                if (point.position > 0 && point.position < newLength)
+                    addPoint(points, {range.start() + point.position, point.volume});
+        if (!with && newLength == range.length())
+            for (const QMVolume &point : envelope.points)
+                if (point.position > range.start() && point.position < range.end())
+                    addPoint(points, point);
+        addPoint(points,
+                 {end - 1, with ? own(newLength - 1) : value(std::max(range.end() - 1, range.start()))});
+    }
+    if (range.end() < length)
+        addPoint(points, {end, value(range.end())});
+    for (const QMVolume &point : envelope.points)
+        if (point.position >= range.end())
+            addPoint(points, {point.position + end - range.end(), point.volume});
+    dropRedundant(points, {range.start() - 1, range.start(), end - 1, end});
+    return points;
+}
+
+void QMTrackContent::replaceFrames(const QMSoundSelection &range, const QMSoundData &by,
+                                   const std::vector<Envelope> &with) {
+    for (Envelope &envelope : envelopes) {
+        const auto own = std::find_if(with.begin(), with.end(), [&](const Envelope &other) {
+            return other.kind.type == envelope.kind.type && other.kind.identifier == envelope.kind.identifier;
+        });
+        envelope.points = pointsAround(envelope, range, by.length(), data.length(),
+                                       own == with.end() ? nullptr : &own->points);
+    }
+    gaps = gapsAround(gaps, range, by.length());
+    join(gaps);
+    data = data.replaced(range.start(), range.end(), by);
+}
+
+/// Lets the gaps behind a place take up by how much what lies before them has grown.
+void QMTrackContent::ripple(int64_t from, int64_t growth) {
+    for (size_t i = 0; i < gaps.size() && growth != 0; i++) {
+        const QMGap gap = gaps[i];
+        const bool before = gap.position < from && gap.end() <= from;
+        if (before || gap.locked)
+            continue;
+        const int64_t taken = std::min(growth, gap.length);
+        resizeGap(gap, gap.length - taken);
+        growth -= taken;
+    }
+}
+
+void QMTrackContent::resizeGap(const QMGap &gap, int64_t length) {
+    const auto place = std::find(gaps.begin(), gaps.end(), gap);
+    if (place == gaps.end() || length == gap.length)
+        return;
+    const auto index = place - gaps.begin();
+    gaps.erase(place);
+    replaceFrames({gap.position, gap.end()}, QMSoundData::silence(data.quality(), length), {});
+    gaps.insert(gaps.begin() + index, {gap.position, length, gap.locked});
+}
+
+/// A track begins and ends with a clip. Answers how many frames went at its start.
+int64_t QMTrackContent::trimEnds() {
+    const QMSoundData nothing(data.quality());
+    while (!gaps.empty() && gaps.back().end() >= data.length()) {
+        const QMGap last = gaps.back();
+        gaps.pop_back();
+        replaceFrames({last.position, data.length()}, nothing, {});
+    }
+    int64_t trimmed = 0;
+    while (!gaps.empty() && gaps.front().position == 0) {
+        const QMGap first = gaps.front();
+        gaps.erase(gaps.begin());
+        replaceFrames({0, first.length}, nothing, {});
+        trimmed += first.length;
+    }
+    offset += trimmed;
+    return trimmed;
+}
+
+QMSoundSelection QMTrackContent::replace(QMSoundSelection range, const QMSoundData &by,
+                                         const std::vector<Envelope> &with) {
+    const auto fill = [&](int64_t position, int64_t frames) {
+        replaceFrames({position, position}, QMSoundData::silence(data.quality(), frames), {});
+        gaps.insert(position == 0 ? gaps.begin() : gaps.end(), {position, frames});
+    };
+    if (data.length() == 0) {
+        offset += range.start();
+        range = {0, 0};
+    } else if (range.end() < 0) {
+        offset += range.end();
+        fill(0, -range.end());
+        range = {0, 0};
+    } else if (range.start() > data.length()) {
+        fill(data.length(), range.start() - data.length());
+        range = {range.start(), range.start()};
+    } else {
+        range = {std::max<int64_t>(range.start(), 0), std::min(range.end(), data.length())};
+    }
+
+    replaceFrames(range, by, with);
+    const int64_t end = range.start() + by.length();
+    ripple(end, by.length() - range.length());
+    const int64_t trimmed = trimEnds();
+    settleEnvelopes();
+    return {std::clamp<int64_t>(range.start() - trimmed, 0, data.length()),
+            std::clamp<int64_t>(end - trimmed, 0, data.length())};
+}
+
+void QMTrackContent::insertGap(int64_t position, int64_t length) {
+    replaceFrames({position, position}, QMSoundData::silence(data.quality(), length), {});
+    const auto next =
+        std::find_if(gaps.begin(), gaps.end(), [=](const QMGap &gap) { return gap.position > position; });
+    gaps.insert(next, {position, length});
+    join(gaps);
+    settleEnvelopes();
+}
+
+void QMTrackContent::removeGap(const QMGap &gap) {
+    std::erase(gaps, gap);
+    settleEnvelopes();
+}
+
+void QMTrackContent::crop(const QMSoundSelection &range) {
+    const QMSoundData nothing(data.quality());
+    replaceFrames({range.end(), data.length()}, nothing, {});
+    replaceFrames({0, range.start()}, nothing, {});
+    trimEnds();
+    settleEnvelopes();
+}
+
+void QMTrackContent::settleEnvelopes() {
+    for (Envelope &envelope : envelopes) {
+        Points points;
+        for (const QMClip &clip : clips()) {
+            if (clip.length() == 0)
+                continue;
+            const auto value = [&](int64_t frame) {
+                return QMVolume{frame, valueOfCurve(envelope.points, frame, envelope.kind.standard)};
+            };
+            addPoint(points, value(clip.start));
+            for (const QMVolume &point : envelope.points)
+                if (point.position > clip.start && point.position < clip.end)
+                    addPoint(points, point);
+            addPoint(points, value(clip.end - 1));
+        }
+        envelope.points = std::move(points);
+    }
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "framework/model/QMSoundData.h"
+#include "framework/model/QMSoundSelection.h"
+#include "framework/model/QMVolumeList.h"
+
+#include <vector>
+
+/// A silent stretch between two clips. One without frames parts two clips that touch.
+struct QMGap {
+    int64_t position = 0;
+    int64_t length = 0;
+    bool locked = false; ///< keeps its length when something before it changes its own
+
+    int64_t end() const { return position + length; }
+    bool operator==(const QMGap &) const = default;
+};
+
+/// A stretch of a track between gaps.
+struct QMClip {
+    int64_t start, end;
+    int64_t gapLength; ///< of the gap behind it
+    int64_t length() const { return end - start; }
+    bool operator==(const QMClip &) const = default;
+};
+
+/// What lies on a track: samples, the gaps between its clips, and its envelopes, all counted from the first
+/// frame of the sound. As a value: edits work on a copy, and a track takes that over as a whole.
+///
+/// What is heard never lies under a gap. A track neither begins nor ends with one: it begins later instead.
+struct QMTrackContent {
+    struct Envelope {
+        QMEnvelopeKind kind;
+        QMVolumeList::Points points;
+        bool operator==(const Envelope &) const = default;
+    };
+
+    QMSoundData data;
+    std::vector<QMGap> gaps; ///< in their order
+    std::vector<Envelope> envelopes;
+    int64_t offset = 0; ///< of the first frame on the timeline
+
+    std::vector<QMClip> clips() const;
+    /// Strictly inside a gap, or outside the sound.
+    bool posInGap(int64_t position) const;
+    /// Where the clip around a position begins, and ends.
+    int64_t clipStart(int64_t position) const;
+    int64_t clipEnd(int64_t position) const;
+
+    /// Puts other samples in the place of a range, which may also lie outside the sound, with envelopes of
+    /// their own if they bring some. Clips behind it keep their place on the timeline as far as the gaps
+    /// between can give or take. Answers where the new samples lie now.
+    QMSoundSelection replace(QMSoundSelection range, const QMSoundData &by,
+                             const std::vector<Envelope> &with = {});
+    /// Parts a clip in two.
+    void insertGap(int64_t position, int64_t length);
+    /// Joins the clips around a gap; its silence stays as a part of the clip.
+    void removeGap(const QMGap &gap);
+    void resizeGap(const QMGap &gap, int64_t length);
+    /// Keeps nothing but a range.
+    void crop(const QMSoundSelection &range);
+
+    /// Gives each clip a point at both ends of each envelope, so that edits in one never bend another.
+    void settleEnvelopes();
+
+private:
+    void replaceFrames(const QMSoundSelection &range, const QMSoundData &by,
+                       const std::vector<Envelope> &with);
+    void ripple(int64_t from, int64_t growth);
+    int64_t trimEnds();
+};

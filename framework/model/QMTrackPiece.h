@@ -1,0 +1,21 @@
+#pragma once
+
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMTrackContent.h"
+
+/// What was copied of a track, or is to come into one.
+struct QMTrackPiece {
+    QMSoundData data;
+    /// So many frames at both ends only came along to fade over.
+    int64_t before = 0;
+    int64_t after = 0;
+    /// Whether the sound itself begins and ends with the piece, rather than being cut there.
+    bool clipStart = true;
+    bool clipEnd = true;
+    std::vector<QMTrackContent::Envelope> envelopes = {}; ///< counted from the first frame of the data
+    QMMarkerList::Markers markers = {}; ///< counted from the first frame of the piece itself
+
+    int64_t length() const { return data.length() - before - after; }
+};
+
+Q_DECLARE_METATYPE(QMTrackPiece)

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "platform/audio/AudioBuffers.h"
+#include "platform/base/KeyedArchive.h"
+
+#include <memory>
+
+/// An effect that a track is heard through. Its settings are kept with the document.
+class QMEffectUnit : public platform::Archivable {
+public:
+    /// One like this for another use of the track, with the same settings.
+    virtual std::shared_ptr<QMEffectUnit> copy() const = 0;
+
+    /// Before the first frame, and whenever the format changes: floats, a buffer a channel. No: it can't work
+    /// on that, and is left out.
+    virtual bool initialiseWithFormat(const platform::StreamDescription &format) = 0;
+    /// Changes frames where they lie. Called by a device's thread, too: it neither waits nor allocates.
+    virtual void process(const platform::AudioBuffers &buffers, int64_t frames) = 0;
+    /// Forgets what it has heard.
+    virtual void reset() = 0;
+};

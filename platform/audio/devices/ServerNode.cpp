@@ -1,0 +1,91 @@
+#include "platform/audio/devices/ServerNode.h"
+
+#include "platform/audio/devices/Parameters.h"
+
+#include <algorithm>
+#include <spa/param/audio/format.h>
+
+namespace platform {
+
+constexpr std::array OutputClasses = {"Audio/Sink", "Audio/Duplex"};
+constexpr std::array InputClasses = {"Audio/Source", "Audio/Source/Virtual", "Audio/Duplex"};
+
+static bool isOneOf(const spa_dict *properties, std::span<const char *const> classes) {
+    return std::ranges::find(classes, textOf(properties, PW_KEY_MEDIA_CLASS)) != classes.end();
+}
+
+bool ServerNode::isDevice(const spa_dict *properties) {
+    return isOneOf(properties, OutputClasses) || isOneOf(properties, InputClasses);
+}
+
+ServerNode::ServerNode(pw_registry *registry, uint32_t id, const spa_dict *properties,
+                       std::function<void()> changed) :
+    ServerObject(registry, id, PW_TYPE_INTERFACE_Node, PW_VERSION_NODE),
+    name(textOf(properties, PW_KEY_NODE_NAME)),
+    description(textOf(properties, PW_KEY_NODE_DESCRIPTION)),
+    serial(textOf(properties, PW_KEY_OBJECT_SERIAL).toULongLong()),
+    card(idOf(properties, PW_KEY_DEVICE_ID)),
+    plays(isOneOf(properties, OutputClasses)),
+    records(isOneOf(properties, InputClasses)),
+    _changed(std::move(changed)) {
+    static constexpr pw_node_events Events = {PW_VERSION_NODE_EVENTS, info, parameter};
+    listen(Events);
+}
+
+void ServerNode::info(void *self, const pw_node_info *info) {
+    auto *node = static_cast<ServerNode *>(self);
+    node->entries = info->n_input_ports;
+    node->exits = info->n_output_ports;
+    if (info->change_mask & PW_NODE_CHANGE_MASK_PROPS)
+        node->part = idOf(info->props, "card.profile.device");
+    node->_changed();
+    node->readChanged(info->params, info->n_params, [node](uint32_t id) {
+        if (id == SPA_PARAM_Format)
+            node->rate = 0;
+        else if (id == SPA_PARAM_EnumFormat)
+            node->_rates.clear();
+        else if (id != SPA_PARAM_Props)
+            return;
+        pw_node_enum_params(node->proxy<pw_node>(), 0, id, 0, UINT32_MAX, nullptr);
+    });
+}
+
+void ServerNode::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, const spa_pod *value) {
+    auto *node = static_cast<ServerNode *>(self);
+    if (id == SPA_PARAM_Props) {
+        if (const spa_pod_prop *volumes = spa_pod_find_prop(value, nullptr, SPA_PROP_channelVolumes))
+            node->volumes = arrayOf<float>(&volumes->value);
+    } else if (const spa_pod_prop *rate = spa_pod_find_prop(value, nullptr, SPA_FORMAT_AUDIO_rate)) {
+        uint32_t count, choice;
+        const spa_pod *values = spa_pod_get_values(&rate->value, &count, &choice);
+        if (SPA_POD_TYPE(values) != SPA_TYPE_Int || count == 0)
+            return;
+        const std::span rates(static_cast<const int32_t *>(SPA_POD_BODY_CONST(values)), count);
+        if (id == SPA_PARAM_Format)
+            node->rate = rates[0];
+        else
+            node->addRates(choice, rates);
+    }
+    node->_changed();
+}
+
+void ServerNode::addRates(uint32_t choice, std::span<const int32_t> rates) {
+    // The first is the usual one.
+    if ((choice == SPA_CHOICE_Range || choice == SPA_CHOICE_Step) && rates.size() > 2)
+        _rates.emplace_back(rates[1], rates[2]);
+    else
+        for (const int32_t rate : rates)
+            _rates.emplace_back(rate, rate);
+}
+
+bool ServerNode::canRunAt(int rate) const {
+    const auto holds = [rate](const auto &range) { return range.first <= rate && rate <= range.second; };
+    return std::ranges::any_of(_rates, holds);
+}
+
+void ServerNode::setVolumes(const std::vector<float> &volumes) const {
+    ParameterBuilder properties;
+    pw_node_set_param(proxy<pw_node>(), SPA_PARAM_Props, 0, properties.volumes(volumes));
+}
+
+} // namespace platform

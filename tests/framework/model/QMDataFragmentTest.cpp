@@ -1,0 +1,65 @@
+#include "framework/model/QMDataFragment.h"
+
+#include "framework/model/QMSound.h"
+#include "platform/system/Folders.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QDir>
+#include <gtest/gtest.h>
+#include <random>
+#include <sys/mount.h>
+
+static const QMSoundQuality Mono16(44100, 2, 1);
+
+static QDir temporaryFiles() { return QDir(*platform::temporaryFolder(), "Temp_Velm_*.velmoratemp"); }
+
+/// Fragments with their number as every sample.
+static std::shared_ptr<const QMDataFragment> fragment(int16_t number, int64_t frames) {
+    const std::vector<int16_t> samples(size_t(frames), number);
+    return QMDataFragment::store(Mono16, samples.data(), frames);
+}
+
+static bool holds(const QMDataFragment &fragment, int16_t number) {
+    std::vector<int16_t> samples(size_t(fragment.frames()));
+    fragment.readData(samples.data(), 0, fragment.frames() * 2);
+    return std::all_of(samples.begin(), samples.end(), [=](int16_t sample) { return sample == number; });
+}
+
+TEST(QMDataFragment, LiesOnDiskBeyondTheBudgetUntilNobodyHoldsIt) {
+    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 2);
+    std::vector<std::shared_ptr<const QMDataFragment>> fragments;
+    std::mt19937 random(2);
+    for (int16_t i = 0; i < 400; i++) {
+        fragments.push_back(fragment(i, 1 + int64_t(random() % 300'000)));
+        if (i % 3 == 0)
+            fragments[random() % fragments.size()].reset(); // its room is used again
+    }
+    const qsizetype files = temporaryFiles().count();
+    EXPECT_GE(files, 1);
+    EXPECT_LE(files, 2);
+    for (int16_t i = 0; i < 400; i++)
+        ASSERT_TRUE(!fragments[size_t(i)] || holds(*fragments[size_t(i)], i)) << i;
+    fragments.clear();
+    EXPECT_EQ(temporaryFiles().count(), 0);
+}
+
+TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
+    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 0);
+    const QString folder = *platform::temporaryFolder();
+    if (mount("velmora-test", folder.toUtf8(), "tmpfs", 0, "size=3m,mode=700") != 0)
+        GTEST_SKIP() << "Only root may mount a small disk.";
+
+    const std::vector<int16_t> samples(500'000, 1);
+    {
+        const auto sound = QMSound::soundWithData(QMSoundData::store(Mono16, samples.data(), 500'000));
+        const auto more = QMSound::soundWithSilenceOfQuality(QMSoundQuality(44100, 4, 1), 3'000'000);
+        const platform::Result<std::shared_ptr<QMSound>> converted = more->convertToQuality(Mono16);
+        ASSERT_FALSE(converted);
+        EXPECT_TRUE(converted.error().text.contains("free space")) << converted.error().text.toStdString();
+        EXPECT_EQ(sound->length(), 500'000);
+        std::vector<int16_t> read(500'000);
+        sound->readData(read.data(), 0, 500'000);
+        EXPECT_EQ(read, samples);
+    }
+    umount2(folder.toUtf8(), MNT_DETACH);
+}

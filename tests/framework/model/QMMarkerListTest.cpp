@@ -1,0 +1,83 @@
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSoundSelection.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/system/UserDefaults.h"
+
+#include <gtest/gtest.h>
+
+TEST(QMMarker, GoesOnCountingWhereTheLastOneStopped) {
+    const struct {
+        QString last, next;
+    } cases[] = {{"Take 9", "Take 10"},
+                 {"Marker 01", "Marker 02"},
+                 {"Take 7b", "Take 8b"},
+                 {"100% done", "101% done"},
+                 {"50 %s %n", "51 %s %n"},
+                 {"Half % of it", "Half % of it"},
+                 {"%d", "%d"},
+                 {"", "Marker 01"}};
+    for (const auto &[last, next] : cases) {
+        QMMarker{last, 0, 3}.save();
+        const QMMarker marker = QMMarker::markerAt(5);
+        EXPECT_EQ(marker, (QMMarker{next, 5, 3})) << last.toStdString();
+    }
+}
+
+static std::shared_ptr<QMMarkerList> listOf(std::initializer_list<int64_t> positions) {
+    QMMarkerList::Markers markers;
+    for (const int64_t position : positions)
+        markers.push_back({QString::number(position), position, 0});
+    return std::make_shared<QMMarkerList>(markers);
+}
+
+static std::vector<int64_t> positions(const QMMarkerList::Markers &markers) {
+    std::vector<int64_t> positions;
+    for (const QMMarker &marker : markers)
+        positions.push_back(marker.position);
+    return positions;
+}
+
+using Positions = std::vector<int64_t>;
+
+TEST(QMMarkerList, FindsItsMarkersInOrder) {
+    const auto list = listOf({200, 50, 100});
+    EXPECT_EQ(positions(list->markersFrom(50, 100)), (Positions{50, 100}));
+    EXPECT_EQ(positions(list->markersFrom(101, 99)), Positions{});
+    EXPECT_EQ(list->markerBefore(100)->position, 50);
+    EXPECT_EQ(list->markerAfter(100)->position, 200);
+    EXPECT_FALSE(list->markerBefore(50));
+    EXPECT_FALSE(list->markerAfter(200));
+}
+
+TEST(QMMarkerList, FollowsEditsAndTakesThemBack) {
+    const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
+    const auto list = listOf({50, 100, 150, 200, 250});
+    list->setUndoManager(undo);
+    list->clearMarkers({100, 200});
+    EXPECT_EQ(positions(list->markers()), (Positions{50, 100, 150}));
+    undo->breakGroup();
+    list->insertMarkers({{"new", 5, 0}}, {60, 70});
+    EXPECT_EQ(positions(list->markers()), (Positions{50, 65, 110, 160}));
+    undo->undo();
+    undo->undo();
+    EXPECT_EQ(positions(list->markers()), (Positions{50, 100, 150, 200, 250}));
+    EXPECT_TRUE(undo->onlyMetadata());
+}
+
+TEST(QMMarkerList, RemovesEachMarkerOnceHoweverManyAreAlike) {
+    const auto list =
+        std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"a", 1, 0}, {"a", 1, 0}, {"b", 1, 0}});
+    list->removeMarkers({{"a", 1, 0}, {"c", 1, 0}});
+    EXPECT_EQ(list->markers(), (QMMarkerList::Markers{{"a", 1, 0}, {"b", 1, 0}}));
+}
+
+TEST(QMMarkerList, IsTheSameFromItsArchive) {
+    const auto list =
+        std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"Übergang", 1LL << 40, 4}, {"", 3, 0}});
+    const auto archive = platform::writeArchive(platform::archivedValue(list));
+    ASSERT_TRUE(archive);
+    const auto read = platform::readArchive(*archive, QMMarkerList::decoders());
+    ASSERT_TRUE(read);
+    EXPECT_EQ(platform::archivedObject<QMMarkerList>(*read)->markers(), list->markers());
+}

@@ -1,0 +1,157 @@
+#include "framework/model/QMTrackContent.h"
+
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+
+static const QMSoundQuality Mono16(44100, 2, 1);
+
+static QMSoundData constant(int16_t value, int64_t frames) {
+    const std::vector<int16_t> samples(size_t(frames), value);
+    return QMSoundData::store(Mono16, samples.data(), frames);
+}
+
+static std::vector<int16_t> samplesOf(const QMTrackContent &content) {
+    std::vector<int16_t> samples(size_t(content.data.length()));
+    content.data.read(samples.data(), 0, content.data.length());
+    return samples;
+}
+
+/// Clips A, B and C of 100 frames with the samples 1, 2 and 3, and gaps of 50 frames between them.
+static QMTrackContent threeClips() {
+    QMTrackContent content{constant(1, 100), {}, {{{}, {{0, 1}, {99, 1}}}}, 1000};
+    content.replace({150, 150}, constant(2, 100));
+    content.replace({300, 300}, constant(3, 100));
+    return content;
+}
+
+static std::map<int, int64_t> placesOnTimeline(const QMTrackContent &content) {
+    std::map<int, int64_t> places;
+    const std::vector<int16_t> samples = samplesOf(content);
+    for (size_t i = samples.size(); i-- > 0;)
+        if (samples[i])
+            places[samples[i]] = content.offset + int64_t(i);
+    return places;
+}
+
+using Places = std::map<int, int64_t>;
+
+TEST(QMTrackContent, KeepsLaterClipsInPlaceAsFarAsGapsAllow) {
+    const QMTrackContent start = threeClips();
+    EXPECT_EQ(start.clips(), (std::vector<QMClip>{{0, 100, 50}, {150, 250, 50}, {300, 400, 0}}));
+    EXPECT_EQ(placesOnTimeline(start), (Places{{1, 1000}, {2, 1150}, {3, 1300}}));
+
+    const struct {
+        const char *what;
+        QMSoundSelection range;
+        int64_t newLength;
+        Places places;
+        std::vector<QMClip> clips;
+    } cases[] = {
+        {"shorter",
+         {20, 60},
+         0,
+         {{1, 1000}, {2, 1150}, {3, 1300}},
+         {{0, 60, 90}, {150, 250, 50}, {300, 400, 0}}},
+        {"longer",
+         {20, 20},
+         30,
+         {{1, 1000}, {2, 1150}, {3, 1300}, {9, 1020}},
+         {{0, 130, 20}, {150, 250, 50}, {300, 400, 0}}},
+        {"longer than a gap",
+         {20, 20},
+         70,
+         {{1, 1000}, {2, 1170}, {3, 1300}, {9, 1020}},
+         {{0, 170, 0}, {170, 270, 30}, {300, 400, 0}}},
+        {"longer than all",
+         {20, 20},
+         200,
+         {{1, 1000}, {2, 1300}, {3, 1400}, {9, 1020}},
+         {{0, 300, 0}, {300, 400, 0}, {400, 500, 0}}},
+        {"a whole clip", {150, 250}, 0, {{1, 1000}, {3, 1300}}, {{0, 100, 200}, {300, 400, 0}}},
+        {"the first clip", {0, 100}, 0, {{2, 1150}, {3, 1300}}, {{0, 100, 50}, {150, 250, 0}}},
+        {"the last clip", {300, 400}, 0, {{1, 1000}, {2, 1150}}, {{0, 100, 50}, {150, 250, 0}}},
+        {"into a gap",
+         {120, 120},
+         10,
+         {{1, 1000}, {2, 1150}, {3, 1300}, {9, 1120}},
+         {{0, 100, 20}, {120, 130, 20}, {150, 250, 50}, {300, 400, 0}}},
+        {"over a gap",
+         {90, 160},
+         70,
+         {{1, 1000}, {2, 1160}, {3, 1300}, {9, 1090}},
+         {{0, 250, 50}, {300, 400, 0}}},
+        {"before all",
+         {-30, -20},
+         10,
+         {{9, 980}, {1, 1000}, {2, 1150}, {3, 1300}},
+         {{0, 10, 10}, {20, 120, 50}, {170, 270, 50}, {320, 420, 0}}},
+        {"behind all",
+         {450, 480},
+         10,
+         {{1, 1000}, {2, 1150}, {3, 1300}, {9, 1450}},
+         {{0, 100, 50}, {150, 250, 50}, {300, 400, 50}, {450, 460, 0}}},
+    };
+    for (const auto &[what, range, newLength, places, clips] : cases) {
+        QMTrackContent content = start;
+        const QMSoundSelection now = content.replace(range, constant(9, newLength));
+        EXPECT_EQ(placesOnTimeline(content), places) << what;
+        EXPECT_EQ(content.clips(), clips) << what;
+        EXPECT_EQ(now.length(), newLength) << what;
+        const std::vector<int16_t> samples = samplesOf(content);
+        EXPECT_TRUE(std::all_of(samples.begin() + now.start(), samples.begin() + now.end(),
+                                [](int16_t sample) { return sample == 9; }))
+            << what;
+    }
+}
+
+TEST(QMTrackContent, NeverHasSoundUnderAGapNorBendsACurveElsewhere) {
+    std::mt19937 random(11);
+    QMTrackContent content{constant(1, 1000), {}, {{{}, {{0, 1}, {500, 0.2F}, {999, 0.7F}}}}, 0};
+    for (int step = 0; step < 3000; step++) {
+        const int64_t length = content.data.length();
+        const int64_t from = int64_t(random() % size_t(length + 200)) - 50;
+        const int64_t to = from + int64_t(random() % 300);
+        const QMTrackContent before = content;
+        const auto gap = content.gaps.empty() ? QMGap() : content.gaps[random() % content.gaps.size()];
+        QMSoundSelection changed;
+        switch (random() % 8) {
+        case 0:
+            if (!content.posInGap(from) && from > 0 && from < length)
+                content.insertGap(from, int64_t(random() % 100));
+            continue;
+        case 1:
+            content.removeGap(gap);
+            continue;
+        case 2:
+            content.resizeGap(gap, int64_t(random() % 100));
+            content.settleEnvelopes();
+            continue;
+        case 3:
+            changed = content.replace({from, to}, constant(1, to - from), {{{}, {{0, 0.5F}}}});
+            break;
+        default:
+            changed = content.replace({from, from + (to - from) / 2}, constant(1, int64_t(random() % 100)));
+        }
+        const std::vector<int16_t> samples = samplesOf(content);
+        int64_t last = -1;
+        for (const QMGap &other : content.gaps) {
+            ASSERT_GT(other.position, last) << step;
+            last = other.end();
+            ASSERT_LT(other.end(), std::max<int64_t>(content.data.length(), 1)) << step;
+            for (int64_t i = other.position; i < other.end(); i++)
+                ASSERT_EQ(samples[size_t(i)], 0) << step;
+        }
+        // what lies before the change sounds as it did
+        const float standard = 1;
+        for (int64_t frame = 0; frame < changed.start(); frame++) {
+            const int64_t old = frame + content.offset - before.offset;
+            if (old < 0 || old >= before.data.length() || before.posInGap(old) || before.clipEnd(old) == old)
+                continue;
+            ASSERT_NEAR(valueOfCurve(content.envelopes[0].points, frame, standard),
+                        valueOfCurve(before.envelopes[0].points, old, standard), 0.01)
+                << step << " at " << frame;
+        }
+    }
+}

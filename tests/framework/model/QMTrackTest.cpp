@@ -1,0 +1,237 @@
+#include "framework/model/QMTrack.h"
+
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrackPiece.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMUndoManager.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/system/UserDefaults.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+
+static void setSmartEdits(double milliseconds) {
+    platform::UserDefaults::standard().setValue("QMSmartEdit", milliseconds > 0);
+    platform::UserDefaults::standard().setValue("QMOverlapLength", milliseconds);
+}
+
+/// Interleaved frames, each sample as a function says.
+template <class F> static QMSoundData soundOf(int channels, int64_t frames, F sample) {
+    std::vector<int16_t> samples;
+    for (int64_t i = 0; i < frames; i++)
+        for (int channel = 0; channel < channels; channel++)
+            samples.push_back(int16_t(sample(i, channel)));
+    return QMSoundData::store(QMSoundQuality(44100, 2, channels), samples.data(), frames);
+}
+
+static std::vector<int16_t> samplesOf(const QMSoundData &data) {
+    std::vector<int16_t> samples(size_t(data.length() * data.quality().channels()));
+    data.read(samples.data(), 0, data.length());
+    return samples;
+}
+
+static std::vector<int16_t> samplesOf(const QMTrack &track) { return samplesOf(track.sound()->data()); }
+
+static std::shared_ptr<QMTrack> trackOf(const QMSoundData &data) {
+    return QMTrack::trackForSound(QMSound::soundWithData(data));
+}
+
+static std::shared_ptr<QMTrack> steadyTrack(int64_t frames) {
+    return trackOf(soundOf(1, frames, [](int64_t, int) { return 10'000; }));
+}
+
+TEST(QMTrack, EditsInTheMiddleOfASteadySoundLeaveNoStep) {
+    setSmartEdits(20); // 441 frames on each side
+    const int64_t widths[] = {0, 1, 100, 441, 5000};
+    for (const int64_t width : widths) {
+        for (const int64_t place : {3, 200, 4000, 9997}) {
+            const auto track = steadyTrack(10'000);
+            track->sound()->setSelection({place, std::min<int64_t>(place + width, 9999)});
+            const QMTrackPiece piece = track->copy();
+            const int64_t copied = track->sound()->selection().length();
+            EXPECT_EQ(piece.length(), copied);
+            track->clear();
+            EXPECT_EQ(track->sound()->length(), 10'000 - copied);
+            const int64_t middle = track->sound()->length() / 2;
+            track->sound()->setSelection({middle, middle});
+            ASSERT_TRUE(track->paste(piece));
+            EXPECT_EQ(track->sound()->length(), 10'000);
+            for (const int16_t sample : samplesOf(*track))
+                ASSERT_NEAR(sample, 10'000, 2) << width << " at " << place;
+        }
+    }
+}
+
+TEST(QMTrack, FadesWhatWasCutWhereNothingFollows) {
+    setSmartEdits(20);
+    const auto track = steadyTrack(10'000);
+    track->sound()->setSelection({0, 3000});
+    track->clear();
+    track->sound()->setSelection({5000, 7000});
+    track->clear();
+    const std::vector<int16_t> samples = samplesOf(*track);
+    ASSERT_EQ(samples.size(), 5000U);
+    int steepest = 0;
+    for (size_t i = 1; i < samples.size(); i++)
+        steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
+    EXPECT_LT(steepest, 30);
+    EXPECT_LT(samples.front(), 30);
+    EXPECT_LT(samples.back(), 30);
+    EXPECT_EQ(samples[2500], 10'000);
+}
+
+TEST(QMTrack, CutsHardWhenTheUserWantsThat) {
+    setSmartEdits(0);
+    const auto track = trackOf(soundOf(1, 100, [](int64_t i, int) { return i; }));
+    track->sound()->setSelection({20, 30});
+    const QMTrackPiece piece = track->copy();
+    track->clear();
+    track->sound()->setSelection({0, 0});
+    ASSERT_TRUE(track->paste(piece));
+    EXPECT_EQ(samplesOf(*track), samplesOf(soundOf(1, 100, [](int64_t i, int) {
+                  return i < 10 ? i + 20 : i < 30 ? i - 10 : i;
+              })));
+    EXPECT_EQ(track->sound()->selection(), QMSoundSelection(0, 10));
+}
+
+TEST(QMTrack, EditsOfOneChannelLeaveTheOtherAsItWas) {
+    setSmartEdits(20);
+    const auto noise = [](int64_t i, int channel) { return (i * 7919 + channel * 31) % 20'000 - 10'000; };
+    const QMSoundData data = soundOf(2, 8000, noise);
+    const std::vector<int16_t> before = samplesOf(data);
+    const auto other = trackOf(soundOf(1, 1000, [](int64_t, int) { return 123; }));
+    other->sound()->setSelection({100, 900});
+    const QMTrackPiece piece = other->copy();
+    for (int edit = 0; edit < 3; edit++) {
+        const auto track = trackOf(data);
+        track->sound()->setSelection({3000, 5000, 0b01});
+        if (edit == 0)
+            track->clear();
+        else if (edit == 1)
+            track->silence();
+        else
+            ASSERT_TRUE(track->paste(piece));
+        const std::vector<int16_t> after = samplesOf(*track);
+        ASSERT_EQ(after.size(), before.size());
+        int64_t changed = 0;
+        for (size_t i = 0; i < after.size(); i += 2) {
+            ASSERT_EQ(after[i + 1], before[i + 1]) << edit << " at " << i / 2;
+            changed += after[i] != before[i];
+        }
+        EXPECT_GT(changed, 1900) << edit;
+        EXPECT_LT(changed, 3000) << edit;
+    }
+}
+
+TEST(QMTrack, SplitAndMergedClipsAreAsBefore) {
+    setSmartEdits(20);
+    const auto track =
+        trackOf(soundOf(1, 10'000, [](int64_t i, int) { return 9000 * std::sin(double(i) / 20); }));
+    const std::vector<int16_t> before = samplesOf(*track);
+    track->sound()->setSelection({5000, 5000});
+    track->splitClip();
+    ASSERT_EQ(track->content().clips().size(), 2U);
+    EXPECT_EQ(track->sound()->length(), 10'882);
+    track->mergeClips(track->gaps().front());
+    const std::vector<int16_t> after = samplesOf(*track);
+    ASSERT_EQ(after.size(), before.size());
+    for (size_t i = 0; i < after.size(); i++)
+        ASSERT_NEAR(after[i], before[i], 2) << i;
+}
+
+TEST(QMTrack, PastesInItsOwnQuality) {
+    setSmartEdits(0);
+    const std::vector<float> loud(48'000, 0.5F);
+    const QMTrackPiece piece{QMSoundData::store(QMSoundQuality(48000, 4, 1), loud.data(), 48'000)};
+    const auto track = trackOf(soundOf(2, 10, [](int64_t, int) { return 0; }));
+    track->sound()->setSelection({5, 5});
+    ASSERT_TRUE(track->paste(piece));
+    EXPECT_NEAR(double(track->sound()->length()), 44'110, 1);
+    const std::vector<int16_t> samples = samplesOf(*track);
+    EXPECT_NEAR(samples[44'000], 16'384, 2);
+    EXPECT_NEAR(samples[44'001], 16'384, 2);
+}
+
+TEST(QMTrack, GivesBackEveryStateByUndo) {
+    std::mt19937 random(5);
+    const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
+    const auto track =
+        trackOf(soundOf(2, 30'000, [&](int64_t, int) { return int(random() % 20'000) - 10'000; }));
+    track->setUndoManager(undo);
+
+    struct State {
+        std::vector<int16_t> samples;
+        QVariantMap metadata;
+        std::vector<QMVolumeList::Points> envelopes;
+        int64_t offset;
+        bool operator==(const State &) const = default;
+    };
+    const auto state = [&] {
+        State state{samplesOf(*track), track->metadata()->objects(), {}, track->offset()};
+        for (const auto &envelope : track->envelopes())
+            state.envelopes.push_back(envelope->volumes());
+        return state;
+    };
+
+    struct Step {
+        State before, after;
+    };
+    std::vector<Step> steps;
+    QMTrackPiece piece = track->copy();
+    while (steps.size() < 120) {
+        setSmartEdits(random() % 2 ? 20 : 0);
+        const int64_t start = int64_t(random() % size_t(track->sound()->length() + 2000)) - 500;
+        track->sound()->setSelection(
+            {start, start + int64_t(random() % 1500), uint16_t(random() % 4 ? 0xFFFF : 1 + random() % 2)});
+        undo->breakGroup();
+        const State before = state();
+        const qint64 undoState = undo->state();
+        const std::vector<QMGap> gaps = track->gaps();
+        switch (random() % 10) {
+        case 0:
+            piece = track->copy();
+            continue;
+        case 1:
+            track->clear();
+            break;
+        case 2:
+            track->silence();
+            break;
+        case 3:
+            track->splitClip();
+            break;
+        case 4:
+            if (!gaps.empty())
+                track->mergeClips(gaps[random() % gaps.size()]);
+            break;
+        case 5:
+            if (!gaps.empty())
+                track->resizeGap(gaps[random() % gaps.size()], int64_t(random() % 900));
+            break;
+        case 6:
+            track->volumes()->addVolume({int64_t(random() % 9000), float(random() % 100) / 100});
+            break;
+        case 7:
+            track->setName(QString::number(random() % 100));
+            break;
+        default:
+            ASSERT_TRUE(track->paste(piece));
+        }
+        undo->breakGroup();
+        if (undo->state() == undoState)
+            continue; // there was nothing to change
+        steps.push_back({before, state()});
+        for (const QMGap &gap : track->gaps())
+            for (int64_t i = gap.position * 2; i < gap.end() * 2; i++)
+                ASSERT_EQ(steps.back().after.samples[size_t(i)], 0) << steps.size();
+    }
+    for (size_t i = steps.size(); i-- > 0;) {
+        ASSERT_TRUE(undo->undo());
+        ASSERT_TRUE(state() == steps[i].before) << i;
+    }
+    for (const Step &step : steps) {
+        ASSERT_TRUE(undo->redo());
+        ASSERT_TRUE(state() == step.after);
+    }
+}
