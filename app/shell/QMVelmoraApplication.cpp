@@ -1,6 +1,9 @@
 #include "app/shell/QMVelmoraApplication.h"
 
+#include "framework/services/QMConcreteTaskController.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMTaskController.h"
+#include "framework/services/QMTaskView.h"
 #include "platform/events/Threads.h"
 
 #include <clocale>
@@ -10,6 +13,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     setlocale(LC_NUMERIC, "C");
     setApplicationName("VelmoraPro");
     setApplicationDisplayName("Velmora Pro");
+    QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     platform::setExceptionHandler(
         [](const QString &reason) { QMErrorPresenter::showMessage(tr("An exception was raised"), reason); });
 }

@@ -3,6 +3,7 @@
 #include "platform/desktop/OrderedList.h"
 
 #include <QPushButton>
+#include <QShortcut>
 #include <algorithm>
 
 /// Where a row keeps its preset.
@@ -16,6 +17,7 @@ QMEditPresetsController::QMEditPresetsController(const QString &form) :
     connectButton("rename", &QMEditPresetsController::rename);
     connectButton("duplicate", &QMEditPresetsController::duplicate);
     connectButton("remove", &QMEditPresetsController::remove);
+    new QShortcut(QKeySequence::Delete, _list, this, &QMEditPresetsController::remove, Qt::WidgetShortcut);
 }
 
 void QMEditPresetsController::setSettings(const QVariantList &presets) {
@@ -66,7 +68,7 @@ void QMEditPresetsController::duplicate() {
         copy["name"] = copy["name"].toString() + tr(" - Copy");
         add(copy);
     }
-    _list->setCurrentRow(_list->count() - 1);
+    _list->setCurrentRow(_list->count() - 1, QItemSelectionModel::ClearAndSelect);
     rename();
 }
 

@@ -1,5 +1,6 @@
 #include "framework/services/QMEffectController.h"
 
+#include "framework/controls/QMWiderButton.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMPlayer.h"
 #include "framework/services/QMVelmoraController.h"
@@ -156,7 +157,7 @@ Strip::Item QMEffectController::makeStripItem(const QString &identifier) {
         return QMGenericModalController::makeStripItem(identifier);
     if (!_player)
         return {};
-    _stripPreview = Strip::button(_preview->text(), QColor::fromRgbF(0, 0.55f, 0));
+    _stripPreview = Strip::dress(new QMWiderButton(_preview->text()), QColor::fromRgbF(0, 0.55f, 0));
     connect(_stripPreview, &QPushButton::clicked, this, &QMEffectController::play);
     return {_stripPreview, 1000};
 }

@@ -1,5 +1,6 @@
 #include "framework/services/QMGenericModalController.h"
 
+#include "framework/controls/QMWiderButton.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/Forms.h"
 
@@ -93,7 +94,8 @@ Strip::Item QMGenericModalController::makeStripItem(const QString &identifier) {
     for (QAbstractButton *own : _buttons->buttons()) {
         if (_buttons->buttonRole(own) != role)
             continue;
-        QPushButton *button = Strip::button(own->text(), isOK ? QColor(45, 108, 212) : QColor());
+        auto *button =
+            Strip::dress(new QMWiderButton(own->text().remove('&')), isOK ? QColor(45, 108, 212) : QColor());
         connect(button, &QPushButton::clicked, own, [own] { own->click(); });
         return {button, -1000};
     }

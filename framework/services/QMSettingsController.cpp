@@ -51,7 +51,7 @@ QVariantList QMSettingsController::factorySettings() const {
 }
 
 void QMSettingsController::setSettings(const QVariantList &presets) {
-    UserDefaults::standard().setValue(_owner->settingsName(), presets);
+    UserDefaults::standard().setValue(_owner->settingsName(), presets.isEmpty() ? QVariant() : presets);
     if (indexOf(presets, _current) < 0)
         _current = presetWith(valueOf(_current)); // it may have another name now
     renameButton();

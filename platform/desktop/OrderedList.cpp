@@ -8,6 +8,8 @@ namespace platform {
 OrderedList::OrderedList(QWidget *parent) : QListWidget(parent) {
     setSelectionMode(ExtendedSelection);
     setDragDropMode(InternalMove);
+    setWordWrap(true);
+    setResizeMode(Adjust);
 }
 
 QList<int> OrderedList::selectedRows() const {

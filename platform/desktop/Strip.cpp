@@ -49,8 +49,7 @@ Strip::Strip(QWidget *window, const Contents &contents) :
     showOrHide();
 }
 
-QPushButton *Strip::button(const QString &title, const QColor &colour) {
-    auto *button = new QPushButton(title);
+QPushButton *Strip::dress(QPushButton *button, const QColor &colour) {
     button->setFocusPolicy(Qt::NoFocus);
     button->setAutoDefault(false);
     if (colour.isValid()) {
@@ -59,7 +58,7 @@ QPushButton *Strip::button(const QString &title, const QColor &colour) {
         palette.setColor(QPalette::ButtonText, Qt::white);
         button->setPalette(palette);
     }
-    button->setMinimumSize(button->sizeHint() + QSize(20, 10));
+    button->setMinimumHeight(36);
     return button;
 }
 

@@ -36,8 +36,8 @@ public:
     /// Belongs to the window, which makes room for it.
     Strip(QWidget *window, const Contents &contents);
 
-    /// A button as strips have them. It doesn't take the focus from what the user is typing in.
-    static QPushButton *button(const QString &title, const QColor &colour = {});
+    /// Makes a button one for strips, of that colour: it doesn't take the focus from what is being typed.
+    static QPushButton *dress(QPushButton *button, const QColor &colour = {});
 
     void reload(); ///< makes the items anew
 

@@ -10,12 +10,14 @@
 #include "framework/services/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
+#include "platform/desktop/Strip.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
 
 #include <QApplication>
 #include <QDir>
+#include <QMainWindow>
 #include <QMenu>
 #include <QPushButton>
 #include <QStyleFactory>
@@ -86,6 +88,25 @@ QWidget *presetMenu() {
     return menu;
 }
 
+QWidget *savePreset() {
+    QWidget *menu = presetMenu();
+    menu->hide();
+    menu->actions().at(5)->trigger();
+    return QApplication::activePopupWidget();
+}
+
+QWidget *arrangeStrip() {
+    auto *window = new QMainWindow;
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    window->resize(700, 400);
+    window->show();
+    const QList<std::pair<QString, QString>> choice = {
+        {"Play", "Play"}, {"Sound", "Playback Position"}, {"Infos", "Infos"}, {"space", "Flexible Space"}};
+    (new platform::Strip(window, {.items = {"Play", "Infos"}, .choice = choice, .key = "QMSoundTouchBar"}))
+        ->arrange();
+    return QApplication::activeModalWidget();
+}
+
 QWidget *editPresets() {
     auto *dialog = new QMEditPresetsController;
     dialog->setSettings(presets);
@@ -93,8 +114,9 @@ QWidget *editPresets() {
     return dialog;
 }
 
+std::vector<std::unique_ptr<QMTaskView>> tasksShown;
+
 QWidget *activity() {
-    static std::vector<std::unique_ptr<QMTaskView>> views;
     const QMTaskStatus tasks[] = {
         {.name = "Apply effect 'Echo'",
          .taskName = "Process sound",
@@ -105,10 +127,10 @@ QWidget *activity() {
          .timeLeft = "2 minutes",
          .paused = true},
         {.name = "Normalize", .taskName = "Wait for previous tasks to finish...", .indeterminate = true}};
-    views.clear();
+    tasksShown.clear();
     for (const QMTaskStatus &status : tasks) {
-        views.push_back(QMConcreteTaskController::viewForTask(std::make_shared<QMTaskController>()));
-        views.back()->show(status);
+        tasksShown.push_back(QMConcreteTaskController::viewForTask(std::make_shared<QMTaskController>()));
+        tasksShown.back()->show(status);
     }
     for (QWidget *window : QApplication::topLevelWidgets())
         if (dynamic_cast<QMConcreteTaskController *>(window) && window->isVisible())
@@ -119,8 +141,10 @@ QWidget *activity() {
 const struct {
     const char *name;
     QWidget *(*open)();
-} exhibits[] = {{"EditPresets", editPresets}, {"Echo", echo},         {"EchoWithStrip", echoWithStrip},
-                {"PresetMenu", presetMenu},   {"Activity", activity}, {"Controls", controls}};
+} exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
+                {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
+                {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
+                {"Activity", activity},           {"Controls", controls}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -156,5 +180,6 @@ int main(int argc, char **argv) {
                 open();
         QApplication::exec();
     }
+    tasksShown.clear();
     platform::finishBackground(1);
 }

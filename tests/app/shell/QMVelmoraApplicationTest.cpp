@@ -1,9 +1,11 @@
 #include "app/shell/QMVelmoraApplication.h"
 
+#include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
 
 #include <QMessageBox>
 #include <QTimer>
+#include <algorithm>
 #include <gtest/gtest.h>
 
 /// Runs the application until it shows an alert, and answers what it says.
@@ -29,4 +31,12 @@ TEST(QMVelmoraApplication, GoesOnAfterAnExceptionAndShowsIt) {
     EXPECT_EQ(shownAlert(), "The disk has <b>gone</b>");
     platform::async([] { throw std::runtime_error("The disk is full"); });
     EXPECT_EQ(shownAlert(), "The disk is full");
+}
+
+TEST(QMVelmoraApplication, ShowsItsTasks) {
+    const auto task = QMTaskController::taskWithName("Save");
+    task->startIndeterminate();
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    EXPECT_TRUE(std::ranges::any_of(windows, &QWidget::isVisible));
+    task->stopTask();
 }

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "framework/base/CObject.h"
+#include "framework/base/CString.h"
+#include "framework/base/FourChars.h"
+
+/// A preset of a filter. Its listeners hear 'chnm' when it is named.
+class CPreset : public virtual CObject {
+public:
+    CPreset() = default;
+    /// Takes the name, not the links.
+    CPreset(const CPreset &other) : CObject(), _name(other._name) {}
+    CPreset &operator=(const CPreset &) = delete;
+
+    const CString &GetName() const { return _name; }
+    void SetName(const CString &name) {
+        _name = name;
+        DispatchMessage(fourChars("chnm"), this);
+    }
+
+private:
+    CString _name;
+};
