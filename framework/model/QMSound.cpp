@@ -167,18 +167,12 @@ void QMSound::replace(const QMSoundSelection &range, const QMSoundData &by) {
     });
 }
 
-/// What of a selection lies in a sound of that length.
-static QMSoundSelection inside(const QMSoundSelection &selection, int64_t length) {
-    return {std::clamp<int64_t>(selection.start(), 0, length),
-            std::clamp<int64_t>(selection.end(), 0, length), selection.mask()};
-}
-
 bool QMSound::swapWith(const QMSound &other) {
     const QMSoundData theirs = other.data();
     if (theirs.quality() != quality())
         return false;
-    const QMSoundSelection source = inside(other.selection(), theirs.length());
-    replace(inside(selection(), length()), theirs.part(source.start(), source.end()));
+    const QMSoundSelection source = other.selection().within(theirs.length());
+    replace(selection().within(length()), theirs.part(source.start(), source.end()));
     return true;
 }
 

@@ -40,3 +40,7 @@ QMSoundSelection QMSoundSelection::extendedBy(int64_t frames) const {
         return {center(), center(), _mask};
     return {_start - frames, _end + frames, _mask};
 }
+
+QMSoundSelection QMSoundSelection::within(int64_t length) const {
+    return {std::clamp<int64_t>(_start, 0, length), std::clamp<int64_t>(_end, 0, length), _mask};
+}

@@ -36,6 +36,9 @@ public:
     /// Wider by that much on both sides. Narrowed by more than half, it is empty at its middle.
     QMSoundSelection extendedBy(int64_t frames) const;
 
+    /// What of it lies in a sound of that length.
+    QMSoundSelection within(int64_t length) const;
+
 private:
     int64_t _start = 0;
     int64_t _end = 0;

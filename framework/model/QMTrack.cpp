@@ -225,14 +225,14 @@ QMSoundSelection QMTrack::extendedSelection() const {
 }
 
 QMSoundSelection QMTrack::selectionForEffect() const {
-    const QMSoundSelection selection = _sound->selection();
+    const QMSoundSelection selection = _sound->selection().within(_sound->length());
     return selection.isEmpty() ? extendedSelection() : selection;
 }
 
 int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
 
 QMTrackPiece QMTrack::copy() const {
-    const QMSoundSelection selection = _sound->selection();
+    const QMSoundSelection selection = _sound->selection().within(_sound->length());
     const QMSoundSelection range = extendSelection(selection, smartEditLength());
     const QMTrackContent content = this->content();
     QMTrackPiece piece{content.data.part(range.start(), range.end()), selection.start() - range.start(),
@@ -257,30 +257,49 @@ static void overwrite(QMSoundData &data, int64_t position, const QMSoundData &by
     data = data.replaced(position, end, whole ? by : replaceChannels(data.part(position, end), by, mask));
 }
 
-void QMTrack::replaceSelection(const QMTrackPiece &piece, const QString &undoName) {
+/// The samples that come into the place of a range: a piece for all channels, or one for some beside what the
+/// others have.
+static QMSoundData newSamples(const QMTrackContent &content, const QMSoundSelection &range,
+                              const QMTrackPiece &piece) {
+    const QMSoundData data = piece.data.part(piece.before, piece.data.length() - piece.after);
+    if (data.quality() == content.data.quality())
+        return data;
+    return replaceChannels(content.data.part(range.start(), range.end()), data, range.mask());
+}
+
+/// A piece for some channels replaces all that was there in them: where it is shorter, they are silent behind
+/// it.
+static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
+    if (piece.length() < range.length()) {
+        piece.data = piece.data.part(0, piece.data.length() - piece.after)
+                         .joined(QMSoundData::silence(piece.data.quality(), range.length() - piece.length()));
+        piece.after = 0;
+        piece.clipEnd = true;
+    }
+    return piece;
+}
+
+void QMTrack::replaceSelection(const QMTrackPiece &original, const QString &undoName) {
     platform::inMain([&] {
         QMTrackContent content = this->content();
-        const QMSoundQuality quality = content.data.quality();
         const QMSoundSelection selection = _sound->selection();
-        const std::vector<QMTrackFade> fades = fadesAround(content, selection, piece, smartEditLength());
-
-        QMSoundData data = piece.data.part(piece.before, piece.data.length() - piece.after);
-        if (data.quality() != quality)
-            data = replaceChannels(content.data.part(selection.start(), selection.end()), data,
-                                   selection.mask());
+        const QMSoundSelection range = content.reach(selection);
+        const bool whole = original.data.quality() == content.data.quality();
+        const QMTrackPiece piece = whole ? original : filled(original, range);
+        const std::vector<QMTrackFade> fades = fadesAround(content, range, piece, smartEditLength());
+        const QMSoundData data = newSamples(content, range, piece);
         std::vector<QMTrackContent::Envelope> envelopes = piece.envelopes;
         for (QMTrackContent::Envelope &envelope : envelopes)
             for (QMVolume &point : envelope.points)
                 point.position -= piece.before;
 
-        const QMSoundSelection now = content.replace(selection, data, envelopes);
+        const QMSoundSelection now = content.replace(range, data, envelopes);
         for (const QMTrackFade &fade : fades)
-            overwrite(content.data, now.start() + fade.position, fade.data, selection.mask());
-        const int64_t newLength = data.length();
-        setContent(content, {now.start(), now.end(), selection.mask()}, selection, undoName);
+            overwrite(content.data, now.start() + fade.position, fade.data, range.mask());
+        setContent(content, {now.start(), now.end(), range.mask()}, selection, undoName);
         Notifications::post("QMTrackSwapped", shared_from_this(),
                             {{"selection", QVariant::fromValue(selection)},
-                             {"newLength", qlonglong(newLength)},
+                             {"newLength", qlonglong(data.length())},
                              {"markers", QVariant::fromValue(piece.markers)}});
     });
 }

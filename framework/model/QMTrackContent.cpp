@@ -140,12 +140,11 @@ void QMTrackContent::replaceFrames(const QMSoundSelection &range, const QMSoundD
     data = data.replaced(range.start(), range.end(), by);
 }
 
-/// Lets the gaps behind a place take up by how much what lies before them has grown.
-void QMTrackContent::ripple(int64_t from, int64_t growth) {
-    for (size_t i = 0; i < gaps.size() && growth != 0; i++) {
+/// Lets the last gaps, so many of them, take up by how much what lies before them has grown.
+void QMTrackContent::ripple(int64_t count, int64_t growth) {
+    for (size_t i = gaps.size() - size_t(count); i < gaps.size() && growth != 0; i++) {
         const QMGap gap = gaps[i];
-        const bool before = gap.position < from && gap.end() <= from;
-        if (before || gap.locked)
+        if (gap.locked)
             continue;
         const int64_t taken = std::min(growth, gap.length);
         resizeGap(gap, gap.length - taken);
@@ -182,29 +181,37 @@ int64_t QMTrackContent::trimEnds() {
     return trimmed;
 }
 
-QMSoundSelection QMTrackContent::replace(QMSoundSelection range, const QMSoundData &by,
-                                         const std::vector<Envelope> &with) {
+QMSoundSelection QMTrackContent::reach(const QMSoundSelection &range) {
     const auto fill = [&](int64_t position, int64_t frames) {
         replaceFrames({position, position}, QMSoundData::silence(data.quality(), frames), {});
         gaps.insert(position == 0 ? gaps.begin() : gaps.end(), {position, frames});
     };
-    if (data.length() == 0) {
+    const int64_t length = data.length();
+    if (length == 0) {
         offset += range.start();
-        range = {0, 0};
-    } else if (range.end() < 0) {
+        return {0, 0, range.mask()};
+    }
+    if (range.end() < 0) {
         offset += range.end();
         fill(0, -range.end());
-        range = {0, 0};
-    } else if (range.start() > data.length()) {
-        fill(data.length(), range.start() - data.length());
-        range = {range.start(), range.start()};
-    } else {
-        range = {std::max<int64_t>(range.start(), 0), std::min(range.end(), data.length())};
+        return {0, 0, range.mask()};
     }
+    if (range.start() > length) {
+        fill(length, range.start() - length);
+        return {range.start(), range.start(), range.mask()};
+    }
+    return {std::max<int64_t>(range.start(), 0), std::min(range.end(), length), range.mask()};
+}
 
+QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QMSoundData &by,
+                                         const std::vector<Envelope> &with) {
+    const QMSoundSelection range = reach(place);
+    const auto behind = std::count_if(gaps.begin(), gaps.end(), [&](const QMGap &gap) {
+        return gap.position >= range.end() || gap.end() > range.end();
+    });
     replaceFrames(range, by, with);
+    ripple(behind, by.length() - range.length());
     const int64_t end = range.start() + by.length();
-    ripple(end, by.length() - range.length());
     const int64_t trimmed = trimEnds();
     settleEnvelopes();
     return {std::clamp<int64_t>(range.start() - trimmed, 0, data.length()),

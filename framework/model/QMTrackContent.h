@@ -47,10 +47,13 @@ struct QMTrackContent {
     int64_t clipStart(int64_t position) const;
     int64_t clipEnd(int64_t position) const;
 
+    /// Makes a place in the sound for a range, which may also lie beyond its ends: then a gap leads there.
+    /// Answers where it lies now.
+    QMSoundSelection reach(const QMSoundSelection &range);
     /// Puts other samples in the place of a range, which may also lie outside the sound, with envelopes of
     /// their own if they bring some. Clips behind it keep their place on the timeline as far as the gaps
     /// between can give or take. Answers where the new samples lie now.
-    QMSoundSelection replace(QMSoundSelection range, const QMSoundData &by,
+    QMSoundSelection replace(const QMSoundSelection &range, const QMSoundData &by,
                              const std::vector<Envelope> &with = {});
     /// Parts a clip in two.
     void insertGap(int64_t position, int64_t length);
@@ -66,6 +69,6 @@ struct QMTrackContent {
 private:
     void replaceFrames(const QMSoundSelection &range, const QMSoundData &by,
                        const std::vector<Envelope> &with);
-    void ripple(int64_t from, int64_t growth);
+    void ripple(int64_t count, int64_t growth);
     int64_t trimEnds();
 };

@@ -44,8 +44,11 @@ public:
                   range.end() < _clipEnd, 0};
         if (_left.joins && _right.joins && _length < _left.half + _right.half)
             _left.half = _right.half = std::min(_left.half, _right.half);
-        if (_length == 0 && !(_left.joins && _right.joins))
-            _left.half = _right.half = 0;
+        // What lies on one side alone can't go on behind the new frames.
+        if (!_right.joins)
+            _left.half = std::min(_left.half, _length);
+        if (!_left.joins)
+            _right.half = std::min(_right.half, _length);
 
         // A sound that was cut and has nothing before or behind it would click.
         const int64_t rest = _length + (_left.joins ? range.start() - _clipStart : 0) +
