@@ -22,7 +22,7 @@ TEST(Catalogue, CollectsEveryTextForATranslator) {
     QFile file(catalogue);
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     const QByteArray texts = file.readAll();
-    EXPECT_TRUE(texts.contains("<source>An exception was raised</source>"));
+    EXPECT_TRUE(texts.contains("<source>Split According to Markers...</source>"));
     EXPECT_TRUE(texts.contains("<source>MergeNext</source>\n"
                                "        <extracomment>Merge with Next Track</extracomment>"));
 }
