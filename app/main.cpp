@@ -1,7 +1,11 @@
 #include "app/shell/QMVelmoraApplication.h"
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
 
 #include <QMainWindow>
 #include <csignal>
+
+static constexpr double MostSecondsToQuit = 10;
 
 int main(int argc, char **argv) {
     // Tools and network peers that hang up are reported where we write to them.
@@ -9,7 +13,13 @@ int main(int argc, char **argv) {
 
     QMVelmoraApplication application(argc, argv);
     QMainWindow window;
+    application.mainMenu().showIn(window.menuBar());
     window.resize(1000, 600);
     window.show();
-    return QMVelmoraApplication::exec();
+
+    const int status = QMVelmoraApplication::exec();
+    if (platform::finishBackground(MostSecondsToQuit))
+        return status;
+    (void)platform::UserDefaults::standard().synchronize(); // which is logged if it fails
+    std::_Exit(status);
 }

@@ -1,14 +1,48 @@
 #pragma once
 
-#include <QApplication>
+#include "app/shell/MainMenu.h"
+#include "framework/services/QMVelmoraController.h"
+#include "platform/desktop/Commands.h"
 
-/// The application object.
-class QMVelmoraApplication : public QApplication {
+#include <QApplication>
+#include <optional>
+
+/// The application object. It does the commands that need no document, as the last on their road.
+class QMVelmoraApplication : public QApplication, public platform::CommandTarget, public QMEditor {
     Q_OBJECT
 public:
     QMVelmoraApplication(int &argc, char **argv);
+    ~QMVelmoraApplication() override;
+    static QMVelmoraApplication &sharedInstance() { return *static_cast<QMVelmoraApplication *>(qApp); }
+
+    const MainMenu &mainMenu() const { return *_mainMenu; }
+
+    /// Has a command of the application done by a feature, which must list it and outlive the application.
+    void delegate(const QString &command, platform::CommandTarget *feature);
+
+    const platform::CommandTable &commands() const override { return _commands; }
+    bool validate(platform::CommandItem &item) override;
+
+    std::shared_ptr<QMTrack> frontTrack() const override;
+    std::shared_ptr<QMPlayer> frontPlayer() const override;
+    QAction *createMenuItem(uint32_t place, const QString &title, const QString &command,
+                            platform::CommandTarget *target) override;
 
     /// An exception that passed through Qt's event loop would end it, and with it all unsaved work. So what
     /// an event's handler lets out becomes an alert here.
     bool notify(QObject *receiver, QEvent *event) override;
+
+private:
+    void performClose();
+    void terminate();
+    void orderFrontStandardAboutPanel();
+    void additionalHelp(const platform::CommandItem &item);
+    void toggleShowVolume();
+    void toggleShowMarkers();
+    void envelopeShowType(const platform::CommandItem &item);
+    void passOn(const platform::CommandItem &item);
+
+    platform::CommandTable _commands;
+    QHash<QString, platform::CommandTarget *> _features; ///< by the command that they do
+    std::optional<MainMenu> _mainMenu;
 };

@@ -1,6 +1,7 @@
 #include "app/formats/QMVelmoraFormat.h"
 
 #include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSmartEdits.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
@@ -52,6 +53,7 @@ protected:
     }
     Result<Tracks> open() { return QMVelmoraFormat().reader()->readSoundFromFile(path, read, *task); }
 
+    const QMSmartEdits::Off plainCuts; ///< without the frames that crossfades need
     QTemporaryDir folder;
     const QString path = folder.filePath("Lied.velm");
     std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");

@@ -3,6 +3,7 @@
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
 
+#include <QCloseEvent>
 #include <QMessageBox>
 #include <QTimer>
 #include <algorithm>
@@ -39,4 +40,46 @@ TEST(QMVelmoraApplication, ShowsItsTasks) {
     const QWidgetList windows = QApplication::topLevelWidgets();
     EXPECT_TRUE(std::ranges::any_of(windows, &QWidget::isVisible));
     task->stopTask();
+}
+
+TEST(QMVelmoraApplication, AsksItsWindowsBeforeItQuits) {
+    struct Document : QWidget {
+        void closeEvent(QCloseEvent *event) override { event->setAccepted(saved); }
+        bool saved = false;
+    } document;
+    document.show();
+    const auto quits = [] {
+        bool stays = false;
+        QTimer later;
+        QObject::connect(&later, &QTimer::timeout, [&] {
+            stays = true;
+            QApplication::exit();
+        });
+        later.start(50);
+        QTimer::singleShot(0, qApp, [] { platform::perform({.command = "terminate:"}); });
+        QApplication::exec();
+        return !stays;
+    };
+    EXPECT_FALSE(quits());
+    document.saved = true;
+    EXPECT_TRUE(quits());
+}
+
+TEST(QMVelmoraApplication, HasFeaturesDoTheirCommands) {
+    struct Scheduler : platform::CommandTarget {
+        const platform::CommandTable &commands() const override {
+            static const auto table = platform::CommandTable().add("testPlan:", &Scheduler::plan);
+            return table;
+        }
+        bool validate(platform::CommandItem &) override { return planned < 1; }
+        void plan(const platform::CommandItem &item) { planned += item.tag; }
+        int planned = 0;
+    };
+    static Scheduler scheduler;
+    const platform::CommandItem plan{.command = "testPlan:", .tag = 1};
+    EXPECT_EQ(platform::perform(plan), platform::CommandState::Unknown);
+    QMVelmoraApplication::sharedInstance().delegate("testPlan:", &scheduler);
+    EXPECT_EQ(platform::perform(plan), platform::CommandState::Enabled);
+    EXPECT_EQ(platform::perform(plan), platform::CommandState::Disabled);
+    EXPECT_EQ(scheduler.planned, 1);
 }

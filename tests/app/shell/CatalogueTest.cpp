@@ -1,0 +1,28 @@
+#include "tests/support/Judge.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QTemporaryDir>
+
+TEST(Catalogue, HasATextForWhatStandsForOne) {
+    const auto text = [](const char *context, const char *source) {
+        return QCoreApplication::translate(context, source);
+    };
+    EXPECT_EQ(text("QMSoundDocument", "MergeNext"), "Merge with Next Track") << "whoever asks";
+    EXPECT_EQ(text("QMWaveFormat", "Wave"), "WAV");
+    EXPECT_EQ(text("QMWaveGenerator", "Wave"), "Wave") << "only the format is called otherwise";
+    EXPECT_EQ(text("channels", "fl"), "Front Left");
+    EXPECT_EQ(text("QMSoundDocument", "Merge Clips"), "Merge Clips") << "most texts are in the code";
+}
+
+TEST(Catalogue, CollectsEveryTextForATranslator) {
+    const QTemporaryDir folder;
+    const QString catalogue = folder.filePath("de.ts");
+    outputOf(QT_TESTCASE_SOURCEDIR "/../tools/translate", {catalogue});
+    QFile file(catalogue);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const QByteArray texts = file.readAll();
+    EXPECT_TRUE(texts.contains("<source>Split According to Markers...</source>"));
+    EXPECT_TRUE(texts.contains("<source>MergeNext</source>\n"
+                               "        <extracomment>Merge with Next Track</extracomment>"));
+}

@@ -1,0 +1,158 @@
+#include "app/shell/MainMenu.h"
+
+#include "app/shell/QMVelmoraApplication.h"
+#include "framework/base/FourChars.h"
+#include "platform/desktop/CommandAction.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QDesktopServices>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QTest>
+#include <QTextBrowser>
+#include <gmock/gmock.h>
+
+using platform::UserDefaults;
+using testing::ElementsAre;
+
+namespace {
+
+QMVelmoraApplication &application() { return QMVelmoraApplication::sharedInstance(); }
+
+/// Every entry that the user can choose, in submenus too.
+QList<QAction *> entriesOf(const QWidget &menu) {
+    QList<QAction *> entries;
+    for (QAction *action : menu.actions())
+        if (action->menu())
+            entries += entriesOf(*action->menu());
+        else if (!action->isSeparator() && action->isVisible())
+            entries += action;
+    return entries;
+}
+
+/// What a menu shows, with "-" for a line. Lines that part nothing are not to be seen.
+QStringList shownIn(QMenu &menu) {
+    menu.ensurePolished();
+    QStringList shown;
+    for (QAction *action : menu.actions())
+        if (!menu.actionGeometry(action).isEmpty())
+            shown += action->isSeparator() ? "-" : action->text().section('\t', 0, 0);
+    return shown;
+}
+
+/// An editor window in front.
+struct Window : QMainWindow {
+    Window() {
+        application().mainMenu().showIn(menuBar());
+        show();
+        activateWindow();
+        EXPECT_TRUE(QTest::qWaitFor([this] { return QApplication::activeWindow() == this; }));
+    }
+    QAction *entry(const QString &title) const {
+        for (QAction *action : entriesOf(*menuBar()))
+            if (action->text().section('\t', 0, 0) == title)
+                return action;
+        throw std::invalid_argument("no such entry: " + title.toStdString());
+    }
+};
+
+struct Open {
+    explicit Open(MainMenu::Tag tag) : menu(application().mainMenu().menuForTag(tag)) { menu->popup({}); }
+    ~Open() { menu->close(); }
+    QMenu *menu;
+};
+
+} // namespace
+
+TEST(MainMenu, HasNoKeyTwiceAndNoTextThatStandsForAnother) {
+    const Window window;
+    QStringList keys;
+    for (QAction *menu : window.menuBar()->actions())
+        keys += QKeySequence::mnemonic(menu->text()).toString();
+    for (QAction *entry : entriesOf(*window.menuBar())) {
+        SCOPED_TRACE(entry->text().toStdString());
+        EXPECT_TRUE(dynamic_cast<platform::CommandAction *>(entry))
+            << "or it is never grey, and does nothing";
+        for (const QKeySequence &key : entry->shortcuts())
+            keys += key.toString();
+        const QString title = entry->text().section('\t', 0, 0);
+        EXPECT_EQ(QCoreApplication::translate("MainMenu", title.toUtf8()), title);
+        EXPECT_TRUE(title[0].isUpper());
+    }
+    EXPECT_GT(keys.size(), 40);
+    for (const QString &key : keys)
+        EXPECT_EQ(keys.count(key), 1) << key.toStdString();
+}
+
+TEST(MainMenu, OffersOnlyWhatSomebodyDoes) {
+    const Window window;
+    const Open file(MainMenu::File);
+    EXPECT_FALSE(window.entry("Save")->isEnabled());
+    EXPECT_TRUE(window.entry("Close")->isEnabled());
+    EXPECT_TRUE(window.entry("Quit")->isEnabled());
+}
+
+TEST(MainMenu, MarksWhatTheWindowsShow) {
+    const Window window;
+    const auto marked = [&](const QStringList &titles) {
+        const Open view(MainMenu::View);
+        QStringList marked;
+        for (const QString &title : titles)
+            if (window.entry(title)->isChecked())
+                marked += title;
+        return marked;
+    };
+    const QStringList titles{"Show Markers", "Show Envelopes", "Volume Envelope", "Panning Envelope"};
+    EXPECT_THAT(marked(titles), ElementsAre("Show Markers", "Show Envelopes", "Volume Envelope"));
+    window.entry("Panning Envelope")->trigger();
+    window.entry("Show Markers")->trigger();
+    EXPECT_THAT(marked(titles), ElementsAre("Show Envelopes", "Panning Envelope"));
+    window.entry("Show Envelopes")->trigger();
+    window.entry("Show Markers")->trigger();
+    EXPECT_THAT(marked(titles), ElementsAre("Show Markers", "Panning Envelope"));
+}
+
+TEST(MainMenu, SortsTheEntriesOfFeaturesByTheirPlace) {
+    MainMenu menu(&application());
+    const auto add = [&](const QString &title, quint32 place) {
+        return menu.createMenuItem(place, title, "apply:", &application());
+    };
+    QMenu &effects = *menu.menuForTag(MainMenu::Effects);
+    EXPECT_THAT(shownIn(effects), ElementsAre("Amplify...", "Echo..."));
+
+    add("Generators", fourChars("newg"));
+    add("Interpolate", fourChars("repa"));
+    add("Reverse", fourChars("newe"));
+    add("Denoising", fourChars("repa"));
+    add("Equalizers", fourChars("newe"));
+    EXPECT_THAT(shownIn(effects), ElementsAre("Amplify...", "Echo...", "Reverse", "Equalizers", "-",
+                                              "Interpolate", "Denoising", "-", "Generators"));
+
+    add("Install VVD...", fourChars("newp"));
+    EXPECT_EQ(shownIn(*menu.menuForTag(MainMenu::Edit)).last(), "Install VVD...");
+    EXPECT_TRUE(add("Nowhere", fourChars("none"))->associatedObjects().isEmpty());
+}
+
+TEST(MainMenu, OpensTheHelpThatSettingsAdd) {
+    struct Browser : QTextBrowser {
+        QVariant loadResource(int, const QUrl &url) override { return url.toString(); }
+    } browser;
+    QDesktopServices::setUrlHandler("help", &browser, "setSource");
+
+    UserDefaults &defaults = UserDefaults::standard();
+    const QVariantMap forum{{"QMType", "URL"}, {"QMLocation", "help:forum"}};
+    defaults.setValue("QMAdditionalHelpItems", QVariantList{"Tips & Tricks", "--", "Forum"});
+    defaults.setValue("QMAdditionalHelpResources", QVariantList{QVariantMap(), QVariantMap(), forum});
+    const MainMenu menu(&application());
+    QMenu &help = *menu.menuForTag(MainMenu::Help);
+    EXPECT_THAT(shownIn(help), ElementsAre("Velmora Pro Help", "Check for Updates...", "Tips && Tricks", "-",
+                                           "Forum", "-", "About Velmora Pro"));
+    for (QAction *entry : entriesOf(help))
+        if (entry->text() == "Forum")
+            entry->trigger();
+    EXPECT_EQ(browser.toPlainText(), "help:forum");
+
+    QDesktopServices::unsetUrlHandler("help");
+    defaults.setValue("QMAdditionalHelpItems", {});
+    defaults.setValue("QMAdditionalHelpResources", {});
+}
