@@ -49,6 +49,8 @@ public:
     virtual void jumpTo(int64_t) {}
     /// Frames a pull that suit the source; 0: any.
     virtual int64_t suggestedBufferSize() const { return 0; }
+    /// Effects take what they work on from here; sources that make their own sound need none.
+    virtual void readFrom(const std::shared_ptr<QMAudioSource> &) {}
     /// For sources that want to know which frames of a sound they work on.
     virtual void setSelection(const QMSoundSelection &) {}
 

@@ -12,6 +12,7 @@ public:
     std::shared_ptr<QMAudioSource> source() const { return _source; }
     /// From now on frames come like those of the source.
     virtual void setSource(const std::shared_ptr<QMAudioSource> &source);
+    void readFrom(const std::shared_ptr<QMAudioSource> &source) override { setSource(source); }
 
     platform::StreamDescription format() const override { return _format; }
     bool handlesFormat(const platform::StreamDescription &) const override { return true; }

@@ -73,27 +73,12 @@ void QMSound::writeData(const void *from, int64_t position, int64_t frames) {
     announce("QMSoundChanged");
 }
 
-/// Fills the buffers as far as the source can. No: its end was reached.
-static bool fill(QMAudioSource &source, const platform::AudioBuffers &buffers, int64_t capacity,
-                 int64_t frameBytes, int64_t &filled) {
-    for (filled = 0; filled < capacity;) {
-        int64_t frames = capacity - filled;
-        if (!source.retrieveData(buffers.after(filled * frameBytes), frames) || frames == 0)
-            return false;
-        filled += frames;
-    }
-    return true;
-}
-
 /// All that a source delivers.
 static Result<QMSoundData> store(QMAudioSource &source, const QMSoundQuality &quality,
                                  QMProcessing *task) try {
     QMSoundStorer storer(quality);
-    bool more = source.isRunning();
-    while (more) {
-        const platform::AudioBuffers &buffers = storer.buffers();
-        int64_t frames = 0;
-        more = fill(source, buffers, storer.capacity(), quality.sample(), frames);
+    for (int64_t frames = source.isRunning() ? storer.capacity() : 0; frames == storer.capacity();) {
+        frames = source.retrieveAll(storer.buffers(), storer.capacity());
         storer.add(frames);
         if (task && task->progressTask(source.approximatePos()))
             return Error::cancelled();
