@@ -51,13 +51,18 @@ void QMDisplaySlider::mousePressEvent(QMouseEvent *event) {
 
 void QMDisplaySlider::mouseReleaseEvent(QMouseEvent *event) {
     QSlider::mouseReleaseEvent(event);
-    _held = false;
     _release.start(50ms);
 }
 
 void QMDisplaySlider::hideEvent(QHideEvent *event) {
     QSlider::hideEvent(event);
     releaseDisplayer();
+}
+
+void QMDisplaySlider::changeEvent(QEvent *event) {
+    QSlider::changeEvent(event);
+    if (!isEnabled()) // it won't hear of the mouse's release
+        releaseDisplayer();
 }
 
 void QMDisplaySlider::sliderChange(SliderChange change) {
@@ -82,6 +87,7 @@ void QMDisplaySlider::showValue() {
 }
 
 void QMDisplaySlider::releaseDisplayer() {
+    _held = false;
     if (_displayer)
         _displayer->release();
     _displayer = nullptr;

@@ -1,13 +1,12 @@
 #include "framework/controls/QMRedButton.h"
 
-#include <QCoreApplication>
 #include <QPainter>
 
 void QMRedButton::setRed(bool red) {
     if (_red == red)
         return;
     _red = red;
-    setAccessibleDescription(red ? QCoreApplication::translate("QMRedButton", "Clipped") : QString());
+    setAccessibleDescription(red ? tr("Clipped") : QString());
     update();
 }
 

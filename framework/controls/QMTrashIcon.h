@@ -1,10 +1,12 @@
 #pragma once
 
+#include <QCoreApplication>
 #include <QToolButton>
 
 /// Rows that are dropped here leave the table that they come from. A table lets go of them by putting their
 /// numbers into the drag, as a property list under the format below.
 class QMTrashIcon : public QToolButton {
+    Q_DECLARE_TR_FUNCTIONS(QMTrashIcon)
 public:
     static constexpr auto rowsFormat = "MOVED_Action_ROWS_TYPE";
 

@@ -15,7 +15,7 @@ public:
     /// No: there is no field, more than five, or one that makes no sense beside the others.
     bool isValid() const { return !_ranked.empty(); }
 
-    /// Rounded to the last digit.
+    /// Rounded to the last digit. Only a valid format has a text.
     QString text(double units) const;
 
     /// The last fields may be missing. Behind a point, digits are a fraction: "1.5" is "1.500". None: the

@@ -13,6 +13,7 @@
 #include "platform/desktop/Strip.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/gallery/Controls.h"
 
 #include <QApplication>
 #include <QDir>
@@ -140,13 +141,10 @@ QWidget *activity() {
 const struct {
     const char *name;
     QWidget *(*open)();
-} exhibits[] = {{"EditPresets", editPresets},
-                {"Echo", echo},
-                {"EchoWithStrip", echoWithStrip},
-                {"PresetMenu", presetMenu},
-                {"SavePreset", savePreset},
-                {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity}};
+} exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
+                {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
+                {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
+                {"Activity", activity},           {"Controls", controls}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

@@ -51,8 +51,8 @@ TEST_F(QMDisplaySliderTest, ShowsTheValueBesideTheKnobForAsLongAsItIsHeld) {
     slider.setProperty("showsBelow", true);
     QTest::mousePress(&slider, Qt::LeftButton, {}, QPoint(295, 15));
     EXPECT_GT(displayer()->geometry().top(), 95);
-    slider.hide();
-    EXPECT_TRUE(isGone());
+    slider.setEnabled(false);
+    EXPECT_TRUE(isGone()) << "although the mouse's release will not reach it";
 }
 
 TEST_F(QMDisplaySliderTest, ShowsWhatKeysDoAndNothingThatCodeDoes) {

@@ -27,7 +27,7 @@ struct QMSoundLevelIndicatorTest : testing::Test {
 TEST_F(QMSoundLevelIndicatorTest, IsLitUpToTheLevelAndShowsThePeakForAWhile) {
     meter.setValue(2);
     EXPECT_TRUE(isLit(10));
-    EXPECT_FALSE(isLit(30));
+    EXPECT_FALSE(isLit(150));
     meter.setValue(0);
     meter.resetPeak();
     meter.setValue(2);

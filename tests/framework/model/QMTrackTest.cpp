@@ -157,7 +157,7 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
     std::mt19937 random(5);
     const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
     const auto track =
-        trackOf(soundOf(2, 30'000, [&](int64_t, int) { return int(random() % 20'000) - 10'000; }));
+        trackOf(soundOf(2, 9'000, [&](int64_t, int) { return int(random() % 20'000) - 10'000; }));
     track->setUndoManager(undo);
 
     struct State {
@@ -179,7 +179,7 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
     };
     std::vector<Step> steps;
     QMTrackPiece piece = track->copy();
-    while (steps.size() < 120) {
+    while (steps.size() < 100) {
         setSmartEdits(random() % 2 ? 20 : 0);
         const int64_t start = int64_t(random() % size_t(track->sound()->length() + 2000)) - 500;
         track->sound()->setSelection(

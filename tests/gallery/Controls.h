@@ -1,0 +1,6 @@
+#pragma once
+
+class QWidget;
+
+/// The controls that windows share, each in the states that look different.
+QWidget *controls();
