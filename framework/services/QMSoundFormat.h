@@ -3,6 +3,7 @@
 #include "framework/model/QMSoundQuality.h"
 #include "platform/base/Result.h"
 
+#include <QCoreApplication>
 #include <QIcon>
 #include <QStringList>
 #include <QVariantMap>
@@ -15,18 +16,25 @@ class QMSoundFormatWriter;
 class QMTrack;
 
 /// A kind of sound file: what it is called, what it can hold, and who reads and writes it. Formats are
-/// registered with the QMSoundFormatManager.
+/// registered with the QMSoundFormatManager, and any thread may ask them.
 ///
 /// Metadata is what a file says about its sound, under keys that all formats share ("QMTitle", "QMArtist",
 /// …), together with the settings that the format itself keeps in it.
 class QMSoundFormat {
+    Q_DECLARE_TR_FUNCTIONS(QMSoundFormat)
 public:
+    using Tracks = std::vector<std::shared_ptr<QMTrack>>;
+
     virtual ~QMSoundFormat() = default;
 
     virtual QString formatName() const = 0; ///< in files and settings
     virtual QString localizedFormatName() const = 0;
     virtual QString defaultExtension() const = 0;
+    /// In lower case. A file with an unknown one belongs to the format that lists the four letters with which
+    /// it begins.
     virtual QStringList validExtensions() const { return {defaultExtension()}; }
+    /// The types by which old programs of the Mac know such files.
+    virtual std::vector<uint32_t> fileTypes() const { return {}; }
 
     struct Properties {
         bool canRead = true;
@@ -43,16 +51,36 @@ public:
     virtual std::unique_ptr<QMSoundFormatReader> reader() const;
     virtual std::unique_ptr<QMSoundFormatWriter> writer() const;
 
-    /// Lets the user choose how to save, and puts the choice into the metadata. No: the user cancelled.
+    /// Lets the user choose how to save sound of that quality, and puts the choice into the metadata. No: the
+    /// user cancelled. The main thread's.
     virtual bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const;
-    virtual platform::Result<QVariantMap> metadataForFile(const QString &path) const;
-    /// Writes a copy of the file that differs in its metadata alone.
-    virtual platform::Result<> setMetadata(const QVariantMap &metadata, const QString &path,
-                                           const QString &destination, QMProcessing *task) const;
+    bool settingsForMetadata(QVariantMap &metadata) const {
+        return settingsForMetadata(metadata, QMSoundQuality::defaultQuality());
+    }
+
+    /// What a file says, without reading its samples. Nothing: it can't be told so quickly.
+    virtual QVariantMap metadataForFile(const QString &path) const;
+    /// Replaces the destination by a copy of the file that differs in its metadata alone. Both may be the
+    /// same.
+    platform::Result<> setMetadata(const QVariantMap &metadata, const QString &path,
+                                   const QString &destination, QMProcessing &task) const;
 
     /// What a file of this kind would lose, as sentences for the user. Nothing: it keeps everything.
-    virtual QStringList unfaithfulReasons(const std::vector<std::shared_ptr<QMTrack>> &tracks,
-                                          const QVariantMap &metadata) const;
+    virtual QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const;
 
     virtual QIcon icon() const;
+
+    /// The name of a kind of samples that has this four-character code.
+    static QString stringForFormat(uint32_t code);
+
+protected:
+    /// For formats that can edit metadata: writes that copy, as a new file.
+    virtual platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path,
+                                                const QString &copy, QMProcessing &task) const;
+
+    // Each is a reason for unfaithfulReasons, or nothing when there is nothing to lose.
+    static QStringList movieLost(const QVariantMap &metadata);
+    static QStringList clipsLost(const Tracks &tracks);
+    static QStringList envelopesLost(const Tracks &tracks);
+    static QStringList metadataLost(const QVariantMap &metadata);
 };

@@ -12,9 +12,12 @@ class QMTrack;
 /// Reads sound files of one format. One reader reads one file.
 class QMSoundFormatReader {
 public:
+    using Tracks = std::vector<std::shared_ptr<QMTrack>>;
+
     virtual ~QMSoundFormatReader() = default;
 
-    /// The tracks in a file, and what it says about them. A worker's.
-    virtual platform::Result<std::vector<std::shared_ptr<QMTrack>>>
-    readSoundFromFile(const QString &path, QVariantMap &metadata, QMProcessing &task) = 0;
+    /// The tracks in a file, and what it says about them: its markers under "QMMarkerList", as an archived
+    /// value. A worker's. A file that is damaged gives an error, or what can still be read of it.
+    virtual platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                                       QMProcessing &task) = 0;
 };

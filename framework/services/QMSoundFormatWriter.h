@@ -2,6 +2,7 @@
 
 #include "platform/base/Result.h"
 
+#include <QCoreApplication>
 #include <QVariantMap>
 #include <memory>
 #include <vector>
@@ -11,39 +12,59 @@ class QMProcessing;
 class QMSoundQuality;
 class QMTrack;
 
-/// Writes sound files of one format. One writer writes one file.
+/// Writes sound files of one format. One writer writes one file, on a worker's thread.
 ///
-/// Formats implement the small steps, which are called in this order: startWriteFile; then for each stretch
-/// of samples (one a track where canWriteMultichannel, else a single one) startWriteData, writeBlock again
-/// and again, endWriteData; and endWrite, which is called also when something failed before. No file remains
-/// of a failure.
+/// A format implements the five steps from startWriteFile to endWrite, which are called in this order. After
+/// a step that failed, or when the user cancels, no other is called: the destructor lets go of what is open.
+/// Files need no care then, as the steps always write a new one that is thrown away unless all went well.
+/// The recorder calls the steps itself.
 class QMSoundFormatWriter {
+    Q_DECLARE_TR_FUNCTIONS(QMSoundFormatWriter)
 public:
+    using Tracks = std::vector<std::shared_ptr<QMTrack>>;
+
     virtual ~QMSoundFormatWriter() = default;
 
-    platform::Result<> writeTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks, const QString &path,
-                                   const QVariantMap &metadata, QMProcessing &task);
+    /// Both put the new file in the place of an old one once it is complete, and leave the old one alone
+    /// otherwise. The tracks are written as they are now: the user may go on editing them.
+    platform::Result<> writeTracks(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
+                                   QMProcessing &task);
     platform::Result<> writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,
                                    const QVariantMap &metadata, QMProcessing &task);
 
     virtual platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) = 0;
-    /// As many frames as can be told beforehand. The writer may ask for smaller blocks.
+    /// As many frames as can be told beforehand, or 0. The writer may ask for smaller blocks.
     virtual platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                               int64_t &blockBytes) = 0;
-    virtual platform::Result<> startWriteTrack(const QMTrack &track, int64_t &blockBytes);
-    /// Interleaved frames. Floats lie between -1 and 1.
+    /// Whole interleaved frames of that quality. Floats lie between -1 and 1 unless keepsOvershoots. The next
+    /// block is read meanwhile.
     virtual platform::Result<> writeBlock(const void *samples, int64_t bytes) = 0;
     virtual platform::Result<> endWriteData() = 0;
-    virtual platform::Result<> endWriteTrack() { return endWriteData(); }
+    /// Closes the file, and tells whether all of it could be written.
     virtual platform::Result<> endWrite() = 0;
 
-    /// Yes: each track becomes a track of the file. No: they are mixed.
-    virtual bool canWriteMultichannel() const { return true; }
-
-    /// Bits to which floats are dithered before they come to writeBlock; 0: not at all.
+    /// Bits to which floats are dithered before they come to writeBlock, 4 to 23; otherwise not at all. To be
+    /// set before startWriteData returns.
     int ditheringLevel() const { return _ditheringLevel; }
     void setDitheringLevel(int bits) { _ditheringLevel = bits; }
 
+protected:
+    /// Yes: floats beyond full scale come to writeBlock as they are, for files whose readers can bear them.
+    virtual bool keepsOvershoots() const { return false; }
+
+    /// What of the tracks goes into the file: their mix, unless the format has places for more channels.
+    virtual platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
+                                                                             const QVariantMap &metadata);
+    /// For formats that keep tracks apart: writes all of a new file. Otherwise it gets that source.
+    virtual platform::Result<> writeNewFile(const Tracks &tracks, const QString &path,
+                                            const QVariantMap &metadata, QMProcessing &task);
+
+    /// Gives all that an interleaved source delivers to writeBlock.
+    platform::Result<> writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task);
+
 private:
+    platform::Result<> writeNewFile(const std::shared_ptr<QMAudioSource> &source, const QString &path,
+                                    const QVariantMap &metadata, QMProcessing &task);
+
     int _ditheringLevel = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 
 namespace platform {
 
@@ -45,7 +46,10 @@ void AudioBuffers::silence(int64_t offset, int64_t bytes) const {
 AudioBlock::AudioBlock(const StreamDescription &format, int64_t frames) : _frames(frames) {
     const int64_t bytes = frames * format.bytesPerFrame;
     const int count = format.bufferCount();
-    _memory = std::make_unique<std::byte[]>(size_t(bytes * count));
+    // The system clears pages as they are used: a big block for a short sound costs nothing.
+    _memory.reset(static_cast<std::byte *>(std::calloc(size_t(std::max<int64_t>(bytes * count, 1)), 1)));
+    if (!_memory)
+        throw std::bad_alloc();
     for (int i = 0; i < count; i++)
         _buffers.add({_memory.get() + i * bytes, bytes, int(format.channels) / count});
 }

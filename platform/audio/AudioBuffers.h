@@ -5,6 +5,7 @@
 #include <array>
 #include <cassert>
 #include <cstddef>
+#include <cstdlib>
 #include <memory>
 
 namespace platform {
@@ -63,7 +64,10 @@ public:
     const AudioBuffers &buffers() const { return _buffers; }
 
 private:
-    std::unique_ptr<std::byte[]> _memory;
+    struct Free {
+        void operator()(std::byte *memory) const { std::free(memory); }
+    };
+    std::unique_ptr<std::byte, Free> _memory;
     AudioBuffers _buffers;
     int64_t _frames = 0;
 };

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "framework/services/QMSoundFormat.h"
+
+/// The editor's own documents: all that a document holds, track by track.
+///
+/// A file is a chunk 'velm' with a chunk 'trck' for each track, and the document's metadata in 'mdat'. Sizes
+/// have 64 bits, numbers are big-endian, samples little-endian. A track holds
+///     'form'  rate (float), channels and bytes a sample (16 bits each)
+///     'offs'  its offset in frames
+///     'endn'  1: samples are little-endian, as in files without it
+///     'effs', 'vols', 'envs', 'mdat'  its effects, volumes, all envelopes and its metadata, as keyed
+///     archives 'gapc'  1: the frames of the gaps are left out 'data'  interleaved frames: signed integers,
+///     or floats of 4 bytes
+class QMVelmoraFormat : public QMSoundFormat {
+    Q_DECLARE_TR_FUNCTIONS(QMVelmoraFormat)
+public:
+    static constexpr uint32_t Type = platform::fourCharCode("VELM");
+    /// In a track's metadata: the archive of effects that this editor doesn't have, for the next save.
+    static constexpr char KeptEffects[] = "QMKeptEffects";
+
+    QString formatName() const override { return "Velmora"; }
+    QString localizedFormatName() const override { return tr("Velmora"); }
+    QString defaultExtension() const override { return "velm"; }
+    std::vector<uint32_t> fileTypes() const override { return {Type}; }
+    std::unique_ptr<QMSoundFormatReader> reader() const override;
+    std::unique_ptr<QMSoundFormatWriter> writer() const override;
+};

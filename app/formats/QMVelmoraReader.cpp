@@ -1,0 +1,200 @@
+#include "app/formats/QMVelmoraReader.h"
+
+#include "app/formats/QMStreamSoundReader.h"
+#include "app/formats/QMVelmoraFormat.h"
+#include "framework/base/ArchivedImage.h"
+#include "framework/base/CFile.h"
+#include "framework/base/FourChars.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMVolumeList.h"
+#include "framework/services/QMTaskSplitter.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/Log.h"
+#include "platform/system/Errors.h"
+
+#include <QImage>
+#include <algorithm>
+
+using platform::Result;
+using platform::StreamDescription;
+
+// What a damaged file may claim at most.
+static constexpr int64_t MostFrames = int64_t(1) << 48;
+static constexpr int64_t MostArchiveBytes = 1 << 28;
+
+template <class T> static T readNumber(CStream &file, quint32 chunk, T absent) {
+    if (!file.OpenFirstChunk(chunk))
+        return absent;
+    T number;
+    file >> number;
+    file.CloseChunk();
+    return number;
+}
+
+/// Empty: there is none.
+static QByteArray readBytes(CStream &file, quint32 chunk) {
+    qint64 size = 0;
+    if (!file.OpenFirstChunk(chunk, &size))
+        return {};
+    const QByteArray content = file.ReadBytes(std::min<qint64>(size, MostArchiveBytes));
+    file.CloseChunk();
+    return content;
+}
+
+/// Not valid: there is none, or none that can be read.
+static QVariant readArchive(CStream &file, quint32 chunk, const platform::ArchiveDecoders &decoders) {
+    const QByteArray archive = readBytes(file, chunk);
+    if (archive.isEmpty())
+        return {};
+    const Result<QVariant> value = platform::readArchive(archive, decoders);
+    if (!value) {
+        qCInfo(platform::logger) << "The metadata chunk could not be read." << value.error().text;
+        return {};
+    }
+    return *value;
+}
+
+/// The archive of a track's effects. Empty: it has none.
+static QByteArray readEffects(CStream &file) {
+    const QByteArray archive = readBytes(file, fourChars("effs"));
+    const Result<QVariant> effects = platform::readArchive(archive);
+    return effects && effects->toList().isEmpty() ? QByteArray() : archive;
+}
+
+/// How the samples of a track lie in the file. Empty: the file is damaged.
+static StreamDescription readFormat(CStream &file) {
+    if (!file.OpenFirstChunk(fourChars("form")))
+        return {};
+    float rate;
+    qint16 channels, bytes;
+    file >> rate >> channels >> bytes;
+    file.CloseChunk();
+    const bool sound = rate >= 1 && rate < 1e9F && channels > 0 && channels <= platform::AudioBuffers::Most &&
+                       bytes > 0 && bytes <= 4;
+    if (!sound)
+        return {};
+    StreamDescription format = StreamDescription::interleaved(rate, channels, 8 * bytes);
+    if (readNumber<qint32>(file, fourChars("endn"), 1) != 1)
+        format.flags |= StreamDescription::BigEndian;
+    return format;
+}
+
+/// The gaps of a list that are possible. Where their frames were left out, they are put back as silence.
+static QVariantList restoreGaps(const QVariantList &list, bool leftOut, QMSoundData &data) {
+    QVariantList gaps;
+    int64_t end = 0;
+    for (const QVariant &gap : list) {
+        const QVariantMap entry = gap.toMap();
+        const int64_t position = entry["pos"].toLongLong(), length = entry["length"].toLongLong();
+        const int64_t most = leftOut ? MostFrames - data.length() : data.length() - position;
+        if (position < end || position > data.length() || length < 0 || length > most)
+            continue;
+        if (leftOut)
+            data = data.replaced(position, position, QMSoundData::silence(data.quality(), length));
+        gaps.push_back(gap);
+        end = position + length;
+    }
+    return gaps;
+}
+
+static void readEnvelopes(CStream &file, QMTrack &track) {
+    QVariant stored = readArchive(file, fourChars("envs"), QMVolumeList::decoders());
+    if (!stored.isValid())
+        stored = QVariantList{readArchive(file, fourChars("vols"), QMVolumeList::decoders())};
+    std::vector<std::shared_ptr<QMVolumeList>> envelopes;
+    for (const QVariant &value : stored.toList())
+        if (const auto envelope = platform::archivedObject<QMVolumeList>(value))
+            envelopes.push_back(envelope);
+    track.setEnvelopes(envelopes);
+
+    QMTrackContent content = track.content();
+    content.settleEnvelopes();
+    for (size_t i = 0; i < content.envelopes.size(); i++)
+        track.envelopes()[i]->replaceVolumesWith(content.envelopes[i].points);
+}
+
+/// The frames that are in the file, as floats.
+static Result<QMSoundData> readSamples(CStream &file, QMProcessing &task) {
+    const StreamDescription format = readFormat(file);
+    qint64 size = 0;
+    if (format.isEmpty() || !file.OpenFirstChunk(fourChars("data"), &size))
+        return platform::errorWithText(QMVelmoraReader::tr("The document is damaged."));
+    const QMSoundQuality quality(format.rate, 4, int(format.channels));
+    const auto source = std::make_shared<QMStreamSoundReader>(file, size, format);
+    const auto sound = QMSound::soundFromSource(source, quality, &task);
+    file.CloseChunk();
+    if (!sound)
+        return sound.error();
+    return (*sound)->data();
+}
+
+/// From the chunk list that is open.
+static Result<std::shared_ptr<QMTrack>> readTrack(CStream &file, QMProcessing &task) {
+    Result<QMSoundData> data = readSamples(file, task);
+    if (!data)
+        return data.error();
+    const bool leftOut = readNumber<qint16>(file, fourChars("gapc"), 0) != 0;
+    const int64_t offset = readNumber<qint64>(file, fourChars("offs"), 0);
+    QVariantMap metadata = readArchive(file, fourChars("mdat"), imageDecoders()).toMap();
+    if (metadata.contains("QMGapsList"))
+        metadata["QMGapsList"] = restoreGaps(metadata["QMGapsList"].toList(), leftOut, *data);
+    if (const QByteArray effects = readEffects(file); !effects.isEmpty())
+        metadata[QMVelmoraFormat::KeptEffects] = effects;
+
+    const auto track = QMTrack::trackForSound(QMSound::soundWithData(*data));
+    QVariantMap objects = track->metadata()->objects(); // what a new track has
+    objects.insert(metadata);
+    track->metadata()->replaceEntriesFromDictionary(objects);
+    track->setOffset(std::clamp(offset, -MostFrames, MostFrames));
+    track->sound()->setSafeSelection({});
+    readEnvelopes(file, *track);
+    return track;
+}
+
+static QVariantMap readMetadata(CStream &file) {
+    platform::ArchiveDecoders decoders = imageDecoders();
+    decoders.insert(QMMarkerList::decoders());
+    QVariantMap metadata = readArchive(file, fourChars("mdat"), decoders).toMap();
+    if (metadata["QMArtwork"].value<QImage>().isNull())
+        metadata.remove("QMArtwork");
+    return metadata;
+}
+
+Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                                                   QMProcessing &task) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    if (!file.IsValid())
+        return platform::errorWithCode(file.LastError());
+    file.SetChunkType(CStream::WideSizes);
+    quint32 identifier;
+    file >> identifier;
+    if (identifier != fourChars("velm"))
+        return platform::errorWithText(tr("This is not a Velmora document."));
+    file.SetMarker(12); // behind the size, which may not be right: what the file holds counts
+    file.OpenChunkList();
+
+    metadata = readMetadata(file);
+    metadata["QMCodec"] = QMSoundFormat::stringForFormat(StreamDescription::LinearPcm);
+    std::vector<double> sizes;
+    qint64 size = 0;
+    for (file.RewindChunkList(); file.OpenNextChunk(fourChars("trck"), &size); file.CloseChunk())
+        sizes.push_back(double(size + 1));
+
+    Tracks tracks;
+    QMTaskSplitter splitter(task, sizes);
+    for (file.RewindChunkList(); file.OpenNextChunk(fourChars("trck"), &size); file.CloseChunk()) {
+        file.OpenChunkList(size);
+        const auto track = readTrack(file, splitter);
+        if (!track)
+            return track.error();
+        file.CloseChunkList();
+        tracks.push_back(*track);
+        metadata["QMCodec"] = QMSoundFormat::stringForFormat(fourChars("fl32"));
+        splitter.startNextTask();
+    }
+    if (const int code = file.LastError(); code > 0)
+        return platform::errorWithCode(code);
+    return tracks;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "framework/model/QMSoundQuality.h"
+#include "framework/services/QMSoundFormatWriter.h"
+#include "platform/audio/AudioBuffers.h"
+
+class CFile;
+
+/// Writes documents as QMVelmoraFormat describes them. "QMBitdepth" in their metadata is how exactly samples
+/// are kept; at most as they are.
+class QMVelmoraWriter : public QMSoundFormatWriter {
+public:
+    QMVelmoraWriter();
+    ~QMVelmoraWriter() override;
+
+    platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;
+    platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
+                                      int64_t &blockBytes) override;
+    platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
+    platform::Result<> endWriteData() override;
+    platform::Result<> endWrite() override;
+
+protected:
+    bool keepsOvershoots() const override { return true; } // who made it too loud can still turn it down
+    platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
+                                    QMProcessing &task) override;
+
+private:
+    platform::Result<> writeTrack(const QMTrack &track, QMProcessing &task);
+    platform::Result<> writeFacts(const QMTrack &track);
+    platform::Result<> writeArchive(uint32_t chunk, const QVariant &value);
+    void writeChunk(uint32_t chunk, const QByteArray &content);
+    void startTrack(const QMSoundQuality &quality, int64_t offset);
+    platform::Result<> result();
+
+    std::unique_ptr<CFile> _file;
+    QVariantMap _metadata;
+    QMSoundQuality _quality; ///< of the blocks that come
+    QMSoundQuality _stored;
+    platform::AudioBlock _converted;
+};

@@ -1,0 +1,70 @@
+#include "framework/base/ArchivedImage.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <QImageWriter>
+
+using platform::ArchiveDecoder;
+using platform::archivedValue;
+using platform::ArchiveEncoder;
+
+// An image has several representations, each in a pair with a number. That of a bitmap is a TIFF file.
+
+namespace {
+
+class Bitmap : public platform::Archivable {
+public:
+    explicit Bitmap(const QImage &image) : _image(image) {}
+    QStringList archivedClasses() const override { return {"NSBitmapImageRep", "NSImageRep", "NSObject"}; }
+    void encode(ArchiveEncoder &encoder) const override {
+        QBuffer file;
+        QImageWriter writer(&file, "tiff");
+        writer.setCompression(1);
+        writer.write(_image);
+        encoder.setObject("NSTIFFRepresentation", file.data());
+        encoder.setInteger("NSInternalLayoutDirection", 0);
+    }
+
+private:
+    const QImage _image;
+};
+
+class Image : public platform::Archivable {
+public:
+    explicit Image(const QImage &image) : _image(image) {}
+    QStringList archivedClasses() const override { return {"NSImage", "NSObject"}; }
+    void encode(ArchiveEncoder &encoder) const override {
+        const QVariantList pair = {0, archivedValue(std::make_shared<Bitmap>(_image))};
+        encoder.setInteger("NSImageFlags", 0x20C00000);
+        encoder.setObject("NSSize", QStringLiteral("{%1, %2}").arg(_image.width()).arg(_image.height()));
+        encoder.setObject("NSReps", QVariantList{QVariant(pair)});
+    }
+
+private:
+    const QImage _image;
+};
+
+QVariant decodeBitmap(const ArchiveDecoder &decoder) {
+    return QImage::fromData(decoder.value("NSTIFFRepresentation").toByteArray());
+}
+
+QVariant decodeImage(const ArchiveDecoder &decoder) {
+    for (const QVariant &pair : decoder.value("NSReps").toList()) {
+        const auto image = pair.toList().value(1).value<QImage>();
+        if (!image.isNull())
+            return image;
+    }
+    return QImage();
+}
+
+} // namespace
+
+std::shared_ptr<platform::Archivable> archivedImage(const QVariant &value) {
+    if (value.typeId() != QMetaType::QImage)
+        return nullptr;
+    return std::make_shared<Image>(value.value<QImage>());
+}
+
+platform::ArchiveDecoders imageDecoders() {
+    return {{"NSImage", decodeImage}, {"NSBitmapImageRep", decodeBitmap}};
+}
