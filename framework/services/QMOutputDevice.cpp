@@ -56,10 +56,17 @@ std::optional<AudioDevice> deviceWithType(const QString &type) {
     return found == devices.end() ? std::nullopt : std::optional(*found);
 }
 
-platform::AudioRoute outputRoute() {
-    const QString type = UserDefaults::standard().value("QMOutputDevice").toMap()["UID"].toString();
+platform::Result<std::unique_ptr<platform::AudioStream>> openOutput(platform::AudioStream::Turn turn) {
+    Devices &devices = Devices::shared();
+    const QVariantMap choice = UserDefaults::standard().value("QMOutputDevice").toMap();
+    const QString type = choice["UID"].toString(), port = choice["source"].toString();
     if (type.isEmpty() || type == "defaultOutput")
-        return {.output = platform::AudioRoute::Default};
+        return devices.open({.output = platform::AudioRoute::Default}, std::move(turn));
     const auto device = deviceWithType(type);
-    return {.output = device ? device->id : type.section('\n', -1)}; // it may be plugged in again
+    if (!device) // it may be plugged in again
+        return devices.open({.output = type.section('\n', -1)}, std::move(turn));
+    if (device->port != port && device->ports.contains(port))
+        if (const auto set = devices.setPort(device->id, port); !set)
+            return set.error();
+    return devices.open({.output = device->id}, std::move(turn));
 }

@@ -24,5 +24,5 @@ QString typeOfDevice(const platform::AudioDevice &device);
 /// The device of that name, or else another of its model.
 std::optional<platform::AudioDevice> deviceWithType(const QString &type);
 
-/// Where the user wants to hear what is played ("QMOutputDevice").
-platform::AudioRoute outputRoute();
+/// Plays where the user wants to hear it ("QMOutputDevice").
+platform::Result<std::unique_ptr<platform::AudioStream>> openOutput(platform::AudioStream::Turn turn);

@@ -15,7 +15,7 @@ using platform::Notifications;
 QMOutputPlayer::QMOutputPlayer() {
     platform::UserDefaults::standard().observe(this, "QMOutputDevice", &QMOutputPlayer::followSettings);
     _timer.setInterval(50ms);
-    _timer.callOnTimeout(this, &QMOutputPlayer::look);
+    _timer.callOnTimeout(this, &QMOutputPlayer::stopAtEnd);
 }
 
 QMOutputPlayer::~QMOutputPlayer() = default;
@@ -39,9 +39,12 @@ bool QMOutputPlayer::start() {
 
 void QMOutputPlayer::change() {
     _reel = makeReel(++_reels);
-    _loading.async([mixer = _mixer, reel = _reel] {
-        reel->start();
-        mixer->play(reel);
+    _loading.async([mixer = _mixer, reel = std::weak_ptr(_reel)] {
+        const auto wanted = reel.lock();
+        if (!wanted) // there was another jump since, or the end
+            return;
+        wanted->start();
+        mixer->play(wanted);
     });
 }
 
@@ -77,8 +80,7 @@ int64_t QMOutputPlayer::framesHeard() const {
 }
 
 bool QMOutputPlayer::openDevice() {
-    auto stream = Devices::shared().open(
-        outputRoute(), [mixer = _mixer.get()](const platform::AudioTurn &turn) { mixer->take(turn); });
+    auto stream = openOutput([mixer = _mixer.get()](const platform::AudioTurn &turn) { mixer->take(turn); });
     if (!stream) {
         QMErrorPresenter::presentError(stream.error());
         return false;
@@ -89,8 +91,10 @@ bool QMOutputPlayer::openDevice() {
     return true;
 }
 
-/// Nothing is lost of what has not been heard yet.
+/// Leaves the mixer where it has fallen silent.
 void QMOutputPlayer::closeDevice() {
+    if (!_stream)
+        return;
     disconnect(&Devices::shared(), nullptr, this, nullptr);
     _mixer->setOn(false);
     QElapsedTimer time;
@@ -117,7 +121,7 @@ void QMOutputPlayer::followDevice() {
             _mixer->setOutputMap(QMOutputMap::forDevice(device));
 }
 
-void QMOutputPlayer::look() {
+void QMOutputPlayer::stopAtEnd() {
     const QMSoundMixer::Heard heard = this->heard();
     if (heard.reel != _reels || !heard.ended)
         return;

@@ -46,7 +46,7 @@ private:
     void closeDevice();
     void followSettings(const platform::Notice &);
     void followDevice();
-    void look();
+    void stopAtEnd();
 
     std::shared_ptr<QMSoundMixer> _mixer; ///< none while stopped
     std::shared_ptr<QMReel> _reel;

@@ -38,9 +38,8 @@ public:
     void setVoices(const Voices &voices);
 
     // For the device's thread.
-    /// Adds nothing to what the buffers hold, but replaces it: one buffer for each speaker, of which the
-    /// layout has so many. Silence follows the end. Answers how many frames there are; none: not at the
-    /// moment.
+    /// Fills a buffer for each speaker, of which the layout has so many. Silence follows the end. Answers how
+    /// many frames there are; none: not at the moment.
     int64_t play(const platform::AudioBuffers &speakers, int64_t frames, int layout);
 
     int number() const { return _number; } ///< tells it from earlier ones

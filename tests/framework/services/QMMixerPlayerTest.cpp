@@ -6,7 +6,10 @@
 #include "framework/services/QMMixerSource.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/AudioServer.h"
+#include "tests/support/ComesTrue.h"
 #include "tests/support/FakeDevices.h"
+#include "tests/support/Recording.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -242,6 +245,7 @@ TEST(QMMixerPlayer, ShowsThePositionThatIsHeardAlsoAfterTenMinutes) {
     constexpr int64_t Latency = 700;
     devices.plugIn({.id = "slow", .name = "Slow", .outputs = {"FL", "FR"}, .rate = 8000, .latency = Latency});
     devices.makeDefault("slow");
+    devices.unplug("speaker"); // which costs the test time
     devices.setSpeed("slow", 1.0002);
     const auto player = playerOf({ramp(5'000'000, 8000)}, {0, 5'000'000});
     ASSERT_TRUE(player->start());
@@ -279,4 +283,36 @@ TEST(QMMixerPlayer, TakesTheChannelsThatTheUserHasChosenForTheDevice) {
     EXPECT_EQ(channelsWith(3), "0011");
     EXPECT_EQ(channelsWith(4), "1100") << "the device has no such channel";
     EXPECT_FALSE(UserDefaults::standard().value(key).isValid());
+}
+
+/// Whether a device of the sound server has got a ramp without a hole, for as long as it was recorded.
+static bool arrivesWhole(platform::Devices &devices) {
+    constexpr int64_t Length = 441'000, Recorded = 60'000;
+    const Recording recording(devices, devices.defaultOutput(), Recorded);
+    const auto player = playerOf({ramp(Length, 44100)}, {0, Length});
+    EXPECT_TRUE(player->start());
+    std::this_thread::sleep_for(std::chrono::seconds(2)); // the main thread is busy
+    const bool isComplete = recording.length() == Recorded;
+    player->stop();
+    const int64_t begin = recording.firstSound() + int64_t(Fade);
+    if (!isComplete || begin > Recorded / 2)
+        return false;
+    for (int64_t i = begin; i < Recorded; i++) {
+        const double place = double(recording.sample(0, begin)) + double(i - begin) * 44100 / 48000 / Length;
+        if (std::abs(double(recording.sample(0, i)) - place) > 1e-5)
+            return false;
+    }
+    return true;
+}
+
+TEST(QMMixerPlayer, ASoundServerGetsEachFrameInItsPlace) {
+    const AudioServer server;
+    const std::unique_ptr<platform::Devices> devices = platform::Devices::ofServer();
+    platform::Devices *const usual = platform::Devices::replaceShared(devices.get());
+    EXPECT_TRUE(comesTrue([&] { return !devices->defaultOutput().isEmpty(); }));
+    bool whole = false;
+    for (int attempt = 0; attempt < 20 && !whole; attempt++) // a busy machine makes holes of its own
+        whole = arrivesWhole(*devices);
+    EXPECT_TRUE(whole);
+    platform::Devices::replaceShared(usual);
 }
