@@ -33,8 +33,8 @@ public:
         _track(track),
         _range(range),
         _piece(piece),
-        _clipStart(std::min(track.clipStart(range.start()), range.start())),
-        _clipEnd(std::max(track.clipEnd(range.end()), range.end())),
+        _clipStart(track.posInGap(range.start()) ? range.start() : track.clipStart(range.start())),
+        _clipEnd(track.posInGap(range.end()) ? range.end() : track.clipEnd(range.end())),
         _length(piece.length()) {
         const int64_t reach = std::min({extra, range.start() - _clipStart, _clipEnd - range.start()});
         const int64_t reachBack = std::min({extra, _clipEnd - range.end(), range.end() - _clipStart});

@@ -183,6 +183,8 @@ bool canConvertSamples(const StreamDescription &format) {
 
 void convertSamples(const StreamDescription &fromFormat, const AudioBuffers &from,
                     const StreamDescription &toFormat, const AudioBuffers &to, int64_t frames) {
+    if (frames == 0)
+        return; // there may be no buffers either
     assert(fromFormat.channels == toFormat.channels && from.channels() == to.channels());
     const int channels = int(fromFormat.channels);
     const bool alike = fromFormat.isInterleaved() == toFormat.isInterleaved() || channels == 1;
