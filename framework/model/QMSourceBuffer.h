@@ -18,6 +18,8 @@ public:
 
     /// Pulls wait until all is there that they ask for.
     void setWaitForData(bool wait) { _waitForData = wait; }
+    /// While it is started: there is no room for more, or no more to come.
+    bool isFilled() const { return _ended || _ring->room() < _block.frames(); }
 
     platform::StreamDescription format() const override { return source()->format(); }
     bool handlesFormat(const platform::StreamDescription &format) const override;

@@ -137,8 +137,11 @@ void QMTrack::setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &env
 }
 
 std::pair<float, float> QMTrack::volumesAt(int64_t frame) const {
+    return volumesFor(volumes()->volumeAt(frame), pannings()->volumeAt(frame));
+}
+
+std::pair<float, float> QMTrack::volumesFor(float volume, float panning) {
     constexpr float Half = 0.70710677F;
-    const float volume = volumes()->volumeAt(frame), panning = pannings()->volumeAt(frame);
     const float middle = Half - 0.82842714F * panning * panning;
     return {(middle + panning) * volume / Half, (middle - panning) * volume / Half};
 }
@@ -152,7 +155,10 @@ bool QMTrack::canMoveVolume(const QMVolume &volume) const {
 
 std::vector<std::shared_ptr<QMEffectUnit>> QMTrack::effects() const { return _effects; }
 
-void QMTrack::setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effects) { _effects = effects; }
+void QMTrack::setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effects) {
+    _effects = effects;
+    Notifications::post("QMChangeEffects", shared_from_this());
+}
 
 std::vector<QMGap> QMTrack::gaps() const {
     std::vector<QMGap> gaps;

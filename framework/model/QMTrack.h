@@ -23,8 +23,8 @@ struct QMTrackPiece;
 /// thread changes a track; whoever edits from elsewhere waits for it. The document's undo manager and access
 /// controller serve all its tracks.
 ///
-/// It posts "QMTrack ChangeOffset" and "QMChangeEnvelope", and "QMTrackSwapped" with the "selection" that was
-/// replaced, the "newLength" and the "markers" that came along.
+/// It posts "QMTrack ChangeOffset", "QMChangeEnvelope" and "QMChangeEffects", and "QMTrackSwapped" with the
+/// "selection" that was replaced, the "newLength" and the "markers" that came along.
 class QMTrack : public std::enable_shared_from_this<QMTrack> {
 public:
     static std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound);
@@ -58,6 +58,7 @@ public:
     void setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes);
     /// The gains of the left and the right channel at a frame, by both envelopes.
     std::pair<float, float> volumesAt(int64_t frame) const;
+    static std::pair<float, float> volumesFor(float volume, float panning);
     /// Points at the ends of clips stay where they are.
     bool canMoveVolume(const QMVolume &volume) const;
 

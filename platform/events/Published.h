@@ -37,6 +37,9 @@ public:
         return function(*_current);
     }
 
+    /// Whether the next read will bring another value; until then, the last one stays. The one reader's.
+    bool hasNext() const { return !_old.load() && _next.load(); }
+
 private:
     mutable std::atomic<const T *> _next = nullptr; ///< published, and not yet seen by the reader
     mutable std::atomic<const T *> _old = nullptr;  ///< what the reader has let go of
