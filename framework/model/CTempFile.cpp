@@ -27,8 +27,6 @@ static platform::OpenFile lockFile(const QString &path) {
 }
 
 CTempFile::CTempFile() {
-    static std::once_flag cleaned;
-    std::call_once(cleaned, CleanTempFiles);
     OpenTemporaryFile();
     _lock = lockFile(GetFileRec().GetFullName());
     const std::lock_guard lock(mutex);

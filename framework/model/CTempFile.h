@@ -3,14 +3,14 @@
 #include "framework/base/CFile.h"
 #include "platform/system/Files.h"
 
-/// A temporary file that goes with its object, and at the latest with the program. What a crashed run left is
-/// given back to the user once a run, before the first one is made.
+/// A temporary file that goes with its object, and at the latest with the program.
 class CTempFile : public CFile {
 public:
     CTempFile();
     ~CTempFile() override;
 
-    /// Moves what a crashed run left to the Trash, where its sound can be imported from.
+    /// For the start of the program: moves what a crashed run left to the Trash, from where its sound can be
+    /// imported, and tells the user. Files of other copies that still run stay.
     static void CleanTempFiles();
     /// For the end of the program.
     static void DestroyTempFiles();

@@ -182,23 +182,28 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
 
 QStringList QMMarkerList::archivedClasses() const { return {"QMMarkerList", "NSObject"}; }
 
-void QMMarkerList::encode(platform::ArchiveEncoder &encoder) const {
-    QVariantList markers;
-    for (const QMMarker &marker : *_markers)
-        markers.push_back(platform::archivedValue(std::make_shared<ArchivedMarker>(marker)));
-    if (!markers.empty())
-        encoder.setObject("QMMarkerArray", markers);
+QVariantList QMMarkerList::archivedMarkers(const Markers &markers) {
+    QVariantList archived;
+    for (const QMMarker &marker : markers)
+        archived.push_back(platform::archivedValue(std::make_shared<ArchivedMarker>(marker)));
+    return archived;
 }
 
-static Markers readMarkers(const platform::ArchiveDecoder &decoder) {
+Markers QMMarkerList::markersFromArchive(const QVariantList &archived) {
     Markers markers;
-    for (const QVariant &value : decoder.value("QMMarkerArray").toList())
+    for (const QVariant &value : archived)
         if (const auto marker = platform::archivedObject<ArchivedMarker>(value))
             markers.push_back(marker->marker);
     return markers;
 }
 
-QMMarkerList::QMMarkerList(const platform::ArchiveDecoder &decoder) : QMMarkerList(readMarkers(decoder)) {}
+void QMMarkerList::encode(platform::ArchiveEncoder &encoder) const {
+    if (!_markers->empty())
+        encoder.setObject("QMMarkerArray", archivedMarkers(*_markers));
+}
+
+QMMarkerList::QMMarkerList(const platform::ArchiveDecoder &decoder) :
+    QMMarkerList(markersFromArchive(decoder.value("QMMarkerArray").toList())) {}
 
 platform::ArchiveDecoders QMMarkerList::decoders() {
     return {{"QMMarkerList", platform::decodeObject<QMMarkerList>},

@@ -47,6 +47,9 @@ public:
     void encode(platform::ArchiveEncoder &encoder) const override;
     /// For the archives that hold markers.
     static platform::ArchiveDecoders decoders();
+    /// Markers in an archive, without a list around them.
+    static QVariantList archivedMarkers(const Markers &markers);
+    static Markers markersFromArchive(const QVariantList &archived);
 
 private:
     void change(Markers markers, const char *action);

@@ -1,0 +1,31 @@
+#include "app/formats/PackedFragment.h"
+
+#include "platform/audio/SampleConversion.h"
+
+#include <algorithm>
+
+using platform::StreamDescription;
+
+std::shared_ptr<const QMDataFragment> PackedFragment::store(const QMSoundQuality &quality,
+                                                            const void *samples, int64_t frames) {
+    return std::make_shared<const PackedFragment>(QMDataFragment::store(quality, samples, frames),
+                                                  quality.bytes());
+}
+
+PackedFragment::PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes) :
+    QMDataFragment(integers->summary(), integers->frames()), _integers(integers), _bytes(bytes) {}
+
+void PackedFragment::readData(void *to, int64_t offset, int64_t bytes) const {
+    constexpr int64_t Most = 16384; // samples that stay in the cache
+    std::byte integers[3 * Most];
+    const auto from = StreamDescription::interleaved(0, 1, 8 * _bytes);
+    const auto floats = StreamDescription::interleaved(0, 1, 32);
+    auto *target = static_cast<std::byte *>(to);
+    for (const int64_t end = offset + bytes; offset < end;) {
+        const int64_t count = std::min(Most, (end - offset) / 4);
+        _integers->readData(integers, offset / 4 * _bytes, count * _bytes);
+        convertSamples(from, {integers, count * _bytes, 1}, floats, {target, count * 4, 1}, count);
+        target += count * 4;
+        offset += count * 4;
+    }
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "framework/model/QMDataFragment.h"
+
+/// Floats that came from integers of 8 to 24 bits, and are kept as these: that takes half the room and half
+/// the time, and loses nothing.
+class PackedFragment : public QMDataFragment {
+public:
+    /// Takes interleaved frames of integers, as QMDataFragment::store does.
+    static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, const void *samples,
+                                                       int64_t frames);
+    explicit PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes);
+
+    void readData(void *to, int64_t offset, int64_t bytes) const override;
+
+private:
+    const std::shared_ptr<const QMDataFragment> _integers;
+    const int _bytes; ///< of each
+};

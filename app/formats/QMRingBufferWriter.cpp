@@ -1,0 +1,201 @@
+#include "app/formats/QMRingBufferWriter.h"
+
+#include "app/formats/SampleCodes.h"
+#include "app/formats/SampleDecoder.h"
+#include "framework/base/FourChars.h"
+#include "framework/model/QMAudioConverter.h"
+#include "framework/model/QMQuantiser.h"
+#include "framework/model/QMSoundQuality.h"
+#include "platform/system/Errors.h"
+
+#include <QFile>
+#include <algorithm>
+#include <cmath>
+
+using platform::Result;
+using platform::StreamDescription;
+
+static constexpr int64_t FramesAtOnce = 1 << 16;
+
+/// Gives out the frames of one block after the other.
+class QMRingBufferWriter::BlockSource : public QMAudioSource {
+public:
+    explicit BlockSource(const StreamDescription &format) : _format(format) {}
+
+    void setBlock(const void *samples, int64_t bytes) {
+        const auto *first = static_cast<const std::byte *>(samples);
+        _block.assign(first, first + bytes);
+        _position = 0;
+    }
+    void end() { _ended = true; }
+
+    StreamDescription format() const override { return _format; }
+    bool handlesFormat(const StreamDescription &format) const override { return format == _format; }
+    bool moreToCome() const override { return !_ended; }
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override {
+        const int64_t frameBytes = _format.bytesPerFrame;
+        frames = std::min(frames, (int64_t(_block.size()) - _position) / frameBytes);
+        std::copy_n(_block.data() + _position, frames * frameBytes, buffers[0].data);
+        _position += frames * frameBytes;
+        return frames > 0;
+    }
+
+private:
+    const StreamDescription _format;
+    std::vector<std::byte> _block;
+    int64_t _position = 0;
+    bool _ended = false;
+};
+
+namespace {
+
+/// Dithers from the first sample on that lies between two steps. Until then there is nothing to lose, and no
+/// reason to take the time.
+class Ditherer : public QMQuantiser {
+public:
+    Ditherer(const std::shared_ptr<QMAudioSource> &source, int bits) :
+        QMQuantiser(source), _steps(float(1 << (bits - 1))) {
+        setDepth(bits);
+        setDither(true);
+        setNilpotent(true);
+    }
+    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override {
+        _needed = _needed || !liesOnSteps(buffers.samples<float>(0), frames * format().channels);
+        if (_needed)
+            QMQuantiser::transformData(buffers, frames);
+    }
+
+private:
+    bool liesOnSteps(const float *samples, int64_t count) const {
+        constexpr float Rounding = 0x1.8p23F; // beside it, floats have no fraction
+        int between = 0;
+        for (int64_t i = 0; i < count; i++) {
+            const float step = samples[i] * _steps;
+            between |= step + Rounding - Rounding != step;
+        }
+        return !between;
+    }
+
+    const float _steps; ///< from 0 to full scale
+    bool _needed = false;
+};
+
+} // namespace
+
+QMRingBufferWriter::QMRingBufferWriter() { _written.finish(); }
+
+QMRingBufferWriter::~QMRingBufferWriter() { _written.wait(); }
+
+Result<> QMRingBufferWriter::openFile(const QString &path, uint32_t type) {
+    QFile::resize(path, 0); // what it held, if it is there already
+    _file = std::make_unique<CFile>(CFileRec(path, {type, fourChars("VLPR")}), CFile::ReadWrite);
+    return fileResult();
+}
+
+Result<> QMRingBufferWriter::fileResult() {
+    if (const int code = _file->LastError())
+        return platform::errorWithCode(code);
+    return {};
+}
+
+Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, const QVariantMap &settings,
+                                             bool bigEndian) {
+    const double wantedRate = settings["resampleRate"].toDouble();
+    const bool resamples = settings["resample"].toBool() && wantedRate >= 1000;
+    const double rate = resamples ? wantedRate : quality.rate();
+    _resampleFactor = rate / quality.rate();
+
+    const auto code = settings["formatID"].toUInt();
+    const bool coded = code == SampleDecoder::ALaw || code == SampleDecoder::MuLaw;
+    if (code && code != StreamDescription::LinearPcm && !coded)
+        return platform::errorWithText(tr("This sound cannot be converted to the chosen format."));
+    const int bits = coded ? 16 : std::clamp(settings["bitdepth"].toInt() / 8 * 8, 8, 32);
+    StreamDescription samples = StreamDescription::interleaved(rate, quality.channels(), bits);
+    if (bigEndian && !coded)
+        samples.flags |= StreamDescription::BigEndian;
+    else if (bits == 8)
+        samples.flags &= ~StreamDescription::SignedInteger;
+
+    const bool losesBits = bits < 24 && (bits < 8 * quality.bytes() || resamples);
+    _blocks = std::make_shared<BlockSource>(quality.format());
+    _converted = conversion(samples, losesBits && !coded && settings["dither"].toBool());
+    _converted->start();
+    if (const auto error = _converted->error())
+        return *error;
+    _samples = platform::AudioBlock(samples, FramesAtOnce);
+    _fileFormat = samples;
+    if (coded) {
+        _fileFormat.formatId = code;
+        _fileFormat.bytesPerPacket = _fileFormat.bytesPerFrame = _fileFormat.channels;
+        _fileFormat.bitsPerChannel = 8;
+    }
+    return {};
+}
+
+std::shared_ptr<QMAudioSource> QMRingBufferWriter::conversion(const StreamDescription &samples,
+                                                              bool dither) const {
+    const auto converted = [](const std::shared_ptr<QMAudioSource> &source, const StreamDescription &format) {
+        const auto converter = std::make_shared<QMAudioConverter>(source, format);
+        converter->setMaster(true);
+        return converter;
+    };
+    if (!dither)
+        return converted(_blocks, samples);
+    const auto floats = StreamDescription::interleaved(samples.rate, int(samples.channels), 32);
+    return converted(std::make_shared<Ditherer>(converted(_blocks, floats), int(samples.bitsPerChannel)),
+                     samples);
+}
+
+Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
+    if (Result<> before = waitForBlock(); !before)
+        return before;
+    _blocks->setBlock(samples, bytes);
+    _written = platform::Completion();
+    platform::async([this, written = _written] { // which the destructor waits for
+        _result = convert();
+        written.finish();
+    });
+    return {};
+}
+
+Result<> QMRingBufferWriter::waitForBlock() {
+    _written.wait();
+    return _result;
+}
+
+Result<> QMRingBufferWriter::convert() try {
+    int64_t frames = _samples.frames();
+    while (_converted->retrieveData(_samples.buffers(), frames)) {
+        if (Result<> written = writeSamples(frames); !written)
+            return written;
+        frames = _samples.frames();
+    }
+    if (const auto error = _converted->error())
+        return *error;
+    return {};
+} catch (const std::exception &exception) {
+    return platform::errorWithText(exception.what());
+}
+
+Result<> QMRingBufferWriter::writeSamples(int64_t frames) {
+    std::byte *samples = _samples.buffers()[0].data;
+    if (!_fileFormat.isPcm()) // a byte takes the place of two
+        encodeSamples(_fileFormat.formatId == SampleDecoder::ALaw ? SampleCode::ALaw : SampleCode::MuLaw,
+                      _samples.buffers().samples<int16_t>(0), samples, frames * _fileFormat.channels);
+    _file->WriteData(samples, frames * _fileFormat.bytesPerFrame);
+    return fileResult();
+}
+
+Result<> QMRingBufferWriter::finishConversion() {
+    if (Result<> before = waitForBlock(); !before)
+        return before;
+    _blocks->end();
+    Result<> result = convert();
+    _converted->stop();
+    return result;
+}
+
+Result<> QMRingBufferWriter::closeFile() {
+    _file->CloseFile();
+    return fileResult();
+}

@@ -1,0 +1,175 @@
+#include "app/formats/QMWaveReader.h"
+
+#include "app/formats/SampleDecoder.h"
+#include "app/formats/Speakers.h"
+#include "app/formats/StoredSamples.h"
+#include "app/formats/WaveChunks.h"
+#include "app/formats/WaveTags.h"
+#include "framework/base/CFile.h"
+#include "framework/base/CIOHandle.h"
+#include "framework/base/FourChars.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/Cid3Header.h"
+#include "framework/services/QMSoundFormat.h"
+#include "framework/services/QMid3Converter.h"
+#include "platform/audio/AudioBuffers.h"
+#include "platform/system/Errors.h"
+
+#include <algorithm>
+
+using platform::Result;
+using platform::StreamDescription;
+using Chunk = WaveChunks::Chunk;
+
+namespace {
+
+/// The "fmt " chunk.
+struct Format {
+    int tag = 0, channels = 0, packetBytes = 0, bits = 0;
+    double rate = 0;
+    quint32 mask = 0;
+};
+
+enum Tag {
+    Pcm = 1,
+    MicrosoftAdpcm = 2,
+    Float = 3,
+    ALaw = 6,
+    MuLaw = 7,
+    ImaAdpcm = 0x11,
+    Extensible = 0xFFFE
+};
+
+/// The contents of a small chunk. No tag can be longer.
+QByteArray contentsOf(CFile &file, const Chunk &chunk) {
+    file.SetMarker(chunk.start);
+    return file.ReadBytes(std::min<qint64>(chunk.size, 1 << 28));
+}
+
+Format readFormat(const QByteArray &chunk) {
+    CIOHandle stream(chunk);
+    stream.SetNumberType(CStream::LittleEndian);
+    quint16 tag, channels, packetBytes, bits, extension = 0, validBits;
+    quint32 rate, bytesPerSecond;
+    stream >> tag >> channels >> rate >> bytesPerSecond >> packetBytes >> bits;
+    Format format{tag, channels, packetBytes, bits, double(rate)};
+    if (tag == Extensible)
+        stream >> extension;
+    if (extension >= 22) {
+        stream >> validBits >> format.mask >> tag;
+        format.tag = tag;
+    }
+    return format;
+}
+
+/// Samples fill their bytes from the top, whatever the number of their bits.
+StreamDescription linear(const Format &format) {
+    int bytes = (std::max(format.bits, 8) + 7) / 8;
+    if (format.packetBytes % format.channels == 0)
+        bytes = std::max(bytes, format.packetBytes / format.channels);
+    StreamDescription description = StreamDescription::interleaved(format.rate, format.channels, 8 * bytes);
+    description.flags = StreamDescription::Packed;
+    if (format.tag == Float)
+        description.flags |= StreamDescription::Float;
+    else if (bytes > 1)
+        description.flags |= StreamDescription::SignedInteger;
+    return description;
+}
+
+StreamDescription packets(const Format &format, quint32 id, int frames) {
+    StreamDescription description;
+    description.rate = format.rate;
+    description.formatId = id;
+    description.bytesPerPacket = quint32(format.packetBytes);
+    description.framesPerPacket = quint32(std::max(frames, 0));
+    description.channels = quint32(format.channels);
+    return description;
+}
+
+/// None: nobody here can read such samples.
+std::optional<StreamDescription> descriptionOf(const Format &format) {
+    const int channels = format.channels;
+    if (channels < 1 || channels > platform::AudioBuffers::Most || format.rate <= 0)
+        return {};
+    StreamDescription description;
+    switch (format.tag) {
+    case Pcm:
+    case Float:
+        description = linear(format);
+        break;
+    case ALaw:
+    case MuLaw:
+        description = packets(format, format.tag == ALaw ? SampleDecoder::ALaw : SampleDecoder::MuLaw, 1);
+        description.bytesPerPacket = description.bytesPerFrame = quint32(channels);
+        break;
+    case ImaAdpcm:
+        description = packets(format, SampleDecoder::ImaAdpcm,
+                              (format.packetBytes - 4 * channels) / (4 * channels) * 8 + 1);
+        break;
+    case MicrosoftAdpcm:
+        description = packets(format, SampleDecoder::MicrosoftAdpcm,
+                              (format.packetBytes - 6 * channels) * 2 / channels);
+        break;
+    }
+    if (description.bytesPerPacket == 0 || description.framesPerPacket == 0 ||
+        !SampleDecoder::create(description))
+        return {};
+    return description;
+}
+
+void describe(const Format &format, QVariantMap &metadata) {
+    if (format.tag == ImaAdpcm || format.tag == MicrosoftAdpcm) {
+        metadata["QMCodec"] = "ADPCM";
+        return;
+    }
+    const bool linear = format.tag == Pcm || format.tag == Float;
+    const quint32 id = linear               ? StreamDescription::LinearPcm
+                       : format.tag == ALaw ? SampleDecoder::ALaw
+                                            : SampleDecoder::MuLaw;
+    metadata["QMCodec"] = QMSoundFormat::stringForFormat(format.tag == Float ? fourChars("fl32") : id);
+    metadata["QMCodecID"] = qint64(id);
+    metadata["QMBitdepth"] = qint64(linear ? format.bits : 16);
+}
+
+} // namespace
+
+Result<QMSoundFormatReader::Tracks>
+QMWaveReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMProcessing &task) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    if (!file.IsValid())
+        return platform::errorWithCode(file.LastError());
+
+    Cid3Header leadingTag;
+    if (leadingTag.ParseFromStream(file))
+        QMid3Converter::extractMetadata(metadata, leadingTag);
+    const std::optional<WaveChunks> chunks = WaveChunks::read(file);
+    const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
+    const std::optional<Chunk> formatChunk = find(fourChars("fmt ")), data = find(fourChars("data"));
+    if (!formatChunk || !data)
+        return platform::errorWithText(tr("This is not a WAV file."));
+    readWaveTags(file, *chunks, metadata);
+
+    const Format format = readFormat(contentsOf(file, *formatChunk));
+    const std::optional<StreamDescription> description = descriptionOf(format);
+    if (!description)
+        return platform::errorWithText(tr("This kind of WAV file cannot be read."));
+    describe(format, metadata);
+    file.LastError(); // tags that are cut off don't matter
+
+    const std::vector<TrackChannels> layout = tracksForSpeakers(format.mask, format.channels);
+    std::vector<std::vector<int>> channels;
+    for (const TrackChannels &track : layout)
+        channels.push_back(track.channels);
+    const StoredSamples samples{*description, data->start, data->size / description->bytesPerPacket};
+    const auto sounds = readSamples(file, samples, channels, task);
+    if (!sounds)
+        return sounds.error();
+
+    Tracks tracks;
+    for (size_t i = 0; i < layout.size(); i++) {
+        tracks.push_back(QMTrack::trackForSound(QMSound::soundWithData((*sounds)[i])));
+        setChannels(*tracks.back(), layout[i]);
+    }
+    return tracks;
+}

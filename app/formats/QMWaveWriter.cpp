@@ -1,0 +1,122 @@
+#include "app/formats/QMWaveWriter.h"
+
+#include "app/formats/QMWaveFormat.h"
+#include "app/formats/SampleDecoder.h"
+#include "app/formats/Speakers.h"
+#include "app/formats/TrackSource.h"
+#include "app/formats/WaveTags.h"
+#include "framework/base/FourChars.h"
+#include "framework/model/QMAudioSource.h"
+#include "framework/model/QMSoundQuality.h"
+#include "framework/model/QMTrack.h"
+#include "platform/system/Errors.h"
+
+#include <cerrno>
+#include <cmath>
+
+using platform::Result;
+using platform::StreamDescription;
+
+static constexpr qint64 LongestWave = qint64(1) << 32;
+static constexpr quint32 InSizesChunk = 0xFFFFFFFF;
+
+Result<std::shared_ptr<QMAudioSource>> QMWaveWriter::sourceForTracks(const Tracks &tracks,
+                                                                     const QVariantMap &metadata) {
+    if (tracks.empty() || (tracks.size() == 1 && tracks.front()->offset() == 0))
+        return QMRingBufferWriter::sourceForTracks(tracks, metadata);
+    const SpeakerOrder speakers = speakersForTracks(tracks);
+    _speakers = speakers.mask;
+    return sourceOfChannels(tracks, speakers.order);
+}
+
+Result<> QMWaveWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
+    _metadata = metadata;
+    _settings = QMWaveFormat::settingsFromMetadata(metadata);
+    return openFile(path, fourChars("WAVE"));
+}
+
+Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
+    if (Result<> started = startConversion(quality, _settings, false); !started)
+        return started;
+
+    file().SetNumberType(CStream::LittleEndian);
+    file().SetChunkType(CStream::LittleEndianSizes);
+    file().SetStringType(CStream::PaddedString);
+    file().StartWriteChunk(fourChars("RIFF"));
+    file().WriteData("WAVE", 4);
+
+    _sizesChunk = file().GetMarker();
+    file().StartWriteChunk(fourChars("JUNK"));
+    file().WriteData(QByteArray(28, '\0').constData(), 28);
+    file().FinishWriteChunk();
+
+    const bool extensible = quality.channels() > 2;
+    writeFormat(extensible);
+    if (extensible) {
+        file().StartWriteChunk(fourChars("fact"));
+        _framesChunk = file().GetMarker();
+        file() << quint32(0);
+        file().FinishWriteChunk();
+    }
+    writeWaveMarkers(file(), _metadata, resampleFactor());
+    if (_settings["saveMetadata"].toBool())
+        writeWaveInfo(file(), _metadata);
+    file().StartWriteChunk(fourChars("data"));
+    _samplesStart = file().GetMarker();
+    return fileResult();
+}
+
+void QMWaveWriter::writeFormat(bool extensible) {
+    const StreamDescription &format = fileFormat();
+    const quint16 tag = format.formatId == SampleDecoder::ALaw    ? 6
+                        : format.formatId == SampleDecoder::MuLaw ? 7
+                        : format.isFloat()                        ? 3
+                                                                  : 1;
+    const auto rate = quint32(std::lround(format.rate));
+    const auto bits = quint16(format.bitsPerChannel);
+    file().StartWriteChunk(fourChars("fmt "));
+    file() << quint16(extensible ? 0xFFFE : tag) << quint16(format.channels) << rate
+           << rate * format.bytesPerFrame << quint16(format.bytesPerFrame) << bits;
+    if (extensible) {
+        file() << quint16(22) << bits << _speakers << tag;
+        file().WriteData("\x00\x00\x00\x00\x10\x00\x80\x00\x00\xAA\x00\x38\x9B\x71", 14);
+    }
+    file().FinishWriteChunk();
+}
+
+Result<> QMWaveWriter::endWriteData() {
+    if (Result<> finished = finishConversion(); !finished)
+        return finished;
+    const qint64 dataBytes = file().GetMarker() - _samplesStart;
+    const qint64 frames = dataBytes / fileFormat().bytesPerFrame;
+    file().FinishWriteChunk();
+    const qint64 formEnd = file().GetMarker();
+    file().FinishWriteChunk();
+    const bool isLong = formEnd >= LongestWave;
+    if (const int code = file().LastError(); code && !(isLong && code == EFBIG)) // the sizes, mended below
+        return platform::errorWithCode(code);
+    if (isLong)
+        makeRf64(formEnd, dataBytes, frames);
+    if (_framesChunk) {
+        file().SetMarker(_framesChunk);
+        file() << (isLong ? InSizesChunk : quint32(frames));
+    }
+    file().SetMarker(formEnd);
+    if (_settings["saveMetadata"].toBool())
+        writeWaveId3(file(), _metadata);
+    return fileResult();
+}
+
+/// The long sizes take the place of the chunk that was kept free for them.
+void QMWaveWriter::makeRf64(qint64 formEnd, qint64 dataBytes, qint64 frames) {
+    file().SetMarker(0);
+    file().WriteData("RF64", 4);
+    file() << InSizesChunk;
+    file().SetMarker(_samplesStart - 4);
+    file() << InSizesChunk;
+    file().SetMarker(_sizesChunk);
+    file().WriteData("ds64", 4);
+    file() << quint32(28) << formEnd - 8 << dataBytes << frames;
+}
+
+Result<> QMWaveWriter::endWrite() { return closeFile(); }

@@ -1,0 +1,176 @@
+#include "app/formats/Speakers.h"
+
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+
+#include <algorithm>
+#include <bit>
+#include <numeric>
+
+namespace {
+
+using Places = std::vector<int>;
+
+/// What becomes a track, in the order in which the tracks of a file come. Of a pair there may be only one.
+struct Speakers {
+    int type;
+    Places places;
+};
+const Speakers All[] = {{0, {0, 1}}, {1, {4, 5}}, {0, {6, 7}}, {1, {9, 10}}, {0, {12, 14}}, {1, {15, 17}},
+                        {2, {2}},    {7, {3}},    {5, {8}},    {6, {11}},    {2, {13}},     {5, {16}}};
+
+constexpr uint32_t KnownSpeakers = 0x3FFFF;
+constexpr int WithoutMask = 32;
+constexpr int Centre = 6;
+constexpr char PlacesKey[] = "QMFilePlaces";
+
+/// Of one speaker of a pair alone.
+int typeOfHalf(const Speakers &pair, size_t half) { return (pair.type == 0 ? 0 : 3) + int(half); }
+
+/// Every way in which a track may be heard in a file with a mask, the best first.
+std::vector<Speakers> choices() {
+    std::vector<Speakers> choices(std::begin(All), std::end(All));
+    for (const Speakers &speakers : All)
+        for (size_t half = 0; speakers.places.size() == 2 && half < 2; half++)
+            choices.push_back({typeOfHalf(speakers, half), {speakers.places[half]}});
+    return choices;
+}
+
+int typeWithoutMask(int channel) {
+    constexpr int Types[] = {0, 1, 3, 4, 6};
+    return Types[std::clamp(channel, 0, 4)];
+}
+
+std::vector<TrackChannels> tracksWithoutMask(int channels) {
+    if (channels == 1)
+        return {{2, {0}, {}}};
+    if (channels == 2)
+        return {{0, {0, 1}, {}}};
+    std::vector<TrackChannels> tracks;
+    for (int channel = 0; channel < channels; channel++)
+        tracks.push_back({typeWithoutMask(channel), {channel}, {WithoutMask + channel}});
+    return tracks;
+}
+
+struct Track {
+    int type;
+    size_t channels;
+    Places places; ///< that it remembers, then those that it gets
+};
+
+uint32_t maskOf(const Places &places) {
+    uint32_t mask = 0;
+    for (const int place : places)
+        mask |= place < WithoutMask ? 1U << place : 0;
+    return mask;
+}
+
+/// The user may have put the track elsewhere.
+bool isWhereItWas(const Track &track) {
+    if (track.places.size() != track.channels)
+        return false;
+    if (track.places.front() >= WithoutMask)
+        return track.type == typeWithoutMask(track.places.front() - WithoutMask);
+    return std::ranges::any_of(choices(), [&](const Speakers &choice) {
+        return choice.type == track.type && choice.places == track.places;
+    });
+}
+
+/// All tracks come from one file, or from files that fit together.
+bool keepPlaces(const std::vector<Track> &tracks) {
+    Places all;
+    for (const Track &track : tracks) {
+        if (!isWhereItWas(track))
+            return false;
+        all.insert(all.end(), track.places.begin(), track.places.end());
+    }
+    std::ranges::sort(all);
+    const bool masked = !all.empty() && all.front() < WithoutMask;
+    return !all.empty() && std::ranges::adjacent_find(all) == all.end() &&
+           masked == (all.back() < WithoutMask);
+}
+
+/// Gives a track speakers that no other has. No: there are none left.
+bool giveSpeakers(Track &track, uint32_t &taken) {
+    std::vector<Speakers> choices = ::choices();
+    if (track.type == Centre)
+        choices.insert(choices.begin(), {Centre, {2}}); // in front, where there is no track for that
+    for (const Speakers &choice : choices) {
+        const uint32_t mask = maskOf(choice.places);
+        if (choice.type != track.type || choice.places.size() != track.channels || taken & mask)
+            continue;
+        taken |= mask;
+        track.places = choice.places;
+        return true;
+    }
+    return false;
+}
+
+bool giveSpeakers(std::vector<Track> &tracks) {
+    uint32_t taken = 0;
+    for (const bool centres : {false, true})
+        for (Track &track : tracks)
+            if ((track.type == Centre) == centres && !giveSpeakers(track, taken))
+                return false;
+    return true;
+}
+
+} // namespace
+
+std::vector<TrackChannels> tracksForSpeakers(uint32_t mask, int channels) {
+    mask &= KnownSpeakers;
+    if (std::popcount(mask) < channels)
+        return tracksWithoutMask(channels);
+    std::vector<TrackChannels> tracks;
+    for (const Speakers &speakers : All) {
+        TrackChannels track{speakers.type, {}, {}};
+        for (size_t i = 0; i < speakers.places.size(); i++) {
+            const uint32_t bit = 1U << speakers.places[i];
+            const int channel = std::popcount(mask & (bit - 1));
+            if (!(mask & bit) || channel >= channels)
+                continue;
+            track.channels.push_back(channel);
+            track.places.push_back(speakers.places[i]);
+            track.type = speakers.places.size() == 2 ? typeOfHalf(speakers, i) : speakers.type;
+        }
+        if (track.channels.size() == 2)
+            track.type = speakers.type;
+        if (!track.channels.empty())
+            tracks.push_back(std::move(track));
+    }
+    return tracks;
+}
+
+void setChannels(QMTrack &track, const TrackChannels &channels) {
+    track.metadata()->setValue("type", channels.type);
+    if (channels.places.empty())
+        return;
+    QVariantList places;
+    for (const int place : channels.places)
+        places.push_back(qint64(place));
+    track.metadata()->setValue(PlacesKey, places);
+}
+
+SpeakerOrder speakersForTracks(const std::vector<std::shared_ptr<QMTrack>> &documentTracks) {
+    std::vector<Track> tracks;
+    for (const auto &track : documentTracks) {
+        tracks.push_back(
+            {track->metadata()->value("type").toInt(), size_t(track->sound()->quality().channels()), {}});
+        for (const QVariant &place : track->metadata()->value(PlacesKey).toList())
+            tracks.back().places.push_back(std::max(place.toInt(), 0));
+    }
+    const bool given = keepPlaces(tracks) || giveSpeakers(tracks);
+
+    SpeakerOrder result;
+    Places places; // equal ones stay in their order
+    for (const Track &track : tracks) {
+        for (size_t i = 0; i < track.channels; i++)
+            places.push_back(given ? track.places[i] : 0);
+        result.mask |= given ? maskOf(track.places) : 0;
+    }
+    result.order.resize(places.size());
+    std::iota(result.order.begin(), result.order.end(), 0);
+    std::ranges::stable_sort(result.order, {}, [&](int channel) { return places[size_t(channel)]; });
+    return result;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class QMTrack;
+
+// Files list the channels of all speakers one behind the other, and may say by a mask which speakers they are
+// for; a document has a track for each pair of speakers, and one for each single one.
+
+/// Which channels of a file become a track.
+struct TrackChannels {
+    int type = 0; ///< where the track is heard, as its "type" says
+    std::vector<int> channels;
+    /// Where in the file they were: the speakers by their bits in the mask, and for files without a mask 32 +
+    /// the channel.
+    std::vector<int> places;
+};
+std::vector<TrackChannels> tracksForSpeakers(uint32_t mask, int channels);
+
+/// Lets a track remember its places, so that it gets them again when it is saved.
+void setChannels(QMTrack &track, const TrackChannels &channels);
+
+/// Where the channels of tracks go in a file.
+struct SpeakerOrder {
+    uint32_t mask = 0;      ///< 0: not each track has speakers of its own
+    std::vector<int> order; ///< the channel at each place, counted through all tracks
+};
+SpeakerOrder speakersForTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks);

@@ -1,0 +1,133 @@
+#include "app/formats/StoredSamples.h"
+
+#include "app/formats/PackedFragment.h"
+#include "app/formats/SampleDecoder.h"
+#include "framework/base/CFile.h"
+#include "framework/model/QMDataFragment.h"
+#include "framework/services/QMProcessing.h"
+#include "platform/events/Threads.h"
+#include "platform/system/Errors.h"
+
+#include <QThread>
+#include <algorithm>
+#include <atomic>
+
+using platform::Error;
+using platform::Result;
+using platform::StreamDescription;
+
+namespace {
+
+constexpr int64_t BlockBytes = 4 << 20; ///< of floats
+
+int64_t packetsAtOnce(const StoredSamples &samples) {
+    const int64_t packetBytes = 4 * int64_t(samples.format.channels) * samples.format.framesPerPacket;
+    return std::max<int64_t>(std::min(BlockBytes / packetBytes, samples.packets), 1);
+}
+
+/// Integers stay what they are as long as floats hold them all.
+size_t bytesToStore(const StreamDescription &format) {
+    return format.isPcm() && !format.isFloat() && format.bitsPerChannel <= 24 ? format.bitsPerChannel / 8 : 4;
+}
+
+/// Hands out the stretches of a file to threads, and collects what they make of them.
+class Work {
+public:
+    Work(CFile &file, const StoredSamples &samples, const std::vector<std::vector<int>> &channels,
+         QMProcessing &task) :
+        _file(file),
+        _samples(samples),
+        _channels(channels),
+        _task(task),
+        _sampleBytes(bytesToStore(samples.format)),
+        _blockPackets(packetsAtOnce(samples)),
+        _blocks((samples.packets + _blockPackets - 1) / _blockPackets),
+        _fragments(channels.size(), Fragments(size_t(_blocks))) {}
+
+    Result<std::vector<QMSoundData>> run() {
+        const int threads = int(std::min<int64_t>(QThread::idealThreadCount(), _blocks));
+        platform::parallel(threads, [this](int) { readBlocks(); });
+        if (_task.cancelled())
+            return Error::cancelled();
+        if (_failed)
+            return platform::errorWithCode(_file.LastError());
+        std::vector<QMSoundData> sounds;
+        for (size_t track = 0; track < _channels.size(); track++)
+            sounds.emplace_back(qualityOf(track), _fragments[track]);
+        return sounds;
+    }
+
+private:
+    using Fragments = std::vector<std::shared_ptr<const QMDataFragment>>;
+
+    QMSoundQuality qualityOf(size_t track) const {
+        return QMSoundQuality(_samples.format.rate, 4, int(_channels[track].size()));
+    }
+
+    void readBlocks() {
+        const StreamDescription &format = _samples.format;
+        std::optional<SampleDecoder> decoder = SampleDecoder::create(format);
+        std::vector<std::byte> packets(size_t(_blockPackets * format.bytesPerPacket));
+        std::vector<std::byte> frames(
+            size_t(_blockPackets * format.framesPerPacket * format.channels * _sampleBytes));
+        std::vector<std::byte> some;
+        for (int64_t block = _next++; block < _blocks && !_failed; block = _next++) {
+            const int64_t first = block * _blockPackets;
+            const int64_t count = std::min(_blockPackets, _samples.packets - first);
+            const int64_t bytes = count * format.bytesPerPacket;
+            if (_file.ReadBlock(packets.data(), _samples.position + first * format.bytesPerPacket, bytes) <
+                bytes) {
+                _failed = true;
+                return;
+            }
+            decoder->decode(packets.data(), count, int(8 * _sampleBytes), frames.data());
+            store(size_t(block), frames, count * format.framesPerPacket, some);
+            if (_task.progressTask(double(++_done) / double(_blocks)))
+                return;
+        }
+    }
+
+    void store(size_t block, const std::vector<std::byte> &frames, int64_t count,
+               std::vector<std::byte> &some) {
+        for (size_t track = 0; track < _channels.size(); track++) {
+            const bool whole = _channels[track].size() == _samples.format.channels; // in their order
+            if (!whole)
+                takeChannels(frames, count, _channels[track], some);
+            QMSoundQuality quality = qualityOf(track);
+            quality.setBytes(int(_sampleBytes));
+            _fragments[track][block] = (_sampleBytes < 4 ? PackedFragment::store : QMDataFragment::store)(
+                quality, whole ? frames.data() : some.data(), count);
+        }
+    }
+
+    void takeChannels(const std::vector<std::byte> &frames, int64_t count, const std::vector<int> &channels,
+                      std::vector<std::byte> &some) const {
+        some.resize(size_t(count) * channels.size() * _sampleBytes);
+        const size_t frameBytes = _samples.format.channels * _sampleBytes;
+        std::byte *to = some.data();
+        for (const std::byte *frame = frames.data(); to < some.data() + some.size(); frame += frameBytes)
+            for (const int channel : channels)
+                to = std::copy_n(frame + size_t(channel) * _sampleBytes, _sampleBytes, to);
+    }
+
+    CFile &_file;
+    const StoredSamples &_samples;
+    const std::vector<std::vector<int>> &_channels; ///< of each track
+    QMProcessing &_task;
+    const size_t _sampleBytes; ///< as they are stored
+    const int64_t _blockPackets;
+    const int64_t _blocks;
+    std::vector<Fragments> _fragments; ///< of each track
+    std::atomic<int64_t> _next = 0, _done = 0;
+    std::atomic<bool> _failed = false;
+};
+
+} // namespace
+
+Result<std::vector<QMSoundData>> readSamples(CFile &file, const StoredSamples &samples,
+                                             const std::vector<std::vector<int>> &channels,
+                                             QMProcessing &task) try {
+    return Work(file, samples, channels, task).run();
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/base/Result.h"
+
+#include <memory>
+#include <vector>
+
+class QMAudioSource;
+class QMTrack;
+
+/// All channels of some tracks, with their envelopes and effects, side by side in the given order: from the
+/// start of the timeline to the end of the longest track.
+platform::Result<std::shared_ptr<QMAudioSource>>
+sourceOfChannels(const std::vector<std::shared_ptr<QMTrack>> &tracks, const std::vector<int> &order);

@@ -1,0 +1,93 @@
+#include "app/formats/WaveChunks.h"
+
+#include "framework/base/CFile.h"
+#include "framework/base/FourChars.h"
+
+#include <algorithm>
+
+using Chunk = WaveChunks::Chunk;
+
+namespace {
+
+constexpr qint64 ToTheEnd = 0xFFFFFFFF;
+constexpr size_t Most = 10'000; ///< a file with more is no sound, whatever it says
+constexpr quint32 Data = fourChars("data");
+
+/// The chunk at a place, or none.
+std::optional<Chunk> chunkAt(CFile &file, qint64 position) {
+    const qint64 left = file.GetStreamLength() - position - 8;
+    if (left < 0)
+        return {};
+    file.SetMarker(position);
+    file.SetNumberType(CStream::BigEndian);
+    quint32 id, size;
+    file >> id;
+    file.SetNumberType(CStream::LittleEndian);
+    file >> size;
+    if (id == 0)
+        return {};
+    return Chunk{id, position + 8, size};
+}
+
+qint64 behind(const Chunk &chunk) { return chunk.start + chunk.size + chunk.size % 2; }
+
+/// Chunks follow up to the end of the file.
+bool chunksFollow(CFile &file, qint64 position) {
+    const qint64 length = file.GetStreamLength();
+    for (size_t count = 0; count < Most && position < length; count++) {
+        const std::optional<Chunk> chunk = chunkAt(file, position);
+        if (!chunk || behind(*chunk) > length + 1)
+            return false;
+        position = behind(*chunk);
+    }
+    return position >= length;
+}
+
+/// How long the samples really are: RF64 files say so elsewhere, and a program that was stopped while it
+/// recorded says nothing.
+qint64 sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
+    if (data.size == ToTheEnd && sizes && sizes->size >= 16) {
+        qint64 size;
+        file.SetMarker(sizes->start + 8);
+        file >> size;
+        return size < 0 ? data.size : size;
+    }
+    if (data.size == 0 && !chunksFollow(file, data.start))
+        return file.GetStreamLength() - data.start;
+    return data.size == ToTheEnd ? file.GetStreamLength() - data.start : data.size;
+}
+
+} // namespace
+
+std::optional<Chunk> WaveChunks::find(quint32 id) const {
+    const auto found = std::ranges::find(chunks, id, &Chunk::id);
+    return found == chunks.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<WaveChunks> WaveChunks::read(CFile &file) {
+    WaveChunks all;
+    bool found = false;
+    qint64 position = file.GetMarker();
+    while (all.chunks.size() < Most) {
+        std::optional<Chunk> chunk = chunkAt(file, position);
+        if (!chunk)
+            break;
+        if (!found && (chunk->id == fourChars("RIFF") || chunk->id == fourChars("RF64"))) {
+            file.SetNumberType(CStream::BigEndian);
+            quint32 type;
+            file >> type;
+            if ((found = type == fourChars("WAVE"))) {
+                position = chunk->start + 4; // its size may be wrong, but its chunks follow
+                continue;
+            }
+        }
+        if (chunk->id == Data)
+            chunk->size = sizeOfSamples(file, *chunk, all.find(fourChars("ds64")));
+        chunk->size = std::min(chunk->size, file.GetStreamLength() - chunk->start);
+        all.chunks.push_back(*chunk);
+        position = behind(*chunk);
+    }
+    if (!found)
+        return {};
+    return all;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QtGlobal>
+#include <optional>
+#include <vector>
+
+class CFile;
+
+/// What a WAV or RF64 file consists of.
+struct WaveChunks {
+    struct Chunk {
+        quint32 id;
+        qint64 start, size; ///< of its contents; all of them are there
+    };
+    std::vector<Chunk> chunks; ///< in their order, with those that follow the form
+
+    /// The first one.
+    std::optional<Chunk> find(quint32 id) const;
+
+    /// From the marker on. None: there is no WAV file.
+    static std::optional<WaveChunks> read(CFile &file);
+};

@@ -1,0 +1,10 @@
+#include "app/shell/Plugs.h"
+
+// Features are named, not included: each defines its function somewhere in its folder.
+#define LOAD(feature)                                                                                        \
+    {                                                                                                        \
+        void feature();                                                                                      \
+        feature();                                                                                           \
+    }
+
+void loadPlugs() { LOAD(loadFormats) }

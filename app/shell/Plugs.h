@@ -1,0 +1,5 @@
+#pragma once
+
+/// Makes the editor's features known. Deleting a feature's folder and its line in Plugs.cpp leaves an editor
+/// without it.
+void loadPlugs();

@@ -1,0 +1,325 @@
+#include "app/formats/QMWaveFormat.h"
+
+#include "app/formats/QMWaveWriter.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMSoundFormatReader.h"
+#include "framework/services/QMTaskController.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/system/Files.h"
+#include "tests/support/Judge.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+#include <random>
+
+using platform::Result;
+using testing::HasSubstr;
+
+using Tracks = QMSoundFormat::Tracks;
+
+namespace {
+
+class QMWaveFormatTest : public testing::Test {
+protected:
+    Result<Tracks> open(const QString &path) {
+        metadata.clear();
+        return QMWaveFormat().reader()->readSoundFromFile(path, metadata, *task);
+    }
+    Result<> save(const Tracks &tracks) {
+        return QMWaveFormat().writer()->writeTracks(tracks, saved, metadata, *task);
+    }
+    /// Opens a file that some program made, and saves it again.
+    void openAndSave() {
+        const Result<Tracks> tracks = open(original);
+        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+        const Result<> written = save(*tracks);
+        ASSERT_TRUE(written) << written.error().text.toStdString();
+    }
+
+    QTemporaryDir folder;
+    const QString original = folder.filePath("original.wav"), saved = folder.filePath("saved.wav");
+    QVariantMap metadata;
+    std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
+};
+
+QByteArray samplesOf(const QString &path) { return outputOf("sox", {"-V1", path, "-t", "raw", "-"}); }
+
+std::string factsOf(const QString &path) {
+    const QString entries = "stream=codec_name,sample_rate,channels,bits_per_sample";
+    return outputOf("ffprobe", {"-v", "error", "-show_entries", entries, path}).toStdString();
+}
+
+QByteArray decoded(const QString &path) {
+    return outputOf("ffmpeg", {"-v", "error", "-i", path, "-f", "f32le", "-"});
+}
+
+QByteArray floatsOf(const QMTrack &track) {
+    QByteArray bytes(track.sound()->length() * track.sound()->quality().sample(), Qt::Uninitialized);
+    track.sound()->readData(bytes.data(), 0, track.sound()->length());
+    return bytes;
+}
+
+std::string channelsOf(const QString &path) {
+    return outputOf("ffprobe", {"-v", "error", "-show_entries", "stream=channels,channel_layout", "-of",
+                                "csv=p=0", path})
+        .trimmed()
+        .toStdString();
+}
+
+} // namespace
+
+TEST_F(QMWaveFormatTest, KeepsEverySample) {
+    const struct {
+        const char *bits, *encoding, *channels, *rate;
+    } cases[] = {
+        {"8", "unsigned", "1", "8000"}, {"16", "signed", "1", "44100"}, {"16", "signed", "2", "192000"},
+        {"24", "signed", "2", "96000"}, {"24", "signed", "3", "48000"}, {"32", "float", "2", "44100"},
+        {"32", "float", "5", "11025"},  {"16", "signed", "7", "48000"}, {"24", "signed", "16", "48000"},
+        {"8", "a-law", "2", "8000"},    {"8", "mu-law", "1", "8000"},
+    };
+    for (const auto &[bits, encoding, channels, rate] : cases) {
+        SCOPED_TRACE(testing::Message() << bits << ' ' << encoding << ' ' << channels << ' ' << rate);
+        outputOf("sox", {"-V1", "-n", "-b", bits, "-e", encoding, "-c", channels, "-r", rate, original,
+                         "synth", "1.3", "noise"});
+        const Result<Tracks> tracks = open(original);
+        ASSERT_TRUE(tracks);
+        if (metadata["QMCodecID"].toUInt() != platform::fourCharCode("lpcm"))
+            metadata["QMWaveCodecID"] = metadata["QMCodecID"];
+        ASSERT_TRUE(save(*tracks));
+        EXPECT_TRUE(samplesOf(saved) == samplesOf(original));
+        EXPECT_EQ(factsOf(saved), factsOf(original));
+    }
+}
+
+TEST_F(QMWaveFormatTest, ReadsWhatOtherProgramsWrite) {
+    const QStringList kinds[] = {
+        {"-c:a", "pcm_s16le", "-metadata", "title=Title", "-metadata", "album=An album"},
+        {"-c:a", "pcm_s32le"},
+        {"-c:a", "pcm_f64le"},
+        {"-c:a", "pcm_s24le", "-ac", "1", "-rf64", "always"},
+        {"-c:a", "adpcm_ima_wav"},
+        {"-c:a", "adpcm_ms", "-ac", "1"},
+    };
+    for (const QStringList &kind : kinds) {
+        SCOPED_TRACE(kind.join(' ').toStdString());
+        outputOf("ffmpeg", QStringList{"-v", "error", "-y", "-f", "lavfi", "-i",
+                                       "aevalsrc=sin(t*t*900)|cos(t*99):d=3"} +
+                               kind + QStringList{original});
+        const Result<Tracks> tracks = open(original);
+        ASSERT_TRUE(tracks);
+        EXPECT_TRUE(floatsOf(*tracks->front()) == decoded(original));
+        if (kind.size() > 4 && kind[2] == "-metadata") {
+            EXPECT_EQ(metadata["QMTitle"], "Title");
+            EXPECT_EQ(metadata["QMAlbum"], "An album");
+        }
+    }
+
+    // as it comes through a pipe, where the length is not known beforehand
+    const QByteArray streamed =
+        outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=1", "-f", "wav", "-"});
+    ASSERT_TRUE(platform::writeFile(original, streamed));
+    const Result<Tracks> tracks = open(original);
+    ASSERT_TRUE(tracks);
+    EXPECT_EQ(tracks->front()->sound()->length(), 44100);
+}
+
+TEST_F(QMWaveFormatTest, KeepsTheSpeakers) {
+    for (const char *layout : {"5.1", "5.1(side)", "7.1", "7.1(wide)", "quad", "2.1", "4.0", "6.1"}) {
+        SCOPED_TRACE(layout);
+        outputOf("ffmpeg",
+                 {"-v", "error", "-y", "-f", "lavfi", "-i",
+                  QString("anoisesrc=d=0.1:r=48000,aformat=channel_layouts=%1").arg(layout), original});
+        openAndSave();
+        EXPECT_EQ(channelsOf(saved), channelsOf(original));
+        EXPECT_TRUE(samplesOf(saved) == samplesOf(original));
+    }
+}
+
+TEST_F(QMWaveFormatTest, PutsTracksWhereTheyAreHeard) {
+    const auto track = [](int type, int channels, float value) {
+        const std::vector<float> samples(size_t(100 * channels), value);
+        const auto made = QMTrack::trackForSound(
+            QMSound::soundWithData(QMSoundData::store({48000, 4, channels}, samples.data(), 100)));
+        made->metadata()->setValue("type", type);
+        return made;
+    };
+    const auto right = track(1, 1, 0.25F), left = track(0, 1, 0.5F), late = track(2, 1, 0.125F);
+    late->setOffset(50);
+    const struct {
+        Tracks tracks;
+        const char *channels;
+    } cases[] = {
+        {{right, left}, "2,unknown"}, // two channels are left and right anyway
+        {{left, right, late}, "3,3.0"},
+        {{track(0, 2, 0), track(1, 2, 0)}, "4,quad"},
+        {{track(2, 1, 0), track(2, 1, 0), track(2, 1, 0)}, "3,unknown"},
+        {{track(0, 2, 0), track(1, 2, 0), track(6, 1, 0), track(7, 1, 0)}, "6,5.1"},
+    };
+    for (const auto &[tracks, channels] : cases) {
+        metadata["QMBitdepth"] = 32;
+        ASSERT_TRUE(save(tracks));
+        EXPECT_EQ(channelsOf(saved), channels);
+    }
+    ASSERT_TRUE(save({right, left, late}));
+    const QByteArray bytes = decoded(saved);
+    const auto *samples = reinterpret_cast<const float *>(bytes.constData());
+    ASSERT_EQ(bytes.size(), 150 * 3 * 4);
+    EXPECT_EQ(std::vector<float>(samples, samples + 3), (std::vector<float>{0.5F, 0.25F, 0}));
+    EXPECT_EQ(std::vector<float>(samples + 147 * 3, samples + 148 * 3), (std::vector<float>{0, 0, 0.125F}));
+}
+
+static const QMMarkerList::Markers Markers = {{"Αρχή", 5, 0}, {"Even", 100, 3}, {"End", 3'000'000'000, 5}};
+
+static QVariantMap tags() {
+    QImage artwork(4, 3, QImage::Format_RGB32);
+    artwork.fill(Qt::red);
+    return {{"QMTitle", "Τίτλος"},
+            {"QMArtist", "日本語 🎵"},
+            {"QMComposer", "Someone"},
+            {"QMArtwork", artwork},
+            {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(Markers))}};
+}
+
+TEST_F(QMWaveFormatTest, KeepsMarkersAndTags) {
+    const QVariantMap written = tags();
+    for (const int64_t frames : {0, 1, 1000}) {
+        SCOPED_TRACE(frames);
+        metadata = written;
+        metadata["QMBitdepth"] = 8;
+        ASSERT_TRUE(
+            save({QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 4, 1}, frames))}));
+        const QByteArray probed = outputOf("ffprobe", {"-v", "error", "-show_entries", "format_tags", saved});
+        for (const char *tag : {"title=Τίτλος", "artist=日本語 🎵"})
+            EXPECT_THAT(probed.toStdString(), HasSubstr(tag));
+
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        EXPECT_EQ(tracks->front()->sound()->length(), frames);
+        for (const char *key : {"QMTitle", "QMArtist", "QMComposer", "QMArtwork"})
+            EXPECT_EQ(metadata[key], written[key]) << key;
+        EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers(), Markers);
+    }
+}
+
+/// Leaves a hole in the file, which takes no room on the disk.
+class LongWriter : public QMWaveWriter {
+public:
+    void writeSilence(int64_t bytes) { file().SetMarker(bytes, CStream::Relative); }
+};
+
+TEST_F(QMWaveFormatTest, WritesFilesThatAreLongerThanWavCanBe) {
+    const QMSoundQuality quality(48000, 4, 4);
+    constexpr int64_t Frames = 700'000'000;
+    const std::vector<float> end(4 * 100, 0.5F);
+    metadata = tags();
+    metadata["QMBitdepth"] = 16;
+    LongWriter writer;
+    int64_t blockBytes = 1 << 20;
+    ASSERT_TRUE(writer.startWriteFile(saved, metadata));
+    ASSERT_TRUE(writer.startWriteData(0, quality, blockBytes));
+    writer.writeSilence((Frames - 100) * 8);
+    ASSERT_TRUE(writer.writeBlock(end.data(), int64_t(end.size()) * 4));
+    ASSERT_TRUE(writer.endWriteData());
+    ASSERT_TRUE(writer.endWrite());
+
+    const std::string info = outputOf("sndfile-info", {saved}).toStdString();
+    EXPECT_THAT(info, HasSubstr("RF64"));
+    EXPECT_THAT(info, HasSubstr("Frames      : 700000000"));
+    const QByteArray probed =
+        outputOf("ffprobe", {"-v", "error", "-show_entries", "stream=duration_ts:format_tags=title", saved});
+    EXPECT_THAT(probed.toStdString(), HasSubstr("duration_ts=700000000"));
+    EXPECT_THAT(probed.toStdString(), HasSubstr("title=Τίτλος"));
+
+    task->cancel(); // the samples would take their time
+    const Result<Tracks> tracks = open(saved);
+    ASSERT_FALSE(tracks);
+    EXPECT_TRUE(tracks.error().isCancelled());
+    EXPECT_EQ(metadata["QMComposer"], "Someone");
+    EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers(), Markers);
+}
+
+TEST_F(QMWaveFormatTest, OpensARecordingThatWasInterrupted) {
+    const std::vector<float> second(48000, 0.25F);
+    QMWaveWriter writer;
+    int64_t blockBytes = 1 << 20;
+    ASSERT_TRUE(writer.startWriteFile(saved, {}));
+    ASSERT_TRUE(writer.startWriteData(0, {48000, 4, 1}, blockBytes));
+    for (int i = 0; i < 5; i++)
+        ASSERT_TRUE(writer.writeBlock(second.data(), 48000 * 4));
+    const Result<Tracks> tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    EXPECT_GE(tracks->front()->sound()->length(), 3 * 48000);
+}
+
+TEST_F(QMWaveFormatTest, ConvertsTheRateToTheLastFrame) {
+    const auto track = QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 4, 2}, 441'000));
+    metadata = {{"QMResample", true},
+                {"QMResampleRate", 48000.0},
+                {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
+                                     QMMarkerList::Markers{{"A", 44100, 0}}))}};
+    ASSERT_TRUE(save({track}));
+    EXPECT_EQ(outputOf("soxi", {"-s", saved}).trimmed(), "480000");
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers()[0].position, 48000);
+}
+
+TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
+    const std::vector<float> samples(1 << 18);
+    QMWaveWriter writer;
+    int64_t blockBytes = 1 << 20;
+    ASSERT_TRUE(writer.startWriteFile("/dev/full", {}));
+    Result<> result = writer.startWriteData(0, {48000, 4, 1}, blockBytes);
+    for (int i = 0; i < 3 && result; i++)
+        result = writer.writeBlock(samples.data(), int64_t(samples.size()) * 4);
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().code, ENOSPC);
+    const Result<> ended = writer.endWriteData();
+    ASSERT_FALSE(ended);
+    EXPECT_EQ(ended.error(), result.error());
+}
+
+TEST_F(QMWaveFormatTest, BearsDamagedFiles) {
+    std::vector<QByteArray> files;
+    for (const QStringList &kind :
+         {QStringList{"-c:a", "pcm_s16le", "-metadata", "title=Title"}, QStringList{"-c:a", "adpcm_ima_wav"},
+          QStringList{"-c:a", "adpcm_ms"}, QStringList{"-c:a", "pcm_f32le", "-ac", "6", "-rf64", "always"}}) {
+        outputOf("ffmpeg", QStringList{"-v", "error", "-y", "-f", "lavfi", "-i", "sine=d=0.05"} + kind +
+                               QStringList{original});
+        files.push_back(platform::readFile(original).value());
+    }
+    metadata = tags();
+    ASSERT_TRUE(save({QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 4, 3}, 100))}));
+    files.push_back(platform::readFile(saved).value());
+
+    std::mt19937 random(7);
+    for (int i = 0; i < 600; i++) {
+        QByteArray file = files[random() % files.size()];
+        const auto headers = uint32_t(std::min<qsizetype>(file.size(), 600));
+        for (uint32_t changes = random() % 4; changes > 0; changes--)
+            file[random() % headers] = char(random() % 3 ? random() : 0xFF * (random() % 2));
+        if (random() % 3 == 0)
+            file.truncate(random() % file.size());
+        ASSERT_TRUE(platform::writeFile(original, file));
+        if (const Result<Tracks> tracks = open(original))
+            for (const auto &track : *tracks)
+                EXPECT_LE(track->sound()->length(), 8 * file.size());
+    }
+}
+
+TEST_F(QMWaveFormatTest, TurnsMetadataIntoSettings) {
+    for (const auto &[bits, depth] : {std::pair(20, 24), {12, 16}, {33, 32}, {1, 8}, {0, 8}})
+        EXPECT_EQ(QMWaveFormat::settingsFromMetadata({{"QMBitdepth", bits}})["bitdepth"], depth);
+    const QVariantMap settings = QMWaveFormat::settingsFromMetadata({});
+    EXPECT_EQ(settings["bitdepth"], 16);
+    EXPECT_EQ(settings["resampleRate"], 44100.0);
+    EXPECT_EQ(settings["resample"], false);
+    EXPECT_FALSE(settings.contains("formatID"));
+
+    QVariantMap chosen = {{"QMWaveCodecID", "old"}, {"QMTitle", "Title"}};
+    QMWaveFormat::putSettings(settings, chosen);
+    EXPECT_FALSE(chosen.contains("QMWaveCodecID"));
+    EXPECT_EQ(QMWaveFormat::settingsFromMetadata(chosen), settings);
+}

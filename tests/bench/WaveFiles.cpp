@@ -1,0 +1,45 @@
+#include "app/formats/QMWaveFormat.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMSoundFormatReader.h"
+#include "framework/services/QMSoundFormatWriter.h"
+#include "framework/services/QMTaskController.h"
+#include "tests/bench/Bench.h"
+
+#include <QProcess>
+
+static QMSoundFormat::Tracks open(const QString &path, QVariantMap &metadata) {
+    const auto tracks =
+        QMWaveFormat().reader()->readSoundFromFile(path, metadata, *QMTaskController::taskWithName("Open"));
+    if (!tracks)
+        qFatal("%s", qPrintable(tracks.error().text));
+    return *tracks;
+}
+
+void benchWaveFiles() {
+    const QString wave = hourOfSound() + ".wav", copy = resultFile() + ".wav";
+    QProcess::execute(
+        "sox", {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r", "44100", hourOfSound(), wave});
+    const std::vector<Rival> rivals = {{"sox", {"-V1", wave, copy}}};
+
+    compare(
+        "Open an hour of stereo and draw its waveform",
+        [&] {
+            QVariantMap metadata;
+            std::vector<QMPeak> waveform(2000);
+            const QMSoundData data = open(wave, metadata).front()->sound()->data();
+            data.summarise(0, data.length(), 0, waveform.data(), int(waveform.size()));
+        },
+        rivals);
+
+    QVariantMap metadata;
+    const QMSoundFormat::Tracks tracks = open(wave, metadata);
+    compare(
+        "Save it",
+        [&] {
+            if (!QMWaveFormat().writer()->writeTracks(tracks, copy, metadata,
+                                                      *QMTaskController::taskWithName("Save")))
+                qFatal("It could not be saved");
+        },
+        rivals);
+}
