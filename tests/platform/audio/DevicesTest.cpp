@@ -67,7 +67,7 @@ template <class Experiment> void repeat(const Experiment &experiment) {
     for (int attempt = 0; attempt < 20; attempt++)
         if (experiment() || Test::HasFatalFailure())
             return;
-    FAIL() << "the machine is too busy";
+    FAIL() << "frames are lost, or the machine is too busy";
 }
 
 TEST(Devices, PlayEveryFrameInPlace) {
@@ -250,13 +250,12 @@ TEST_F(DevicesInServer, GoOnAtTheDefaultWhileTheChosenOneIsAway) {
         server.plugIn("headset", "FL FR FC");
         waitFor([&] { return stream->current().output == "headset"; });
         waitForTurns(source);
-        if (first.isDisturbed())
-            return false;
         const Stretch stretch = findStretch(first);
+        if (first.isDisturbed() || !isInPlace(first, stretch))
+            return false;
         EXPECT_GE(stretch.source - FadeLength, before);
         EXPECT_LE(stretch.source - FadeLength - 1, moved); // a fade begins with silence
         EXPECT_GE(stretch.length, 5000 - 2 * FadeLength);
-        EXPECT_TRUE(isInPlace(first, stretch));
         return true;
     });
 }
@@ -362,10 +361,8 @@ TEST_F(DevicesInServer, RecordAndPlayInOneTurn) {
                                 turn.output.samples<float>(channel));
             });
         waitFor([&] { return heard.firstSound() + 20'000 < heard.length(); });
-        if (heard.isDisturbed())
-            return false;
-        EXPECT_TRUE(isInPlace(heard, findStretch(heard)));
-        return true;
+        // Frames may be lost on the way from the speaker, too, where no recording tells.
+        return !heard.isDisturbed() && isInPlace(heard, findStretch(heard));
     });
 }
 
