@@ -1,6 +1,6 @@
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/QMWaveFormat.h"
-#include "framework/services/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatManager.h"
 
 /// The formats that the editor carries itself. The first that knows a file opens it.
 void loadFormats() {

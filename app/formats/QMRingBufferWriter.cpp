@@ -3,9 +3,9 @@
 #include "app/formats/SampleCodes.h"
 #include "app/formats/SampleDecoder.h"
 #include "framework/base/FourChars.h"
-#include "framework/model/QMAudioConverter.h"
-#include "framework/model/QMQuantiser.h"
 #include "framework/model/QMSoundQuality.h"
+#include "framework/sources/QMAudioConverter.h"
+#include "framework/sources/QMQuantiser.h"
 #include "platform/system/Errors.h"
 
 #include <QFile>

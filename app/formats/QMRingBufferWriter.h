@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/base/CFile.h"
-#include "framework/services/QMSoundFormatWriter.h"
+#include "framework/formats/QMSoundFormatWriter.h"
 #include "platform/audio/AudioBuffers.h"
 #include "platform/events/Threads.h"
 

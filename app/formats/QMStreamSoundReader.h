@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/model/QMAudioSource.h"
+#include "framework/sources/QMAudioSource.h"
 
 class CStream;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/services/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormat.h"
 
 /// The editor's own documents: all that a document holds, track by track.
 ///

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/services/QMSoundFormatReader.h"
+#include "framework/formats/QMSoundFormatReader.h"
 
 #include <QCoreApplication>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSoundQuality.h"
-#include "framework/services/QMSoundFormatWriter.h"
 #include "platform/audio/AudioBuffers.h"
 
 class CFile;

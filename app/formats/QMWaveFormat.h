@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/services/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormat.h"
 
 /// WAV files, and RF64 files, which are the same but may be longer than 4 GiB.
 class QMWaveFormat : public QMSoundFormat {

@@ -6,9 +6,9 @@
 #include "app/formats/TrackSource.h"
 #include "app/formats/WaveTags.h"
 #include "framework/base/FourChars.h"
-#include "framework/model/QMAudioSource.h"
 #include "framework/model/QMSoundQuality.h"
 #include "framework/model/QMTrack.h"
+#include "framework/sources/QMAudioSource.h"
 #include "platform/system/Errors.h"
 
 #include <cerrno>

@@ -1,9 +1,9 @@
 #include "app/formats/TrackSource.h"
 
 #include "framework/model/QMSound.h"
-#include "framework/model/QMSourceCombiner.h"
 #include "framework/model/QMTrack.h"
-#include "framework/model/QMTrackVolumeReader.h"
+#include "framework/sources/QMSourceCombiner.h"
+#include "framework/sources/QMTrackVolumeReader.h"
 #include "platform/audio/AudioBuffers.h"
 #include "platform/system/Errors.h"
 

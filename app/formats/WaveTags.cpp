@@ -4,9 +4,9 @@
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/base/FourChars.h"
+#include "framework/formats/MarkerColors.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMMarkerList.h"
-#include "framework/services/MarkerColors.h"
-#include "framework/services/QMid3Converter.h"
 
 #include <QCoreApplication>
 #include <QHash>

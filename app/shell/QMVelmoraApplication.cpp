@@ -2,7 +2,7 @@
 
 #include "app/shell/Catalogue.h"
 #include "app/shell/Preferences.h"
-#include "framework/services/QMConcreteTaskController.h"
+#include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"

@@ -1,4 +1,4 @@
-#include "framework/model/QMAudioConverter.h"
+#include "framework/sources/QMAudioConverter.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/bench/Bench.h"
 

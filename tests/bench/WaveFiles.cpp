@@ -1,8 +1,8 @@
 #include "app/formats/QMWaveFormat.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMSoundFormatReader.h"
-#include "framework/services/QMSoundFormatWriter.h"
 #include "framework/services/QMTaskController.h"
 #include "tests/bench/Bench.h"
 

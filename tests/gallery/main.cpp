@@ -3,11 +3,11 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
-#include "framework/services/QMConcreteTaskController.h"
-#include "framework/services/QMEditPresetsController.h"
-#include "framework/services/QMEffectController.h"
-#include "framework/services/QMLevelSettings.h"
-#include "framework/services/QMPlayer.h"
+#include "framework/dialogs/QMConcreteTaskController.h"
+#include "framework/dialogs/QMEditPresetsController.h"
+#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMLevelSettings.h"
+#include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
 #include "platform/desktop/Strip.h"

@@ -1,10 +1,10 @@
 #include "app/formats/QMWaveFormat.h"
 
 #include "app/formats/QMWaveWriter.h"
+#include "framework/formats/QMSoundFormatReader.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMSoundFormatReader.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/Files.h"

@@ -1,10 +1,10 @@
 #include "framework/model/QMSound.h"
 
-#include "framework/model/QMAudioSource.h"
 #include "framework/model/QMDataFragment.h"
-#include "framework/model/QMSoundReader.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
+#include "framework/sources/QMAudioSource.h"
+#include "framework/sources/QMSoundReader.h"
 #include "platform/system/UserDefaults.h"
 
 #include <gtest/gtest.h>

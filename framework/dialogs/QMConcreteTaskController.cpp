@@ -1,0 +1,160 @@
+#include "framework/dialogs/QMConcreteTaskController.h"
+
+#include "framework/services/QMTaskController.h"
+#include "framework/services/QMTaskView.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/desktop/Forms.h"
+#include "platform/desktop/WindowFrames.h"
+
+#include <QLabel>
+#include <QPointer>
+#include <QProgressBar>
+#include <QScrollArea>
+#include <QToolButton>
+#include <QVBoxLayout>
+#include <algorithm>
+
+/// One task in the window.
+class QMConcreteTaskController::View : public QMTaskView {
+public:
+    explicit View(const std::shared_ptr<QMTaskController> &task);
+    ~View() override;
+    void show(const QMTaskStatus &status) override;
+
+private:
+    template <class Widget> Widget &part(const char *name) const {
+        return *_widget->findChild<Widget *>(name);
+    }
+    void showText(const char *name, const QString &text) const;
+
+    QPointer<QWidget> _widget = new QWidget;
+};
+
+QMConcreteTaskController::View::View(const std::shared_ptr<QMTaskController> &task) {
+    platform::loadForm("TaskController", _widget);
+    const std::weak_ptr weak = task;
+    const auto connectButton = [&](const char *name, void (QMTaskController::*action)()) {
+        QObject::connect(&part<QToolButton>(name), &QToolButton::clicked, _widget, [weak, action] {
+            if (const auto task = weak.lock())
+                (task.get()->*action)();
+        });
+    };
+    connectButton("cancel", &QMTaskController::cancel);
+    connectButton("pause", &QMTaskController::togglePause);
+    windowForTask(*task).addView(_widget);
+}
+
+QMConcreteTaskController::View::~View() {
+    if (_widget)
+        static_cast<QMConcreteTaskController *>(_widget->window())->removeView(_widget);
+}
+
+void QMConcreteTaskController::View::show(const QMTaskStatus &status) {
+    if (!_widget)
+        return;
+    showText("name", status.name);
+    const QString left = status.timeLeft == "--" ? QString() : tr("%1 left").arg(status.timeLeft);
+    QStringList state{status.taskName, left};
+    state.removeAll({});
+    showText("state", state.join(" – "));
+
+    auto &progress = part<QProgressBar>("progress");
+    progress.setMaximum(status.indeterminate ? 0 : 1000);
+    progress.setValue(qRound(status.progress * 1000));
+
+    part<QToolButton>("cancel").setEnabled(status.canCancel && !status.cancelled);
+    auto &pause = part<QToolButton>("pause");
+    pause.setEnabled(status.canPause && !status.cancelled);
+    pause.setIcon(platform::tintedIcon(status.paused ? ":/icons/play.svg" : ":/icons/pause.svg"));
+    pause.setText(status.paused ? tr("Resume") : tr("Pause"));
+    pause.setToolTip(pause.text());
+}
+
+/// The names of files can be long: the window doesn't grow with them.
+void QMConcreteTaskController::View::showText(const char *name, const QString &text) const {
+    auto &label = part<QLabel>(name);
+    label.setText(label.fontMetrics().elidedText(text, Qt::ElideMiddle, label.width()));
+    label.setToolTip(text);
+}
+
+std::unique_ptr<QMTaskView>
+QMConcreteTaskController::viewForTask(const std::shared_ptr<QMTaskController> &task) {
+    return std::make_unique<View>(task);
+}
+
+/// Null while no task is in it.
+static QMConcreteTaskController *shared = nullptr;
+
+QMConcreteTaskController &QMConcreteTaskController::windowForTask(const QMTaskController &task) {
+    if (task.parent())
+        return *new QMConcreteTaskController(task.parent()->window());
+    if (!shared)
+        shared = new QMConcreteTaskController(nullptr);
+    return *shared;
+}
+
+QMConcreteTaskController::QMConcreteTaskController(QWidget *parent) :
+    QDialog(parent, parent ? Qt::Dialog : Qt::Tool), _scrollArea(new QScrollArea) {
+    setWindowTitle(tr("Activity"));
+    setWindowModality(parent ? Qt::WindowModal : Qt::NonModal);
+    setAttribute(Qt::WA_ShowWithoutActivating, !parent);
+
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(_scrollArea);
+    auto *views = new QWidget;
+    new QVBoxLayout(views);
+    views->layout()->setContentsMargins({});
+    views->layout()->setSpacing(0);
+    _scrollArea->setWidget(views);
+    _scrollArea->setWidgetResizable(true);
+    _scrollArea->setFrameShape(QFrame::NoFrame);
+    _scrollArea->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+
+    resize(400, 0);
+    platform::rememberFrame(this, parent ? "QMVelmoraAttachedActivityViewer" : "QMVelmoraActivityViewer");
+    setAttribute(Qt::WA_Moved, !parent); // a sheet keeps its width, and lies on its window
+}
+
+void QMConcreteTaskController::addView(QWidget *view) {
+    _scrollArea->widget()->layout()->addWidget(view);
+    view->show();
+    fitHeight();
+    show();
+}
+
+void QMConcreteTaskController::removeView(QWidget *view) {
+    _scrollArea->widget()->layout()->removeWidget(view);
+    view->hide();
+    view->deleteLater();
+    if (!_scrollArea->widget()->layout()->isEmpty())
+        return fitHeight();
+    if (shared == this)
+        shared = nullptr;
+    hide();
+    deleteLater();
+}
+
+/// All tasks are in sight, up to a height from which the rest is scrolled to.
+void QMConcreteTaskController::fitHeight() {
+    const QLayout &views = *_scrollArea->widget()->layout();
+    int total = 0;
+    int smallest = 200;
+    for (int index = 0; index < views.count(); ++index) {
+        const int height = views.itemAt(index)->sizeHint().height();
+        total += height;
+        smallest = std::min(smallest, height);
+    }
+    setMinimumSize(300, smallest);
+    setMaximumSize(1000, total);
+    resize(width(), total <= 540 ? total : std::max(height(), 540));
+}
+
+void QMConcreteTaskController::reject() {
+    if (parentWidget())
+        findChild<QToolButton *>("cancel")->click();
+    else
+        hide();
+}
+
+#include "moc_QMConcreteTaskController.cpp"

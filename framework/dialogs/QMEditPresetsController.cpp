@@ -1,0 +1,77 @@
+#include "framework/dialogs/QMEditPresetsController.h"
+
+#include "platform/desktop/OrderedList.h"
+
+#include <QPushButton>
+#include <QShortcut>
+#include <algorithm>
+
+/// Where a row keeps its preset.
+static constexpr int PresetRole = Qt::UserRole;
+
+QMEditPresetsController::QMEditPresetsController(const QString &form) :
+    QMGenericModalController(form), _list(findChild<platform::OrderedList *>("presets")) {
+    const auto connectButton = [this](const char *name, void (QMEditPresetsController::*action)()) {
+        connect(findChild<QPushButton *>(name), &QPushButton::clicked, this, action);
+    };
+    connectButton("rename", &QMEditPresetsController::rename);
+    connectButton("duplicate", &QMEditPresetsController::duplicate);
+    connectButton("remove", &QMEditPresetsController::remove);
+    new QShortcut(QKeySequence::Delete, _list, this, &QMEditPresetsController::remove, Qt::WidgetShortcut);
+}
+
+void QMEditPresetsController::setSettings(const QVariantList &presets) {
+    _list->clear();
+    for (const QVariant &preset : presets)
+        add(preset.toMap());
+    _list->setCurrentRow(0);
+}
+
+void QMEditPresetsController::add(const QVariantMap &preset) {
+    auto *row = new QListWidgetItem(preset["name"].toString(), _list);
+    row->setFlags(row->flags() | Qt::ItemIsEditable);
+    row->setData(PresetRole, preset);
+}
+
+QVariantList QMEditPresetsController::settings() const {
+    QVariantList presets;
+    for (int row = 0; row < _list->count(); ++row) {
+        QVariantMap preset = _list->item(row)->data(PresetRole).toMap();
+        // One without a name would be in no menu.
+        if (const QString name = _list->item(row)->text(); !name.isEmpty())
+            preset["name"] = name;
+        presets << QVariant(preset);
+    }
+    return presets;
+}
+
+bool QMEditPresetsController::validateDialog() {
+    _list->setFocus(); // ends the editing of a name
+    return true;
+}
+
+void QMEditPresetsController::rename() {
+    _list->setFocus();
+    _list->editItem(_list->currentItem());
+}
+
+void QMEditPresetsController::duplicate() {
+    QList<int> rows;
+    for (const QModelIndex &index : _list->selectionModel()->selectedRows())
+        rows << index.row();
+    if (rows.isEmpty())
+        return;
+    std::ranges::sort(rows);
+    const QVariantList presets = settings();
+    for (const int row : rows) {
+        QVariantMap copy = presets[row].toMap();
+        copy["name"] = copy["name"].toString() + tr(" - Copy");
+        add(copy);
+    }
+    _list->setCurrentRow(_list->count() - 1, QItemSelectionModel::ClearAndSelect);
+    rename();
+}
+
+void QMEditPresetsController::remove() { qDeleteAll(_list->selectedItems()); }
+
+#include "moc_QMEditPresetsController.cpp"

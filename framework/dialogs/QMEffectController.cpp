@@ -1,0 +1,165 @@
+#include "framework/dialogs/QMEffectController.h"
+
+#include "framework/controls/QMWiderButton.h"
+#include "framework/playback/QMPlayer.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMVelmoraController.h"
+#include "platform/desktop/Appearance.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QPointer>
+#include <QPushButton>
+#include <QScopedValueRollback>
+
+using platform::DictionarySettings;
+using platform::Strip;
+
+QMEffectController::QMEffectController(const QString &form, const QString &settingsName,
+                                       const QVariantMap &defaultSettings,
+                                       std::unique_ptr<DictionarySettings> settings) :
+    QMGenericModalController(form),
+    _settingsName(settingsName),
+    _defaultSettings(defaultSettings),
+    _settings(std::move(settings)),
+    _concurrentPlayer(QMVelmoraController::sharedInstance().frontPlayer()) {
+    bindTo(_settings.get());
+    connect(_settings.get(), &DictionarySettings::changed, this, &QMEffectController::callUpdate);
+    if (!settingsName.isEmpty())
+        addPresets();
+    addPreview();
+}
+
+QMEffectController::~QMEffectController() { setPlayer(nullptr); }
+
+/// In the first row of the form, where that has rows.
+void QMEffectController::addPresets() {
+    auto *button = new QPushButton;
+    auto *rows = qobject_cast<QFormLayout *>(form()->layout());
+    if (!rows)
+        static_cast<QBoxLayout *>(layout())->insertLayout(0, rows = new QFormLayout);
+    rows->insertRow(0, tr("&Preset:"), button);
+    setTabOrder(form(), button);
+    _presets = new QMSettingsController(this, button);
+}
+
+void QMEffectController::addPreview() {
+    _preview = new QPushButton;
+    _preview->setAutoDefault(false);
+    connect(_preview, &QPushButton::clicked, this, &QMEffectController::play);
+    footer()->insertWidget(0, _preview);
+    _bypass = new QCheckBox(tr("&Bypass"));
+    footer()->insertWidget(1, _bypass);
+    connect(_bypass, &QCheckBox::clicked, this, [this](bool on) { _player->setBypass(on); });
+    showPlayer();
+}
+
+/// Settings from a time when the effect had fewer of them get the defaults of the others.
+void QMEffectController::doSetSettings(const QVariantMap &settings) {
+    QVariantMap complete = _defaultSettings;
+    complete.insert(settings);
+    _settings->setValues(complete);
+}
+
+void QMEffectController::prepare() {
+    QMGenericModalController::prepare();
+    if (_presets)
+        _presets->readSettings();
+    else if (settings().isEmpty())
+        doSetSettings(_defaultSettings);
+    callUpdate();
+}
+
+void QMEffectController::callUpdate() {
+    if (_updating)
+        return;
+    const QScopedValueRollback updating(_updating, true);
+    updateSettings();
+}
+
+void QMEffectController::setTrack(const std::shared_ptr<QMTrack> &track) {
+    _track = track;
+    if (!track)
+        setPlayer(nullptr);
+}
+
+void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
+    for (const QString notice : {"QMStartPlay", "QMStopPlay"}) {
+        if (_player)
+            platform::Notifications::ignore(this, notice, _player);
+        if (player)
+            platform::Notifications::observe(this, notice, player, &QMEffectController::showPlayer);
+    }
+    if (_player)
+        _player->stop();
+    _player = player;
+    showPlayer();
+}
+
+void QMEffectController::showPlayer(const platform::Notice &) {
+    const bool playing = _player && _player->isPlaying();
+    _preview->setText(playing ? tr("Stop") : tr("Preview"));
+    _preview->setIcon(platform::tintedIcon(playing ? ":/icons/stop.svg" : ":/icons/play.svg"));
+    if (_stripPreview)
+        _stripPreview->setText(_preview->text());
+    _preview->setVisible(_player != nullptr);
+    _bypass->setVisible(_player && _player->canBypass());
+    _bypass->setChecked(_player && _player->bypass());
+}
+
+void QMEffectController::play() {
+    if (_concurrentPlayer && _concurrentPlayer->isPlaying())
+        _concurrentPlayer->stop();
+    if (_player->isPlaying())
+        _player->stop();
+    else
+        _player->start();
+    showPlayer();
+}
+
+void QMEffectController::ok() {
+    if (!_player || !_player->bypass())
+        return apply();
+    const QMErrorPresenter::Info question = {
+        .message = tr("The effect is being bypassed. Do you wish to apply it anyway?"),
+        .buttons = {tr("Don't apply"), tr("Apply anyway"), tr("Cancel")},
+        .escape = QMErrorPresenter::First};
+    QMErrorPresenter::showInfo(question, this, [self = QPointer(this)](QMErrorPresenter::Answer answer) {
+        if (self && answer == QMErrorPresenter::Second)
+            self->apply();
+        if (self && answer == QMErrorPresenter::Third)
+            self->cancel();
+    });
+}
+
+void QMEffectController::apply() {
+    if (_player) {
+        _player->stop();
+        _player->setBypass(false);
+    }
+    QMGenericModalController::ok();
+}
+
+void QMEffectController::done(int answer) {
+    if (_player)
+        _player->stop();
+    if (_presets && answer == OK)
+        _presets->saveSettings();
+    QMGenericModalController::done(answer);
+}
+
+QStringList QMEffectController::stripItems() const {
+    return QStringList("Preview") + QMGenericModalController::stripItems();
+}
+
+Strip::Item QMEffectController::makeStripItem(const QString &identifier) {
+    if (identifier != "Preview")
+        return QMGenericModalController::makeStripItem(identifier);
+    if (!_player)
+        return {};
+    _stripPreview = Strip::dress(new QMWiderButton(_preview->text()), QColor::fromRgbF(0, 0.55f, 0));
+    connect(_stripPreview, &QPushButton::clicked, this, &QMEffectController::play);
+    return {_stripPreview, 1000};
+}
+
+#include "moc_QMEffectController.cpp"

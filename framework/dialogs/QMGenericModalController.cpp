@@ -1,0 +1,105 @@
+#include "framework/dialogs/QMGenericModalController.h"
+
+#include "framework/controls/QMWiderButton.h"
+#include "platform/desktop/Binder.h"
+#include "platform/desktop/Forms.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using platform::Strip;
+
+QMGenericModalController::QMGenericModalController(const QString &form) :
+    _form(new QWidget(this)), _footer(new QHBoxLayout) {
+    platform::loadForm(form, _form);
+    setWindowTitle(_form->windowTitle());
+    if (_form->layout())
+        _form->layout()->setContentsMargins({});
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(_form);
+    layout->addLayout(_footer);
+
+    _buttons = _form->findChild<QDialogButtonBox *>();
+    if (!_buttons) {
+        _buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+        _footer->addWidget(_buttons, 1);
+    }
+    connect(_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void QMGenericModalController::runModalWithParent(QWidget *window, const Completion &completion) {
+    if (window)
+        setParent(window->window(), windowFlags());
+    run(window ? Qt::WindowModal : Qt::ApplicationModal, completion);
+}
+
+void QMGenericModalController::runNonmodal(const Completion &completion) { run(Qt::NonModal, completion); }
+
+void QMGenericModalController::run(Qt::WindowModality modality, const Completion &completion) {
+    connect(this, &QDialog::finished, this, [this, completion](int answer) {
+        deleteLater();
+        if (completion)
+            completion(Answer(answer));
+    });
+    prepare();
+    setWindowModality(modality);
+    show();
+    raise();
+    activateWindow();
+}
+
+bool QMGenericModalController::runModal() {
+    prepare();
+    return exec() == OK;
+}
+
+void QMGenericModalController::ok() {
+    if (validateDialog())
+        done(OK);
+}
+
+void QMGenericModalController::cancel() { done(Cancelled); }
+
+void QMGenericModalController::bindTo(platform::Settings *settings) {
+    _binder = new platform::Binder(_form, settings);
+}
+
+bool QMGenericModalController::validateDialog() { return !_binder || _binder->commit(); }
+
+void QMGenericModalController::prepare() {
+    setResult(Cancelled);
+    focusFirstField();
+    if (!_strip)
+        _strip = new Strip(this, {.items = stripItems(),
+                                  .make = [this](const QString &item) { return makeStripItem(item); }});
+}
+
+/// So that one can type at once.
+void QMGenericModalController::focusFirstField() {
+    QWidget *field = _form->nextInFocusChain();
+    while (field != _form && (!(field->focusPolicy() & Qt::TabFocus) || qobject_cast<QPushButton *>(field)))
+        field = field->nextInFocusChain();
+    field->setFocus(Qt::TabFocusReason);
+}
+
+QStringList QMGenericModalController::stripItems() const {
+    return {Strip::Space, "Cancel", "OK", Strip::Space};
+}
+
+Strip::Item QMGenericModalController::makeStripItem(const QString &identifier) {
+    const bool isOK = identifier == "OK";
+    const auto role = isOK ? QDialogButtonBox::AcceptRole : QDialogButtonBox::RejectRole;
+    for (QAbstractButton *own : _buttons->buttons()) {
+        if (_buttons->buttonRole(own) != role)
+            continue;
+        auto *button =
+            Strip::dress(new QMWiderButton(own->text().remove('&')), isOK ? QColor(45, 108, 212) : QColor());
+        connect(button, &QPushButton::clicked, own, [own] { own->click(); });
+        return {button, -1000};
+    }
+    return {};
+}
+
+#include "moc_QMGenericModalController.cpp"

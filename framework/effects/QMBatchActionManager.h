@@ -1,0 +1,40 @@
+#pragma once
+
+#include "framework/effects/QMBatchAction.h"
+
+class QMenu;
+
+/// The actions that the batch processor offers, and that its documents may name. The main thread's.
+class QMBatchActionManager {
+public:
+    struct Action {
+        QString title; ///< empty: a line between others
+        bool hasSettings = false;
+
+        /// Takes the data of the chosen entry of the submenu, where there is one.
+        std::function<std::shared_ptr<QMBatchAction>(const QVariant &choice)> make;
+        std::function<void(QMenu &)> fillSubMenu = {};
+
+        std::vector<Action> subActions = {}; ///< of a group
+    };
+
+    static QMBatchActionManager &sharedInstance();
+
+    void registerAction(const Action &action) { _actions.push_back(action); }
+    template <class T> void registerAction() { registerAction(action<T>()); }
+
+    /// Describes a class without a submenu.
+    template <class T> static Action action() {
+        const T sample;
+        return {sample.title(), sample.hasSettings(), [](const QVariant &) { return std::make_shared<T>(); }};
+    }
+
+    /// By their titles.
+    std::vector<Action> actions() const;
+
+    /// For reading batch documents.
+    platform::ArchiveDecoders decoders() const;
+
+private:
+    std::vector<Action> _actions;
+};

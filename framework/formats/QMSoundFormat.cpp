@@ -1,0 +1,79 @@
+#include "framework/formats/QMSoundFormat.h"
+
+#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMVolumeList.h"
+#include "platform/system/Errors.h"
+
+#include <QMimeDatabase>
+#include <QtEndian>
+#include <algorithm>
+
+using platform::Result;
+
+std::unique_ptr<QMSoundFormatReader> QMSoundFormat::reader() const { return nullptr; }
+
+std::unique_ptr<QMSoundFormatWriter> QMSoundFormat::writer() const { return nullptr; }
+
+bool QMSoundFormat::settingsForMetadata(QVariantMap &, const QMSoundQuality &) const { return true; }
+
+QVariantMap QMSoundFormat::metadataForFile(const QString &) const { return {}; }
+
+Result<> QMSoundFormat::setMetadata(const QVariantMap &metadata, const QString &path,
+                                    const QString &destination, QMProcessing &task) const {
+    return replaceSoundFile(
+        destination, [&](const QString &copy) { return copyWithMetadata(metadata, path, copy, task); });
+}
+
+Result<> QMSoundFormat::copyWithMetadata(const QVariantMap &, const QString &, const QString &,
+                                         QMProcessing &) const {
+    return platform::errorWithText(tr("Files of this format have to be saved as a whole."));
+}
+
+QStringList QMSoundFormat::unfaithfulReasons(const Tracks &, const QVariantMap &metadata) const {
+    return movieLost(metadata);
+}
+
+QStringList QMSoundFormat::movieLost(const QVariantMap &metadata) {
+    if (!metadata.contains("QMQuickTimeMovie"))
+        return {};
+    return {tr("The picture of the film will be missing.")};
+}
+
+QStringList QMSoundFormat::clipsLost(const Tracks &tracks) {
+    if (std::ranges::all_of(tracks, [](const auto &track) { return track->gaps().empty(); }))
+        return {};
+    return {tr("The clips of a track will be joined.")};
+}
+
+QStringList QMSoundFormat::envelopesLost(const Tracks &tracks) {
+    if (std::ranges::all_of(tracks, [](const auto &track) { return track->volumes()->listIsTrivial(); }))
+        return {};
+    return {tr("Volume envelopes will become part of the sound.")};
+}
+
+QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {
+    const char *const tags[] = {"QMTitle",   "QMAlbum", "QMAlbumTitle", "QMArtist",
+                                "QMComment", "QMGenre", "QMYear",       "QMTrack"};
+    if (std::ranges::none_of(tags, [&](const char *tag) { return metadata.contains(tag); }))
+        return {};
+    return {tr("Title, artist and other information about the sound will be lost.")};
+}
+
+QIcon QMSoundFormat::icon() const {
+    const QMimeType type =
+        QMimeDatabase().mimeTypeForFile("sound." + defaultExtension(), QMimeDatabase::MatchExtension);
+    return QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
+}
+
+QString QMSoundFormat::stringForFormat(uint32_t code) {
+    if (code == platform::StreamDescription::LinearPcm)
+        return "PCM";
+    if (code == platform::fourCharCode("fl32"))
+        return tr("32-bit float");
+    char letters[4];
+    qToBigEndian(code, letters);
+    return QString::fromLatin1(letters, 4).trimmed();
+}

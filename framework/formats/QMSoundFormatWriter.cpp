@@ -1,0 +1,203 @@
+#include "framework/formats/QMSoundFormatWriter.h"
+
+#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMVolumeList.h"
+#include "framework/playback/QMMixerSource.h"
+#include "framework/sources/QMAudioConverter.h"
+#include "framework/sources/QMQuantiser.h"
+#include "framework/sources/QMSoundReader.h"
+#include "framework/sources/QMTrackVolumeReader.h"
+#include "platform/events/Threads.h"
+#include "platform/system/Errors.h"
+
+#include <QScopeGuard>
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+using platform::Error;
+using platform::Result;
+
+using Tracks = QMSoundFormatWriter::Tracks;
+
+static constexpr int64_t BlockBytes = 1'843'200;
+
+namespace {
+
+/// Blocks of a source. While one is in use, the next one is read in the background.
+class BlockReader {
+public:
+    struct Block {
+        platform::AudioBlock samples;
+        int64_t frames = 0; ///< fewer than there is room for: the last one
+        void *data() const { return samples.buffers()[0].data; }
+    };
+
+    BlockReader(QMAudioSource &source, int64_t frames) :
+        _source(source), _ready{{source.format(), frames}}, _next{{source.format(), frames}} {
+        startReading();
+    }
+    ~BlockReader() { _read.wait(); }
+
+    /// Without frames at the end. Throws what the source does.
+    const Block &next() {
+        _read.wait();
+        if (_failure)
+            std::rethrow_exception(_failure);
+        std::swap(_ready, _next);
+        _next.frames = 0;
+        if (_ready.frames == _ready.samples.frames())
+            startReading();
+        return _ready;
+    }
+
+private:
+    void startReading() {
+        _read = platform::Completion();
+        platform::async([this, read = _read] { // which the destructor waits for
+            try {
+                _next.frames = _source.retrieveAll(_next.samples.buffers(), _next.samples.frames());
+            } catch (...) {
+                _failure = std::current_exception();
+            }
+            read.finish();
+        });
+    }
+
+    QMAudioSource &_source;
+    Block _ready, _next;
+    platform::Completion _read;
+    std::exception_ptr _failure;
+};
+
+/// Holds floats to what files can have, where nothing that is not a number may come either.
+void limit(float *samples, int64_t count) {
+    for (int64_t i = 0; i < count; i++) {
+        const float sample = samples[i] == samples[i] ? samples[i] : 0;
+        samples[i] = sample > 1 ? 1 : sample < -1 ? -1 : sample;
+    }
+}
+
+std::shared_ptr<QMAudioSource> converted(const std::shared_ptr<QMAudioSource> &source,
+                                         const platform::StreamDescription &format) {
+    if (source->format() == format || source->setFormat(format))
+        return source;
+    const auto converter = std::make_shared<QMAudioConverter>(source, format);
+    converter->setMaster(true);
+    return converter;
+}
+
+/// Nothing but its samples is heard of the track.
+bool isPlain(const QMTrack &track) {
+    const auto isOne = [](const QMVolume &point) { return std::abs(point.volume - 1) < 0.00001; };
+    const auto isZero = [](const QMVolume &point) { return point.volume == 0; };
+    return track.effects().empty() && std::ranges::all_of(track.volumes()->volumes(), isOne) &&
+           std::ranges::all_of(track.pannings()->volumes(), isZero);
+}
+
+/// Edits go on while a file is written, which shows all as it was at one moment.
+struct Snapshot {
+    Snapshot(const Tracks &originals, const QVariantMap &tags) : metadata(tags) {
+        platform::inMain([&] {
+            for (const auto &track : originals)
+                tracks.push_back(track->duplicateTrack());
+            if (const auto markers = platform::archivedObject<QMMarkerList>(tags["QMMarkerList"]))
+                metadata["QMMarkerList"] =
+                    platform::archivedValue(std::make_shared<QMMarkerList>(markers->markers()));
+        });
+    }
+    Tracks tracks;
+    QVariantMap metadata;
+};
+
+} // namespace
+
+Result<> QMSoundFormatWriter::writeTracks(const Tracks &tracks, const QString &path,
+                                          const QVariantMap &metadata, QMProcessing &task) {
+    const Snapshot now(tracks, metadata);
+    return replaceSoundFile(
+        path, [&](const QString &file) { return writeNewFile(now.tracks, file, now.metadata, task); });
+}
+
+Result<> QMSoundFormatWriter::writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,
+                                          const QVariantMap &metadata, QMProcessing &task) {
+    return replaceSoundFile(path,
+                            [&](const QString &file) { return writeNewFile(source, file, metadata, task); });
+}
+
+Result<> QMSoundFormatWriter::writeNewFile(const Tracks &tracks, const QString &path,
+                                           const QVariantMap &metadata, QMProcessing &task) {
+    const auto source = sourceForTracks(tracks, metadata);
+    if (!source)
+        return source.error();
+    return writeNewFile(*source, path, metadata, task);
+}
+
+Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(const Tracks &tracks,
+                                                                            const QVariantMap &) {
+    if (tracks.empty())
+        return platform::errorWithText(tr("There is nothing to save."));
+    QMSoundQuality quality = tracks.back()->sound()->quality();
+    if (tracks.size() == 1) {
+        const auto &track = tracks.front();
+        if (isPlain(*track))
+            return QMSoundReader::readSound(track->sound());
+        return converted(std::make_shared<QMTrackVolumeReader>(track), quality.format());
+    }
+    const auto mix = QMMixerSource::mixTracks(tracks);
+    quality.setChannels(int(mix->format().channels));
+    return converted(mix, quality.format());
+}
+
+Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> &original,
+                                           const QString &path, const QVariantMap &metadata,
+                                           QMProcessing &task) {
+    if (Result<> started = startWriteFile(path, metadata); !started)
+        return started;
+
+    const QMSoundQuality quality(original->format());
+    std::shared_ptr<QMAudioSource> source = converted(original, quality.format());
+    int64_t blockBytes = BlockBytes;
+    if (Result<> started = startWriteData(source->approximateFrames(), quality, blockBytes); !started)
+        return started;
+    if (quality.bytes() == 4 && _ditheringLevel >= 4 && _ditheringLevel < 24) {
+        const auto quantiser = std::make_shared<QMQuantiser>(source);
+        quantiser->setDepth(_ditheringLevel);
+        quantiser->setDither(true);
+        quantiser->setNilpotent(true);
+        source = quantiser;
+    }
+    if (Result<> written = writeBlocks(*source, blockBytes, task); !written)
+        return written;
+    if (Result<> ended = endWriteData(); !ended)
+        return ended;
+    return endWrite();
+}
+
+Result<> QMSoundFormatWriter::writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task) {
+    source.start();
+    const auto stopAtEnd = qScopeGuard([&] { source.stop(); });
+
+    const platform::StreamDescription format = source.format();
+    const double total = std::max(double(source.approximateFrames()), 1.0);
+    int64_t written = 0;
+    BlockReader blocks(source, std::max<int64_t>(blockBytes / format.bytesPerFrame, 1));
+    for (;;) {
+        const BlockReader::Block &block = blocks.next();
+        if (block.frames == 0)
+            break;
+        if (format.isFloat() && !keepsOvershoots())
+            limit(static_cast<float *>(block.data()), block.frames * format.channels);
+        if (Result<> result = writeBlock(block.data(), block.frames * format.bytesPerFrame); !result)
+            return result;
+        written += block.frames;
+        if (task.progressTask(std::min(double(written) / total, 1.0)))
+            return Error::cancelled();
+    }
+    if (const std::optional<Error> error = source.error())
+        return *error;
+    return {};
+}

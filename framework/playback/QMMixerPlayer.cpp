@@ -1,0 +1,116 @@
+#include "framework/playback/QMMixerPlayer.h"
+
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/playback/QMEffectUnit.h"
+#include "framework/playback/QMTracksSource.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+
+#include <cmath>
+
+static constexpr int64_t Ahead = 40'960; // frames
+
+QMMixerPlayer::QMMixerPlayer() {
+    for (const char *notice : {"change volume", "remove volume", "change mute", "remove mute", "change type",
+                               "remove type", "QMChangeVolumes", "QMChangeEnvelope", "QMChangeEffects"})
+        platform::Notifications::observe(this, notice, nullptr, &QMMixerPlayer::adjustVoices);
+}
+
+void QMMixerPlayer::setTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks, double rate) {
+    stop();
+    _tracks = tracks;
+    _rate = rate;
+}
+
+void QMMixerPlayer::setRange(const QMSoundSelection &range, bool loops) {
+    const int64_t position = this->position();
+    _range = range;
+    _loops = loops;
+    jumpTo(position);
+}
+
+bool QMMixerPlayer::start() { return !_tracks.empty() && QMOutputPlayer::start(); }
+
+void QMMixerPlayer::jumpTo(int64_t position) {
+    _position = position;
+    if (isPlaying())
+        change();
+}
+
+int64_t QMMixerPlayer::position() const {
+    return isPlaying() ? reel()->range().positionAfter(framesHeard()) : _position;
+}
+
+void QMMixerPlayer::hasStopped() {
+    _position = position();
+    _effects.clear();
+}
+
+void QMMixerPlayer::prepare(QMSoundMixer &mixer) {
+    mixer.setVolume(_volume);
+    mixer.setSpeed(std::exp2(double(_speed)));
+}
+
+void QMMixerPlayer::setVolume(float volume) {
+    _volume = volume;
+    if (isPlaying())
+        mixer()->setVolume(volume);
+}
+
+void QMMixerPlayer::setSpeed(float octaves) {
+    _speed = octaves;
+    if (isPlaying())
+        mixer()->setSpeed(std::exp2(double(octaves)));
+}
+
+float QMMixerPlayer::leftLevel() const { return isPlaying() ? std::pow(heard().left, 0.25F) : 0; }
+
+float QMMixerPlayer::rightLevel() const { return isPlaying() ? std::pow(heard().right, 0.25F) : 0; }
+
+std::shared_ptr<QMReel> QMMixerPlayer::makeReel(int number) {
+    const bool inside = _range.start() <= _position && _position < _range.end();
+    const QMPlayRange range = {_range.start(), _range.end(), inside ? _position : _range.start(), _loops};
+    return std::make_shared<QMReel>(number, std::make_shared<QMTracksSource>(_tracks, _rate, range), Ahead,
+                                    range, voices());
+}
+
+QMReel::Voices QMMixerPlayer::voices() {
+    QMReel::Voices voices;
+    for (const auto &track : _tracks)
+        voices.push_back(voiceOf(*track));
+    return voices;
+}
+
+QMVoice QMMixerPlayer::voiceOf(const QMTrack &track) {
+    const auto &metadata = track.metadata();
+    const QMSoundQuality quality = track.sound()->quality();
+    const float volume = metadata->value("mute").toBool() ? 0 : metadata->value("volume").toFloat();
+    const auto gain = [&](int channel) {
+        return quality.channels() == 1 || _range.channelSelected(channel) ? volume : 0;
+    };
+    QMVoice voice = {.left = gain(0),
+                     .right = gain(1),
+                     .volumes = track.volumes()->volumes(),
+                     .pannings = track.pannings()->volumes(),
+                     .scale = quality.rate() / _rate,
+                     .offset = track.offset(),
+                     .type = metadata->value("type").toInt(),
+                     .channels = quality.channels()};
+    for (const auto &effect : track.effects()) {
+        // Only once: the device's thread may be using it.
+        const bool known = std::ranges::find(_effects, effect) != _effects.end();
+        if (!known && !effect->initialiseWithFormat(platform::StreamDescription::native(_rate, 2)))
+            continue;
+        if (!known) {
+            effect->reset();
+            _effects.push_back(effect);
+        }
+        voice.effects.push_back(effect);
+    }
+    return voice;
+}
+
+void QMMixerPlayer::adjustVoices(const platform::Notice &) {
+    if (isPlaying())
+        reel()->setVoices(voices());
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "framework/model/QMSoundSelection.h"
+#include "framework/playback/QMOutputPlayer.h"
+
+class QMTrack;
+
+/// Plays tracks together. Their volume, place, envelopes and effects may change while they play; what was
+/// moved or edited is heard after a jump. Positions count frames of the timeline.
+class QMMixerPlayer : public QMOutputPlayer {
+public:
+    QMMixerPlayer();
+
+    /// Stops. The rate is that of the timeline.
+    void setTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks, double rate);
+    /// What is played, and with which channels. While it plays it goes on where it is, if that is in the
+    /// range.
+    void setRange(const QMSoundSelection &range, bool loops);
+
+    bool start() override;
+    /// While it is stopped: where it will start, if that is in the range.
+    void jumpTo(int64_t position);
+    int64_t position() const; ///< what is heard
+
+    float volume() const { return _volume; }
+    void setVolume(float volume);
+    float speed() const { return _speed; }
+    void setSpeed(float octaves);
+
+    /// For meters: the square root of the amplitude.
+    float leftLevel() const;
+    float rightLevel() const;
+
+private:
+    std::shared_ptr<QMReel> makeReel(int number) override;
+    double rate() const override { return _rate; }
+    void prepare(QMSoundMixer &mixer) override;
+    void hasStopped() override;
+
+    QMReel::Voices voices();
+    QMVoice voiceOf(const QMTrack &track);
+    void adjustVoices(const platform::Notice &);
+
+    std::vector<std::shared_ptr<QMTrack>> _tracks;
+    double _rate = 48000;
+    QMSoundSelection _range;
+    bool _loops = false;
+    int64_t _position = 0; ///< where it begins
+    float _volume = 1;
+    float _speed = 0;
+    std::vector<std::shared_ptr<QMEffectUnit>>
+        _effects; ///< that have been asked whether they can work, and can
+};

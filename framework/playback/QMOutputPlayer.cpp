@@ -1,0 +1,132 @@
+#include "framework/playback/QMOutputPlayer.h"
+
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QElapsedTimer>
+#include <cmath>
+#include <thread>
+
+using namespace std::chrono_literals;
+using platform::AudioDevice;
+using platform::Devices;
+using platform::Notifications;
+
+QMOutputPlayer::QMOutputPlayer() {
+    platform::UserDefaults::standard().observe(this, "QMOutputDevice", &QMOutputPlayer::followSettings);
+    _timer.setInterval(50ms);
+    _timer.callOnTimeout(this, &QMOutputPlayer::stopAtEnd);
+}
+
+QMOutputPlayer::~QMOutputPlayer() = default;
+
+bool QMOutputPlayer::start() {
+    if (_mixer)
+        return true;
+    _mixer = std::make_shared<QMSoundMixer>(rate());
+    _reels = 0;
+    _isPaused = false;
+    prepare(*_mixer);
+    if (!openDevice()) {
+        _mixer.reset();
+        return false;
+    }
+    change();
+    _timer.start();
+    Notifications::post("QMStartPlay", shared_from_this());
+    return true;
+}
+
+void QMOutputPlayer::change() {
+    _reel = makeReel(++_reels);
+    _loading.async([mixer = _mixer, reel = std::weak_ptr(_reel)] {
+        const auto wanted = reel.lock();
+        if (!wanted) // there was another jump since, or the end
+            return;
+        wanted->start();
+        mixer->play(wanted);
+    });
+}
+
+void QMOutputPlayer::stop() {
+    if (!_mixer)
+        return;
+    closeDevice();
+    _timer.stop();
+    hasStopped();
+    _mixer.reset();
+    _reel.reset();
+    Notifications::post("QMStopPlay", shared_from_this());
+}
+
+void QMOutputPlayer::setPause(bool pause) {
+    if (!_mixer || pause == _isPaused)
+        return;
+    _isPaused = pause;
+    _mixer->setOn(!pause);
+    Notifications::post("QMPauseStatus", shared_from_this());
+}
+
+bool QMOutputPlayer::isFilled() const { return _mixer && _mixer->newest() == _reels && _reel->isFilled(); }
+
+/// What a device was given before it was closed counts as heard.
+QMSoundMixer::Heard QMOutputPlayer::heard() const {
+    return _mixer->heard(_stream ? Devices::shared().now() : platform::AudioTime::max());
+}
+
+int64_t QMOutputPlayer::framesHeard() const {
+    const QMSoundMixer::Heard heard = this->heard();
+    return heard.reel == _reels ? std::llround(heard.frames) : 0;
+}
+
+bool QMOutputPlayer::openDevice() {
+    auto stream = openOutput([mixer = _mixer.get()](const platform::AudioTurn &turn) { mixer->take(turn); });
+    if (!stream) {
+        QMErrorPresenter::presentError(stream.error());
+        return false;
+    }
+    _stream = std::move(*stream);
+    connect(&Devices::shared(), &Devices::changed, this, &QMOutputPlayer::followDevice);
+    followDevice();
+    return true;
+}
+
+/// Leaves the mixer where it has fallen silent.
+void QMOutputPlayer::closeDevice() {
+    if (!_stream)
+        return;
+    disconnect(&Devices::shared(), nullptr, this, nullptr);
+    _mixer->setOn(false);
+    QElapsedTimer time;
+    time.start();
+    while (!_mixer->isSilent() && !_stream->current().output.isEmpty() && time.elapsed() < 400)
+        std::this_thread::sleep_for(1ms);
+    _stream.reset();
+}
+
+void QMOutputPlayer::followSettings(const platform::Notice &) {
+    if (!_mixer)
+        return;
+    closeDevice();
+    _mixer->setOn(!_isPaused);
+    if (!openDevice())
+        stop();
+}
+
+/// It may be another one than before.
+void QMOutputPlayer::followDevice() {
+    const QString id = _stream->current().output;
+    for (const AudioDevice &device : Devices::shared().list())
+        if (device.id == id)
+            _mixer->setOutputMap(QMOutputMap::forDevice(device));
+}
+
+void QMOutputPlayer::stopAtEnd() {
+    const QMSoundMixer::Heard heard = this->heard();
+    if (heard.reel != _reels || !heard.ended)
+        return;
+    const auto error = _reel->error();
+    stop();
+    if (error)
+        QMErrorPresenter::presentError(*error);
+}

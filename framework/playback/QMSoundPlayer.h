@@ -1,0 +1,36 @@
+#pragma once
+
+#include "framework/playback/QMOutputPlayer.h"
+
+/// A source that can also deliver its sound as it was.
+class QMBypassing {
+public:
+    virtual ~QMBypassing() = default;
+    virtual bool bypass() const = 0;
+    virtual void setBypass(bool bypass) = 0;
+};
+
+/// Plays a single source, such as the preview of an effect. While it plays it keeps itself alive.
+class QMSoundPlayer : public QMOutputPlayer {
+public:
+    explicit QMSoundPlayer(const std::shared_ptr<QMAudioSource> &source);
+
+    bool start() override;
+
+    bool canBypass() const override { return bypassing() != nullptr; }
+    bool bypass() const override { return canBypass() && bypassing()->bypass(); }
+    void setBypass(bool bypass) override;
+
+    double timePlayed() const; ///< seconds, also after the end
+    double timeLeft() const;   ///< as far as the source can tell
+
+private:
+    std::shared_ptr<QMReel> makeReel(int number) override;
+    double rate() const override { return _source->format().rate; }
+    void hasStopped() override;
+    QMBypassing *bypassing() const { return dynamic_cast<QMBypassing *>(_source.get()); }
+
+    const std::shared_ptr<QMAudioSource> _source;
+    int64_t _played = 0; ///< frames, the last time
+    std::shared_ptr<QMOutputPlayer> _self;
+};

@@ -1,0 +1,281 @@
+#include "framework/sources/QMAudioConverter.h"
+
+#include "platform/audio/SampleConversion.h"
+#include "platform/base/Log.h"
+#include "platform/events/Threads.h"
+#include "platform/system/Errors.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QCoreApplication>
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+using platform::AudioBlock;
+using platform::AudioBuffers;
+using platform::Resampler;
+using platform::StreamDescription;
+
+/// Frames at a time, so that what one step writes is still in the cache when the next one reads it.
+static constexpr int64_t Most = 32768;
+/// A resampler works in pieces about as long as this, so that it makes no sense to pull less for it.
+static constexpr int64_t Least = 512;
+/// Frames for which it pays to have a thread for each channel.
+static constexpr int64_t Many = 8192;
+
+static StreamDescription floats(const StreamDescription &format) {
+    return StreamDescription::native(format.rate, int(format.channels));
+}
+
+/// Room for so many frames. The block grows when it must, and is used again and again.
+static AudioBuffers buffersOf(AudioBlock &block, const StreamDescription &format, int64_t frames) {
+    if (block.frames() < frames)
+        block = AudioBlock(format, frames);
+    return block.buffers();
+}
+
+static void addSamples(const float *from, float gain, float *to, int64_t count) {
+    for (int64_t i = 0; i < count; i++)
+        to[i] += gain * from[i];
+}
+
+/// The lock. The main thread may want it too, and must not wait for long, so the next pull lets it go first.
+class QMAudioConverter::Access {
+public:
+    explicit Access(const QMAudioConverter &converter) : _lock(converter._mutex, std::defer_lock) {
+        ++converter._waiting;
+        _lock.lock();
+        --converter._waiting;
+        converter._waiting.notify_all();
+        ++platform::heldLocks();
+    }
+    ~Access() { --platform::heldLocks(); }
+    Access(const Access &) = delete;
+    Access &operator=(const Access &) = delete;
+
+private:
+    std::unique_lock<std::mutex> _lock;
+};
+
+QMAudioConverter::QMAudioConverter(const std::shared_ptr<QMAudioSource> &source,
+                                   const StreamDescription &format) :
+    QMBasicAudioTransformer(source) {
+    _format = format;
+}
+
+int QMAudioConverter::conversionQuality() {
+    return int(platform::UserDefaults::standard().integer("QMHighQuality"));
+}
+
+StreamDescription QMAudioConverter::format() const {
+    const Access access(*this);
+    return _format;
+}
+
+void QMAudioConverter::start() {
+    holdPulls();
+    source()->start();
+    const Access access(*this);
+    prepare();
+}
+
+void QMAudioConverter::stop() {
+    holdPulls();
+    source()->stop();
+}
+
+/// Waits for the one under way; others find nothing.
+void QMAudioConverter::holdPulls() {
+    const Access access(*this);
+    _running = false;
+}
+
+void QMAudioConverter::jumpTo(int64_t position) {
+    const Access access(*this);
+    if (_running)
+        prepareResamplers();
+    source()->jumpTo(position);
+}
+
+void QMAudioConverter::changeOutputRate(double rate) {
+    const Access access(*this);
+    _format = _format.withRate(rate);
+    if (_running)
+        prepareResamplers();
+}
+
+std::optional<platform::Error> QMAudioConverter::error() const {
+    const Access access(*this);
+    return _error ? _error : source()->error();
+}
+
+int64_t QMAudioConverter::approximateFrames() const {
+    const double rate = source()->format().rate;
+    return rate > 0 ? std::llround(double(source()->approximateFrames()) * format().rate / rate) : 0;
+}
+
+void QMAudioConverter::prepare() {
+    _from = source()->format();
+    for (AudioBlock *block : {&_pulled, &_samples, &_mixed, &_resampled})
+        *block = AudioBlock();
+    _running = true;
+    _error = std::nullopt;
+    if (canConvertSamples(_from) && canConvertSamples(_format)) {
+        prepareMix();
+        prepareResamplers();
+    } else {
+        fail();
+    }
+}
+
+void QMAudioConverter::fail() {
+    qCInfo(platform::logger) << "No conversion from" << _from.rate << "hertz," << _from.channels
+                             << "channels of" << _from.bitsPerChannel << "bits to" << _format.rate << "hertz,"
+                             << _format.channels << "channels of" << _format.bitsPerChannel << "bits";
+    _running = false;
+    _error = platform::errorWithText(
+        QCoreApplication::translate("QMAudioConverter", "The sound can't be converted to another format."));
+}
+
+void QMAudioConverter::prepareMix() {
+    const size_t in = _from.channels, out = _format.channels;
+    const bool one = _mixType >= 0 && in == 2 && out <= 2;
+    _gains.clear();
+    if (in == out && !one)
+        return;
+    _gains.resize(in * out);
+    const auto gain = [&](size_t from, size_t to) -> float & { return _gains[to * in + from]; };
+    if (one) {
+        gain(size_t(_mixType), out == 1 ? 0 : size_t(_mixType)) = 1;
+    } else if (in == 2 && out == 1) {
+        gain(0, 0) = gain(1, 0) = 0.5F;
+    } else if (in == 1 && out == 2) {
+        gain(0, 0) = gain(0, 1) = 1;
+    } else {
+        for (size_t channel = 0; channel < std::min(in, out); channel++)
+            gain(channel, channel) = 1;
+    }
+}
+
+static Resampler::Quality qualityOfLevel(int level) {
+    switch (level) {
+    case 1:
+        return Resampler::Quality::Low;
+    case 3:
+        return Resampler::Quality::High;
+    case 4:
+        return Resampler::Quality::VeryHigh;
+    case 5:
+        return Resampler::Quality::Highest;
+    default:
+        return Resampler::Quality::Medium;
+    }
+}
+
+void QMAudioConverter::prepareResamplers() {
+    _ended = false;
+    _resamplers.clear();
+    if (std::abs(_from.rate - _format.rate) <= 0.001) // as sounds compare them
+        return;
+    const Resampler::Quality quality = qualityOfLevel(_master ? conversionQuality() : 0);
+    for (uint32_t channel = 0; channel < _format.channels; channel++) {
+        std::optional<Resampler> resampler = Resampler::create(_from.rate, _format.rate, quality);
+        if (!resampler)
+            return fail();
+        _resamplers.push_back(std::move(*resampler));
+    }
+}
+
+bool QMAudioConverter::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
+    while (const int others = _waiting)
+        _waiting.wait(others);
+    const Access access(*this);
+    const int64_t asked = frames;
+    frames = 0;
+    while (_running && frames < asked) {
+        const AudioBuffers rest = buffers.after(frames * _format.bytesPerFrame);
+        const int64_t count = convertSome(rest, std::min(asked - frames, Most));
+        if (count == 0)
+            break;
+        frames += count;
+    }
+    return frames > 0;
+}
+
+int64_t QMAudioConverter::convertSome(const AudioBuffers &to, int64_t most) {
+    int64_t count = most;
+    if (_resamplers.empty() && _gains.empty()) {
+        const AudioBuffers pulled = pull(count);
+        convertSamples(_from, pulled, _format, to, count);
+    } else {
+        const AudioBuffers samples = _resamplers.empty() ? pullSamples(count) : pullResampled(count);
+        convertSamples(floats(_format), samples, _format, to, count);
+    }
+    return count;
+}
+
+/// As the source delivers them.
+AudioBuffers QMAudioConverter::pull(int64_t &frames) {
+    const AudioBuffers pulled = buffersOf(_pulled, _from, frames);
+    const int64_t count = source()->retrieveAll(pulled, frames);
+    _ended = count < frames && !source()->moreToCome();
+    frames = count;
+    return pulled;
+}
+
+/// As floats, in the channels that come out.
+AudioBuffers QMAudioConverter::pullSamples(int64_t &frames) {
+    const AudioBuffers samples = buffersOf(_samples, floats(_from), frames);
+    const AudioBuffers pulled = pull(frames);
+    convertSamples(_from, pulled, floats(_from), samples, frames);
+    return _gains.empty() ? samples : mix(samples, frames);
+}
+
+AudioBuffers QMAudioConverter::mix(const AudioBuffers &samples, int64_t frames) {
+    const AudioBuffers mixed = buffersOf(_mixed, floats(_format), frames);
+    mixed.silence(0, frames * int64_t(sizeof(float)));
+    const float *gain = _gains.data();
+    for (int to = 0; to < mixed.count(); to++) {
+        for (int from = 0; from < samples.count(); from++, gain++) {
+            if (*gain != 0)
+                addSamples(samples.samples<const float>(from), *gain, mixed.samples<float>(to), frames);
+        }
+    }
+    return mixed;
+}
+
+AudioBuffers QMAudioConverter::pullResampled(int64_t &frames) {
+    const AudioBuffers resampled = buffersOf(_resampled, floats(_format), frames);
+    const auto needed = int64_t(double(frames) * _from.rate / _format.rate) + 1;
+    const int64_t room = frames;
+    frames = resample(resampled, 0, resampled, room); // what the resamplers still hold
+    while (frames == 0 && !_ended) {
+        int64_t count = std::clamp(needed, Least, Most);
+        const AudioBuffers samples = pullSamples(count);
+        if (count == 0 && !_ended)
+            break;
+        frames = resample(samples, count, resampled, room);
+    }
+    return resampled;
+}
+
+int64_t QMAudioConverter::resample(const AudioBuffers &from, int64_t count, const AudioBuffers &to,
+                                   int64_t room) {
+    std::atomic<int64_t> given = 0; // the same for each channel
+    const auto resampleChannel = [&](int channel) {
+        Resampler &resampler = _resamplers[size_t(channel)];
+        auto *samples = to.samples<float>(channel);
+        int64_t ready = resampler.process(from.samples<float>(channel), count, samples, room);
+        if (_ended)
+            ready += resampler.finish(samples + ready, room - ready);
+        given = ready;
+    };
+    const int channels = int(_resamplers.size());
+    if (count >= Many && channels > 1) {
+        platform::parallel(channels, resampleChannel);
+    } else {
+        for (int channel = 0; channel < channels; channel++)
+            resampleChannel(channel);
+    }
+    return given;
+}

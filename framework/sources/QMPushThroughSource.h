@@ -1,0 +1,35 @@
+#pragma once
+
+#include "framework/sources/QMAudioSource.h"
+#include "platform/audio/FrameRing.h"
+
+/// Hands frames of floats from the thread that pushes them to the one that pulls. Neither waits, so either
+/// may be a device's.
+class QMPushThroughSource : public QMAudioSource {
+public:
+    QMPushThroughSource(int channels, int64_t capacity) : _ring(channels, capacity) {} ///< in frames
+
+    void setRate(double rate) { _rate = rate; }
+    platform::StreamDescription format() const override {
+        return platform::StreamDescription::native(_rate, _ring.channels());
+    }
+    bool handlesFormat(const platform::StreamDescription &wanted) const override {
+        return wanted == format();
+    }
+
+    /// Answers the frames that there was room for; the others are lost.
+    int64_t pushData(const platform::AudioBuffers &buffers, int64_t frames) {
+        return _ring.write(buffers, frames);
+    }
+    int64_t framesInBuffer() const { return _ring.count(); }
+
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override {
+        frames = _ring.read(buffers, frames);
+        return frames > 0;
+    }
+    bool moreToCome() const override { return true; }
+
+private:
+    platform::FrameRing _ring;
+    double _rate = 0;
+};

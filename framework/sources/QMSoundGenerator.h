@@ -1,0 +1,34 @@
+#pragma once
+
+#include "framework/sources/QMAudioSource.h"
+
+/// The base of sources that make their samples up: interleaved floats, and so many frames. This one is
+/// silent.
+class QMSoundGenerator : public QMAudioSource {
+public:
+    explicit QMSoundGenerator(int64_t length) : _length(length) {}
+
+    void setLength(int64_t frames) { _length = frames; }
+    void setRate(double rate) { _rate = rate; }
+    void setNumChans(int channels) { _channels = channels; }
+
+    platform::StreamDescription format() const override;
+    bool handlesFormat(const platform::StreamDescription &wanted) const override {
+        return wanted == format();
+    }
+    void start() override { _pos = 0; }
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    int64_t approximateFrames() const override { return _length; }
+    double approximatePos() const override;
+    int64_t currentPos() const override { return _pos; }
+
+protected:
+    /// Writes the next frames.
+    virtual void generate(float *samples, int channels, int64_t frames);
+
+private:
+    int64_t _length;
+    int64_t _pos = 0;
+    double _rate = 44100;
+    int _channels = 2;
+};

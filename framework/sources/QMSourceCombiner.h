@@ -1,0 +1,28 @@
+#pragma once
+
+#include "framework/sources/QMAudioSource.h"
+
+#include <vector>
+
+/// Puts the channels of several sources side by side. A source that ends early is silent until the longest
+/// one ends; all run at the rate of the first.
+class QMSourceCombiner : public QMAudioSource {
+public:
+    using Sources = std::vector<std::shared_ptr<QMAudioSource>>;
+
+    /// The order says which channel comes at each place, counted through all sources. Empty: as they are.
+    explicit QMSourceCombiner(const Sources &sources, std::vector<int> order = {});
+
+    platform::StreamDescription format() const override { return _format; }
+    bool handlesFormat(const platform::StreamDescription &format) const override { return format == _format; }
+    void start() override;
+    void stop() override;
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    std::optional<platform::Error> error() const override;
+    int64_t approximateFrames() const override;
+
+private:
+    Sources _sources; ///< each in floats, a buffer a channel
+    std::vector<int> _order;
+    platform::StreamDescription _format;
+};

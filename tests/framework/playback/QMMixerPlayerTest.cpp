@@ -1,0 +1,318 @@
+#include "framework/playback/QMMixerPlayer.h"
+
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/playback/QMEffectUnit.h"
+#include "framework/playback/QMMixerSource.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/AudioServer.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/FakeDevices.h"
+#include "tests/support/Recording.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <thread>
+
+using platform::UserDefaults;
+
+namespace {
+
+using Samples = std::vector<float>;
+
+std::shared_ptr<QMTrack> trackOf(const Samples &samples, int channels = 1, double rate = 48000) {
+    const QMSoundQuality quality(rate, 4, channels);
+    return QMTrack::trackForSound(QMSound::soundWithData(
+        QMSoundData::store(quality, samples.data(), int64_t(samples.size()) / channels)));
+}
+
+/// Each sample is its place in the sound, from 0 to 1.
+std::shared_ptr<QMTrack> ramp(int64_t frames, double rate = 48000) {
+    Samples samples;
+    for (int64_t i = 0; i < frames; i++)
+        samples.push_back(float(i) / float(frames));
+    return trackOf(samples, 1, rate);
+}
+
+std::shared_ptr<QMMixerPlayer> playerOf(const std::vector<std::shared_ptr<QMTrack>> &tracks,
+                                        const QMSoundSelection &range, bool loops = false) {
+    const auto player = std::make_shared<QMMixerPlayer>();
+    player->setTracks(tracks, tracks.back()->sound()->quality().rate());
+    player->setRange(range, loops);
+    return player;
+}
+
+/// The main thread does nothing meanwhile. Time passes no faster than the disk is read.
+void run(FakeDevices &devices, const QMOutputPlayer &player, double seconds) {
+    for (double done = 0; done < seconds; done += 0.1) {
+        while (!player.isFilled())
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
+        devices.run(std::min(0.1, seconds - done));
+    }
+}
+
+void stop(FakeDevices &devices, QMPlayer &player) {
+    devices.runWhile([&] { player.stop(); });
+}
+
+/// The longest way from one sample to the next.
+float biggestStep(const Samples &samples) {
+    float biggest = 0;
+    for (size_t i = 1; i < samples.size(); i++)
+        biggest = std::max(biggest, std::abs(samples[i] - samples[i - 1]));
+    return biggest;
+}
+
+constexpr size_t Fade = 500; // frames
+
+} // namespace
+
+TEST(QMMixerPlayer, DevicesGetEachFrameInItsPlaceAtAnyRate) {
+    for (const double rate : {48000.0, 44100.0, 96000.0}) {
+        FakeDevices devices;
+        const auto player = playerOf({ramp(400'000, rate)}, {0, 400'000});
+        ASSERT_TRUE(player->start());
+        run(devices, *player, 2.5);
+        const Samples &left = devices.played("speaker", 0);
+        ASSERT_GE(left.size(), 120'000U);
+        for (size_t i = Fade; i < 120'000; i++)
+            ASSERT_NEAR(left[i], double(i) * rate / 48000 / 400'000, rate == 48000 ? 1e-7 : 1e-5)
+                << rate << " " << i;
+        EXPECT_EQ(left, devices.played("speaker", 1));
+        stop(devices, *player);
+    }
+}
+
+TEST(QMMixerPlayer, SoundsLikeTheMixOfTheSameTracks) {
+    class Doubler : public QMEffectUnit {
+    public:
+        std::shared_ptr<QMEffectUnit> copy() const override { return std::make_shared<Doubler>(); }
+        bool initialiseWithFormat(const platform::StreamDescription &) override { return true; }
+        void process(const platform::AudioBuffers &buffers, int64_t frames) override {
+            for (int channel = 0; channel < buffers.count(); channel++)
+                for (int64_t i = 0; i < frames; i++)
+                    buffers.samples<float>(channel)[i] *= 2;
+        }
+        void reset() override {}
+        QStringList archivedClasses() const override { return {"Doubler"}; }
+        void encode(platform::ArchiveEncoder &) const override {}
+    };
+
+    Samples stereo;
+    for (int i = 0; i < 60'000; i++) {
+        stereo.push_back(std::sin(float(i) * 0.01F) / 4);
+        stereo.push_back(std::sin(float(i) * 0.013F) / 4);
+    }
+    const auto first = trackOf(stereo, 2);
+    first->metadata()->setValue("volume", 0.5);
+    first->volumes()->replaceVolumesWith({{0, 1}, {30'000, 0.2F}, {50'000, 1.5F}});
+    const auto panned = ramp(30'000);
+    panned->setOffset(20'000);
+    panned->pannings()->replaceVolumesWith({{0, -0.5F}, {29'000, 0.3F}});
+    panned->setEffects({std::make_shared<Doubler>()});
+    const auto left = ramp(50'000);
+    left->metadata()->setValue("type", 0);
+    const auto muted = ramp(60'000);
+    muted->metadata()->setValue("mute", true);
+    const std::vector tracks = {left, panned, muted, first};
+
+    const auto mixer = QMMixerSource::mixTracks(tracks);
+    const platform::AudioBlock mixed(mixer->format(), 60'000);
+    mixer->start();
+    ASSERT_EQ(mixer->retrieveAll(mixed.buffers(), 60'000), 60'000);
+
+    FakeDevices devices;
+    const auto player = playerOf(tracks, {0, 60'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 1.25);
+    for (int channel = 0; channel < 2; channel++)
+        for (size_t i = Fade; i < 60'000; i++)
+            ASSERT_NEAR(devices.played("speaker", channel)[i], mixed.buffers().samples<float>(channel)[i],
+                        2e-4)
+                << channel << " " << i;
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, LoopsWithoutAMissingFrameAndFollowsANewRange) {
+    FakeDevices devices;
+    const auto track = ramp(48'000);
+    const auto player = playerOf({track}, {1001, 9000}, true);
+    player->jumpTo(5000);
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 1);
+    const Samples &left = devices.played("speaker", 0);
+    for (size_t i = Fade; i < 48'000; i++) {
+        const size_t place = i < 4000 ? 5000 + i : 1001 + (i - 4000) % 7999;
+        ASSERT_NEAR(left[i] * 48'000, place, 0.01) << i;
+    }
+    EXPECT_GE(player->position(), 1001);
+    EXPECT_LT(player->position(), 9000);
+
+    player->setRange({20'000, 30'000}, false);
+    run(devices, *player, 0.3);
+    EXPECT_EQ(player->position(), 30'000);
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, FadesWhereItBeginsJumpsAndStops) {
+    FakeDevices devices;
+    const auto player = playerOf({trackOf(Samples(96'000, 1))}, {0, 96'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 0.5);
+    player->jumpTo(70'000);
+    EXPECT_EQ(player->position(), 70'000) << "at once";
+    run(devices, *player, 0.1);
+    EXPECT_NEAR(double(player->position()), 70'000 + 4800, 600);
+    stop(devices, *player);
+    EXPECT_FALSE(player->isPlaying());
+    const int64_t position = player->position();
+    EXPECT_GT(position, 74'000);
+
+    const Samples &left = devices.played("speaker", 0);
+    EXPECT_LT(biggestStep(left), 0.01);
+    const auto jump = std::min_element(left.begin() + 1000, left.begin() + 28'000);
+    EXPECT_LT(*jump, 0.01);
+    EXPECT_EQ(*(jump - 300), 1);
+    EXPECT_EQ(*(jump + 300), 1);
+    EXPECT_EQ(left.back(), 0);
+
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 0.01);
+    EXPECT_GE(player->position(), position) << "goes on where it stopped";
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, WhatTheUserChangesIsHeardAtOnceAndWithoutAClick) {
+    FakeDevices devices;
+    const auto track = trackOf(Samples(480'000, 0.5F));
+    const auto player = playerOf({track}, {0, 480'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 0.1);
+    const auto heardAfter = [&](const std::function<void()> &change) {
+        change();
+        run(devices, *player, 0.05);
+        return std::pair(devices.played("speaker", 0).back(), devices.played("speaker", 1).back());
+    };
+    using Pair = std::pair<float, float>;
+    EXPECT_EQ(heardAfter([&] { track->metadata()->setValue("volume", 0.5); }), Pair(0.25F, 0.25F));
+    EXPECT_EQ(heardAfter([&] { track->metadata()->setValue("mute", true); }), Pair(0, 0));
+    EXPECT_EQ(heardAfter([&] { track->metadata()->setValue("mute", {}); }), Pair(0.25F, 0.25F));
+    EXPECT_EQ(heardAfter([&] { track->volumes()->replaceVolumesWith({{0, 2}}); }), Pair(0.5F, 0.5F));
+    EXPECT_EQ(heardAfter([&] { player->setVolume(0.5F); }), Pair(0.25F, 0.25F));
+    EXPECT_LT(biggestStep(devices.played("speaker", 0)), 0.01);
+    run(devices, *player, 1);
+    EXPECT_NEAR(player->leftLevel(), 0.5, 0.01);
+
+    const int64_t before = player->position();
+    player->setSpeed(1);
+    run(devices, *player, 1);
+    EXPECT_NEAR(double(player->position() - before), 96'000, 1100);
+    stop(devices, *player);
+    EXPECT_EQ(player->leftLevel(), 0);
+}
+
+TEST(QMMixerPlayer, GoesOnAtTheSamePlaceWhenTheDeviceGoesOrIsChanged) {
+    FakeDevices devices;
+    devices.plugIn({.id = "headset", .name = "Headset", .outputs = {"FL", "FR"}, .rate = 48000});
+    devices.plugIn({.id = "mono", .name = "Mono", .outputs = {"MONO"}, .rate = 44100});
+    UserDefaults::standard().setValue("QMOutputDevice", QVariantMap{{"UID", "headset"}});
+    const auto player = playerOf({ramp(480'000)}, {0, 480'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 1);
+    const float last = devices.played("headset", 0).back();
+    EXPECT_GT(last, 0.09);
+    EXPECT_EQ(devices.played("speaker", 0).back(), 0);
+
+    devices.unplug("headset");
+    run(devices, *player, 0.5);
+    const Samples &speaker = devices.played("speaker", 0);
+    const auto next = std::ranges::find_if(speaker, [](float sample) { return sample != 0; });
+    EXPECT_NEAR(*next, last, 2.0 / 480'000);
+
+    devices.runWhile([] {
+        UserDefaults::standard().setValue("QMOutputDevice", QVariantMap{{"UID", "mono"}});
+    });
+    run(devices, *player, 0.5);
+    EXPECT_EQ(speaker.back(), 0);
+    EXPECT_NEAR(devices.played("mono", 0).back() * 480'000, double(player->position()), 600);
+    stop(devices, *player);
+    UserDefaults::standard().setValue("QMOutputDevice", {});
+}
+
+TEST(QMMixerPlayer, ShowsThePositionThatIsHeardAlsoAfterTenMinutes) {
+    FakeDevices devices;
+    constexpr int64_t Latency = 700;
+    devices.plugIn({.id = "slow", .name = "Slow", .outputs = {"FL", "FR"}, .rate = 8000, .latency = Latency});
+    devices.makeDefault("slow");
+    devices.unplug("speaker"); // which costs the test time
+    devices.setSpeed("slow", 1.0002);
+    const auto player = playerOf({ramp(5'000'000, 8000)}, {0, 5'000'000});
+    ASSERT_TRUE(player->start());
+    for (int minute = 0; minute < 10; minute++) {
+        run(devices, *player, 60);
+        // The last turn began up to its length ago.
+        const Samples &played = devices.played("slow", 0);
+        const double end = double(played.back()) * 5'000'000;
+        EXPECT_GE(double(player->position()), end - 512 - Latency - 2) << minute;
+        EXPECT_LE(double(player->position()), end - Latency + 2) << minute;
+    }
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, TakesTheChannelsThatTheUserHasChosenForTheDevice) {
+    FakeDevices devices;
+    devices.plugIn(
+        {.id = "box", .name = "Box", .model = "B4", .outputs = {"1", "2", "3", "4"}, .rate = 48000});
+    devices.makeDefault("box");
+    const QString key = "QMOutputMapQMType:B4:0:4\nbox";
+    const auto channelsWith = [&](int right) {
+        UserDefaults::standard().setValue(key, QVariantList{QVariantMap{{"id", "fl"}, {"channel", 2}},
+                                                            QVariantMap{{"id", "fr"}, {"channel", right}}});
+        const auto player = playerOf({trackOf(Samples(9600, 0.5F))}, {0, 9600});
+        EXPECT_TRUE(player->start());
+        run(devices, *player, 0.1);
+        stop(devices, *player);
+        QString heard;
+        for (int channel = 0; channel < 4; channel++) {
+            heard += devices.played("box", channel)[2000] > 0 ? '1' : '0';
+            devices.played("box", channel).clear();
+        }
+        return heard;
+    };
+    EXPECT_EQ(channelsWith(3), "0011");
+    EXPECT_EQ(channelsWith(4), "1100") << "the device has no such channel";
+    EXPECT_FALSE(UserDefaults::standard().value(key).isValid());
+}
+
+/// Whether a device of the sound server has got a ramp without a hole, for as long as it was recorded.
+static bool arrivesWhole(platform::Devices &devices) {
+    constexpr int64_t Length = 441'000, Recorded = 60'000;
+    const Recording recording(devices, devices.defaultOutput(), Recorded);
+    const auto player = playerOf({ramp(Length, 44100)}, {0, Length});
+    EXPECT_TRUE(player->start());
+    std::this_thread::sleep_for(std::chrono::seconds(2)); // the main thread is busy
+    const bool isComplete = recording.length() == Recorded;
+    player->stop();
+    const int64_t begin = recording.firstSound() + int64_t(Fade);
+    if (!isComplete || begin > Recorded / 2)
+        return false;
+    for (int64_t i = begin; i < Recorded; i++) {
+        const double place = double(recording.sample(0, begin)) + double(i - begin) * 44100 / 48000 / Length;
+        if (std::abs(double(recording.sample(0, i)) - place) > 1e-5)
+            return false;
+    }
+    return true;
+}
+
+TEST(QMMixerPlayer, ASoundServerGetsEachFrameInItsPlace) {
+    const AudioServer server;
+    const std::unique_ptr<platform::Devices> devices = platform::Devices::ofServer();
+    platform::Devices *const usual = platform::Devices::replaceShared(devices.get());
+    EXPECT_TRUE(comesTrue([&] { return !devices->defaultOutput().isEmpty(); }));
+    bool whole = false;
+    for (int attempt = 0; attempt < 20 && !whole; attempt++) // a busy machine makes holes of its own
+        whole = arrivesWhole(*devices);
+    EXPECT_TRUE(whole);
+    platform::Devices::replaceShared(usual);
+}

@@ -1,0 +1,93 @@
+#include "framework/playback/QMMixerSource.h"
+
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/playback/QMEffectUnit.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+
+#include <gtest/gtest.h>
+
+/// A track on which every sample has one value.
+static std::shared_ptr<QMTrack> steady(float value, int64_t frames, int channels, int64_t offset,
+                                       double rate = 48000) {
+    const std::vector<float> samples(size_t(frames * channels), value);
+    const QMSoundQuality quality(rate, 4, channels);
+    const auto track =
+        QMTrack::trackForSound(QMSound::soundWithData(QMSoundData::store(quality, samples.data(), frames)));
+    track->setOffset(offset);
+    return track;
+}
+
+static std::vector<std::vector<float>> mixed(const std::vector<std::shared_ptr<QMTrack>> &tracks) {
+    const auto mixer = QMMixerSource::mixTracks(tracks);
+    std::vector<std::vector<float>> result(mixer->format().channels);
+    const platform::AudioBlock block(mixer->format(), 10'000);
+    mixer->start();
+    for (int64_t frames = block.frames(); mixer->retrieveData(block.buffers(), frames);
+         frames = block.frames())
+        for (size_t i = 0; i < result.size(); i++)
+            result[i].insert(result[i].end(), block.buffers().samples<float>(int(i)),
+                             block.buffers().samples<float>(int(i)) + frames);
+    mixer->stop();
+    EXPECT_FALSE(mixer->error());
+    return result;
+}
+
+TEST(QMMixerSource, SumsTracksAsTheyAreHeard) {
+    const auto stereo = steady(0.25F, 50'000, 2, 0);
+    stereo->metadata()->setValue("volume", 0.5);
+    const auto left = steady(0.1F, 30'000, 1, 10'000);
+    left->metadata()->setValue("type", 0);
+    const auto panned = steady(0.1F, 30'000, 1, 40'000);
+    panned->pannings()->replaceVolumesWith({{0, 0.5F}});
+    const auto muted = steady(1, 90'000, 1, 0);
+    muted->metadata()->setValue("mute", true);
+
+    const auto result = mixed({stereo, left, panned, muted});
+    ASSERT_EQ(result.size(), 2U);
+    ASSERT_EQ(result[0].size(), 90'000U);
+    const struct {
+        size_t frame;
+        float left, right;
+    } cases[] = {{5'000, 0.125F, 0.125F},
+                 {20'000, 0.225F, 0.125F},
+                 {45'000, 0.125F + 0.141421F, 0.125F},
+                 {60'000, 0.141421F, 0},
+                 {80'000, 0, 0}};
+    for (const auto &[frame, leftValue, rightValue] : cases) {
+        EXPECT_NEAR(result[0][frame], leftValue, 1e-5) << frame;
+        EXPECT_NEAR(result[1][frame], rightValue, 1e-5) << frame;
+    }
+}
+
+TEST(QMMixerSource, MixesRatesAndKeepsMonoWhereAllIsMono) {
+    const auto result = mixed({steady(0.25F, 44'100, 1, 0, 44'100), steady(0.25F, 48'000, 1, 48'000)});
+    ASSERT_EQ(result.size(), 1U);
+    EXPECT_EQ(result[0].size(), 96'000U);
+    EXPECT_NEAR(result[0][24'000], 0.25, 1e-3);
+    EXPECT_NEAR(result[0][72'000], 0.25, 1e-5);
+}
+
+namespace {
+
+class Halver : public QMEffectUnit {
+public:
+    std::shared_ptr<QMEffectUnit> copy() const override { return std::make_shared<Halver>(); }
+    bool initialiseWithFormat(const platform::StreamDescription &) override { return true; }
+    void process(const platform::AudioBuffers &buffers, int64_t frames) override {
+        for (int channel = 0; channel < buffers.count(); channel++)
+            for (int64_t i = 0; i < frames; i++)
+                buffers.samples<float>(channel)[i] /= 2;
+    }
+    void reset() override {}
+    QStringList archivedClasses() const override { return {"Halver"}; }
+    void encode(platform::ArchiveEncoder &) const override {}
+};
+
+} // namespace
+
+TEST(QMMixerSource, GoesThroughTheEffectsOfATrack) {
+    const auto track = steady(0.5F, 1000, 1, 0);
+    track->setEffects({std::make_shared<Halver>(), std::make_shared<Halver>()});
+    EXPECT_NEAR(mixed({track})[0][500], 0.125, 1e-6);
+}
