@@ -1,9 +1,12 @@
 #include "framework/dialogs/QMEffectController.h"
 
 #include "framework/controls/QMWiderButton.h"
-#include "framework/playback/QMPlayer.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/playback/QMSoundPlayer.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMVelmoraController.h"
+#include "framework/sources/QMSoundReader.h"
 #include "platform/desktop/Appearance.h"
 
 #include <QCheckBox>
@@ -94,6 +97,11 @@ void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
         _player->stop();
     _player = player;
     showPlayer();
+}
+
+void QMEffectController::setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source) {
+    source->readFrom(QMSoundReader::readSound(_track->sound(), _track->selectionForEffect()));
+    setPlayer(std::make_shared<QMSoundPlayer>(source));
 }
 
 void QMEffectController::showPlayer(const platform::Notice &) {

@@ -9,6 +9,7 @@
 #include <memory>
 
 class QCheckBox;
+class QMAudioSource;
 class QMPlayer;
 class QMTrack;
 class QPushButton;
@@ -39,6 +40,8 @@ public:
     virtual void setTrack(const std::shared_ptr<QMTrack> &track);
     std::shared_ptr<QMTrack> track() const { return _track; }
     void setPlayer(const std::shared_ptr<QMPlayer> &player);
+    /// A preview of this source; of an effect, on what it would change of the track.
+    void setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source);
 
     /// Starts the preview or stops it. The document's own playback stops.
     void play();

@@ -1,12 +1,17 @@
 #include "framework/dialogs/QMEffectController.h"
 
 #include "framework/dialogs/QMLevelSettings.h"
+#include "framework/effects/QMAmplifyEffect.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMVelmoraController.h"
 #include "platform/base/PropertyList.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/FakeDevices.h"
 #include "tests/support/Hands.h"
 
 #include <QComboBox>
@@ -261,6 +266,25 @@ TEST_F(QMEffectControllerTest, APreviewStopsTheDocumentAndEndsWithTheDialog) {
     EXPECT_TRUE(player->isPlaying());
     dialog->close();
     EXPECT_FALSE(player->isPlaying());
+}
+
+TEST_F(QMEffectControllerTest, PreviewsAnEffectOnWhatIsSelected) {
+    FakeDevices devices;
+    const std::vector<float> samples(48'000, 0.5F);
+    const auto sound = QMSound::soundWithData(QMSoundData::store({48000, 4, 1}, samples.data(), 48'000));
+    sound->setSelection({10'000, 34'000});
+    Echo dialog;
+    dialog.setTrack(QMTrack::trackForSound(sound));
+    const auto quieter = std::make_shared<QMAmplifyEffect>(0.5);
+    dialog.setPlayerWithSource(quieter);
+    dialog.play();
+    EXPECT_TRUE(comesTrue([&] {
+        devices.run(0.02);
+        return std::ranges::count(devices.played("speaker", 1), 0.25F) > 20'000;
+    }));
+    devices.runWhile([&] { dialog.setTrack(nullptr); });
+    EXPECT_LE(std::ranges::count_if(devices.played("speaker", 1), [](float sample) { return sample > 0; }),
+              24'000);
 }
 
 TEST_F(QMEffectControllerTest, ABypassedPreviewAsksBeforeItApplies) {
