@@ -97,6 +97,7 @@ void MainMenu::addMenus() {
                 {tr("Volume Envelope"), "envelopeShowType:", "", 0},
                 {tr("Panning Envelope"), "envelopeShowType:", "", 1},
                 line,
+                {tr("Show Button Strip"), "toggleShowStrip:"},
                 {tr("Customize Toolbar..."), "runToolbarCustomizationPalette:"},
                 {tr("Full Screen"), "goFullScreen:", "F11"},
             });

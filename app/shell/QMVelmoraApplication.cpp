@@ -35,8 +35,9 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
         .add("terminate:", &QMVelmoraApplication::terminate)
         .add("orderFrontStandardAboutPanel:", &QMVelmoraApplication::orderFrontStandardAboutPanel)
         .add("additionalHelp:", &QMVelmoraApplication::additionalHelp)
-        .add("toggleShowVolume:", &QMVelmoraApplication::toggleShowVolume)
-        .add("toggleShowMarkers:", &QMVelmoraApplication::toggleShowMarkers)
+        .add("toggleShowVolume:", &QMVelmoraApplication::toggleShown)
+        .add("toggleShowMarkers:", &QMVelmoraApplication::toggleShown)
+        .add("toggleShowStrip:", &QMVelmoraApplication::toggleShown)
         .add("envelopeShowType:", &QMVelmoraApplication::envelopeShowType);
     _mainMenu.emplace(this);
     QMVelmoraController::sharedInstance().setEditor(this);
@@ -55,15 +56,19 @@ void QMVelmoraApplication::passOn(const CommandItem &item) {
     feature->commands().call(*feature, item);
 }
 
-static bool shows(const QString &key) { return UserDefaults::standard().boolean(key, true); }
+/// Commands that show or hide something in all windows, and where that is remembered.
+static const QHash<QString, QString> &shownKeys() {
+    static const QHash<QString, QString> keys = {{"toggleShowVolume:", "QMShowVolumes"},
+                                                 {"toggleShowMarkers:", "QMShowMarkers"},
+                                                 {"toggleShowStrip:", "QMShowStrip"}};
+    return keys;
+}
 
 bool QMVelmoraApplication::validate(CommandItem &item) {
     if (CommandTarget *feature = _features.value(item.command))
         return feature->validate(item);
-    if (item.command == "toggleShowVolume:")
-        item.checked = shows("QMShowVolumes");
-    if (item.command == "toggleShowMarkers:")
-        item.checked = shows("QMShowMarkers");
+    if (const QString key = shownKeys().value(item.command); !key.isEmpty())
+        item.checked = UserDefaults::standard().boolean(key);
     if (item.command == "envelopeShowType:")
         item.checked = UserDefaults::standard().integer("QMShowEnvelope") == item.tag;
     return item.command != "performClose:" || activeWindow();
@@ -88,12 +93,9 @@ void QMVelmoraApplication::additionalHelp(const CommandItem &item) {
         QDesktopServices::openUrl(QUrl(resource["QMLocation"].toString()));
 }
 
-void QMVelmoraApplication::toggleShowVolume() {
-    UserDefaults::standard().setValue("QMShowVolumes", !shows("QMShowVolumes"));
-}
-
-void QMVelmoraApplication::toggleShowMarkers() {
-    UserDefaults::standard().setValue("QMShowMarkers", !shows("QMShowMarkers"));
+void QMVelmoraApplication::toggleShown(const CommandItem &item) {
+    const QString key = shownKeys()[item.command];
+    UserDefaults::standard().setValue(key, !UserDefaults::standard().boolean(key));
 }
 
 void QMVelmoraApplication::envelopeShowType(const CommandItem &item) {

@@ -37,8 +37,7 @@ private:
     void terminate();
     void orderFrontStandardAboutPanel();
     void additionalHelp(const platform::CommandItem &item);
-    void toggleShowVolume();
-    void toggleShowMarkers();
+    void toggleShown(const platform::CommandItem &item);
     void envelopeShowType(const platform::CommandItem &item);
     void passOn(const platform::CommandItem &item);
 
