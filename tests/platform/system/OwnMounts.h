@@ -9,7 +9,9 @@
 #include <unistd.h>
 
 /// Runs a function in a process that may mount what it likes: nobody else sees it, and it is gone afterwards.
+/// Some machines let only root do that: there the test is skipped.
 template <class F> void withOwnMounts(const F &function) {
+    constexpr int NotAllowed = 77;
     const pid_t child = fork();
     if (child == 0) {
         const QByteArray user = QByteArray::number(getuid()), group = QByteArray::number(getgid());
@@ -18,7 +20,8 @@ template <class F> void withOwnMounts(const F &function) {
             return file.open(QFile::WriteOnly | QFile::Unbuffered) && file.write(text) == text.size();
         };
         const bool isRoot = getuid() == 0;
-        EXPECT_EQ(unshare(isRoot ? CLONE_NEWNS : CLONE_NEWNS | CLONE_NEWUSER), 0) << strerror(errno);
+        if (unshare(isRoot ? CLONE_NEWNS : CLONE_NEWNS | CLONE_NEWUSER) != 0)
+            _exit(NotAllowed);
         EXPECT_TRUE(isRoot || (write("/proc/self/uid_map", user + " " + user + " 1") &&
                                write("/proc/self/setgroups", "deny") &&
                                write("/proc/self/gid_map", group + " " + group + " 1")));
@@ -30,6 +33,8 @@ template <class F> void withOwnMounts(const F &function) {
     }
     int status = -1;
     waitpid(child, &status, 0);
+    if (WIFEXITED(status) && WEXITSTATUS(status) == NotAllowed)
+        GTEST_SKIP() << "There can be no mounts of its own here.";
     EXPECT_EQ(status, 0);
 }
 
