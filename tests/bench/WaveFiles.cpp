@@ -4,6 +4,8 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
+#include "framework/sources/QMSoundReader.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/bench/Bench.h"
 
 #include <QProcess>
@@ -17,6 +19,7 @@ static QMSoundFormat::Tracks open(const QString &path, QVariantMap &metadata) {
 }
 
 void benchWaveFiles() {
+    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024); // as the editor comes
     const QString wave = hourOfSound() + ".wav", copy = resultFile() + ".wav";
     QProcess::execute(
         "sox", {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r", "44100", hourOfSound(), wave});
@@ -34,6 +37,13 @@ void benchWaveFiles() {
 
     QVariantMap metadata;
     const QMSoundFormat::Tracks tracks = open(wave, metadata);
+    compare("Append it to a sound of floats",
+            [&] {
+                const auto sound = QMSound::soundWithQuality({44100, 4, 2});
+                if (!sound->appendSource(QMSoundReader::readSound(tracks.front()->sound())))
+                    qFatal("It could not be stored");
+            },
+            {{"sox", {"-V1", wave, "-t", "f32", resultFile()}}});
     compare(
         "Save it",
         [&] {
