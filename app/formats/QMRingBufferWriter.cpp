@@ -2,16 +2,17 @@
 
 #include "app/formats/SampleCodes.h"
 #include "app/formats/SampleDecoder.h"
-#include "framework/base/FourChars.h"
 #include "framework/model/QMSoundQuality.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
+#include "platform/base/FourChars.h"
 #include "platform/system/Errors.h"
 
 #include <QFile>
 #include <algorithm>
 #include <cmath>
 
+using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
 

@@ -15,7 +15,7 @@
 class QMVelmoraFormat : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(QMVelmoraFormat)
 public:
-    static constexpr uint32_t Type = platform::fourCharCode("VELM");
+    static constexpr uint32_t Type = platform::fourChars("VELM");
     /// In a track's metadata: the archive of effects that this editor doesn't have, for the next save.
     static constexpr char KeptEffects[] = "QMKeptEffects";
 

@@ -4,19 +4,20 @@
 #include "app/formats/QMVelmoraFormat.h"
 #include "framework/base/ArchivedImage.h"
 #include "framework/base/CFile.h"
-#include "framework/base/FourChars.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 #include "platform/system/Errors.h"
 
 #include <QImage>
 #include <algorithm>
 
+using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
 

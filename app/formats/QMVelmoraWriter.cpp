@@ -3,7 +3,6 @@
 #include "app/formats/QMVelmoraFormat.h"
 #include "framework/base/ArchivedImage.h"
 #include "framework/base/CFile.h"
-#include "framework/base/FourChars.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMEffectUnit.h"
@@ -12,11 +11,13 @@
 #include "framework/sources/QMConcatenateSources.h"
 #include "framework/sources/QMSoundReader.h"
 #include "platform/audio/SampleConversion.h"
+#include "platform/base/FourChars.h"
 #include "platform/system/Errors.h"
 
 #include <algorithm>
 
 using platform::archivedValue;
+using platform::fourChars;
 using platform::Result;
 
 static constexpr int64_t BlockBytes = 4 << 20;

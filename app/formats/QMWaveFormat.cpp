@@ -2,10 +2,12 @@
 
 #include "app/formats/QMWaveReader.h"
 #include "app/formats/QMWaveWriter.h"
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>
+
+using platform::fourChars;
 
 std::vector<uint32_t> QMWaveFormat::fileTypes() const { return {fourChars("WAVE"), fourChars("WAV ")}; }
 

@@ -7,17 +7,18 @@
 #include "app/formats/WaveTags.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
-#include "framework/base/FourChars.h"
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/audio/AudioBuffers.h"
+#include "platform/base/FourChars.h"
 #include "platform/system/Errors.h"
 
 #include <algorithm>
 
+using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
 using Chunk = WaveChunks::Chunk;

@@ -5,15 +5,16 @@
 #include "app/formats/Speakers.h"
 #include "app/formats/TrackSource.h"
 #include "app/formats/WaveTags.h"
-#include "framework/base/FourChars.h"
 #include "framework/model/QMSoundQuality.h"
 #include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioSource.h"
+#include "platform/base/FourChars.h"
 #include "platform/system/Errors.h"
 
 #include <cerrno>
 #include <cmath>
 
+using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
 

@@ -12,8 +12,8 @@
 class SampleDecoder {
 public:
     // formats beside linear PCM
-    static constexpr uint32_t ALaw = platform::fourCharCode("alaw");
-    static constexpr uint32_t MuLaw = platform::fourCharCode("ulaw");
+    static constexpr uint32_t ALaw = platform::fourChars("alaw");
+    static constexpr uint32_t MuLaw = platform::fourChars("ulaw");
     static constexpr uint32_t MicrosoftAdpcm = 0x6D730002;
     static constexpr uint32_t ImaAdpcm = 0x6D730011;
 

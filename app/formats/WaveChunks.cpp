@@ -1,9 +1,11 @@
 #include "app/formats/WaveChunks.h"
 
 #include "framework/base/CFile.h"
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 
 #include <algorithm>
+
+using platform::fourChars;
 
 using Chunk = WaveChunks::Chunk;
 

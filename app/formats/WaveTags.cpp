@@ -3,16 +3,18 @@
 #include "app/formats/WaveChunks.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
-#include "framework/base/FourChars.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMMarkerList.h"
+#include "platform/base/FourChars.h"
 
 #include <QCoreApplication>
 #include <QHash>
 #include <algorithm>
 #include <limits>
 #include <span>
+
+using platform::fourChars;
 
 using Chunk = WaveChunks::Chunk;
 

@@ -1,11 +1,13 @@
 #include "app/shell/MainMenu.h"
 
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 #include "platform/desktop/Commands.h"
 #include "platform/system/Machine.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QMenuBar>
+
+using platform::fourChars;
 
 static constexpr quint32 HelpItems = fourChars("help");
 

@@ -1,7 +1,7 @@
 #include "framework/base/CFile.h"
 
-#include "framework/base/FourChars.h"
 #include "framework/services/QMVelmoraController.h"
+#include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
@@ -13,6 +13,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+using platform::fourChars;
 
 namespace {
 

@@ -1,10 +1,12 @@
 #include "framework/base/CObject.h"
 
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 #include "platform/events/Threads.h"
 
 #include <algorithm>
+
+using platform::fourChars;
 
 namespace {
 

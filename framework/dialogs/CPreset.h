@@ -2,7 +2,7 @@
 
 #include "framework/base/CObject.h"
 #include "framework/base/CString.h"
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 
 /// A preset of a filter. Its listeners hear 'chnm' when it is named.
 class CPreset : public virtual CObject {
@@ -15,7 +15,7 @@ public:
     const CString &GetName() const { return _name; }
     void SetName(const CString &name) {
         _name = name;
-        DispatchMessage(fourChars("chnm"), this);
+        DispatchMessage(platform::fourChars("chnm"), this);
     }
 
 private:

@@ -3,6 +3,7 @@
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/PropertyList.h"
+#include "platform/desktop/Control.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QHBoxLayout>
@@ -12,17 +13,38 @@
 #include <QPushButton>
 #include <algorithm>
 
-using platform::samePropertyList;
 using platform::UserDefaults;
 using Answer = QMErrorPresenter::Answer;
 
 static QString nameOf(const QVariant &preset) { return preset.toMap().value("name").toString(); }
 static QVariantMap valueOf(const QVariant &preset) { return preset.toMap().value("value").toMap(); }
 
+/// With numbers in single precision: one from a list and the same one entered may differ beyond that, and a
+/// switch may be kept as 1.
+static QVariant rounded(const QVariant &value) {
+    if (value.typeId() == QMetaType::QVariantMap) {
+        QVariantMap map = value.toMap();
+        for (QVariant &entry : map)
+            entry = rounded(entry);
+        return map;
+    }
+    if (value.typeId() == QMetaType::QVariantList) {
+        QVariantList list = value.toList();
+        for (QVariant &entry : list)
+            entry = rounded(entry);
+        return list;
+    }
+    return platform::isNumber(value) ? value.toFloat() : value;
+}
+
+static bool isSame(const QVariant &a, const QVariant &b) {
+    return platform::samePropertyList(rounded(a), rounded(b));
+}
+
 /// -1: it is not among them.
 static qsizetype indexOf(const QVariantList &presets, const QVariant &preset) {
     const auto place =
-        std::ranges::find_if(presets, [&](const QVariant &other) { return samePropertyList(other, preset); });
+        std::ranges::find_if(presets, [&](const QVariant &other) { return isSame(other, preset); });
     return place == presets.end() ? -1 : place - presets.begin();
 }
 
@@ -79,14 +101,14 @@ void QMSettingsController::saveSettings() const {
 /// The first one, or one without a name.
 QVariantMap QMSettingsController::presetWith(const QVariantMap &value) const {
     for (const QVariant &preset : settings())
-        if (samePropertyList(valueOf(preset), value))
+        if (isSame(valueOf(preset), value))
             return preset.toMap();
     return {{"value", value}};
 }
 
 void QMSettingsController::setCurrent(const QVariantMap &preset) {
     const QString name = nameOf(_current);
-    if (name.isEmpty() || samePropertyList(_applied, _owner->settings()))
+    if (name.isEmpty() || isSame(_applied, _owner->settings()))
         return makeCurrent(preset);
     const QMErrorPresenter::Info question = {
         .message = tr("Do you wish to save the changes made to the preset '%1' ?").arg(name),
@@ -97,7 +119,7 @@ void QMSettingsController::setCurrent(const QVariantMap &preset) {
             return;
         if (answer == QMErrorPresenter::Second)
             return self->makeCurrent(preset);
-        const bool isTheChangedOne = samePropertyList(preset, self->_current);
+        const bool isTheChangedOne = isSame(preset, self->_current);
         const QVariantMap changed = self->keepChanges();
         self->makeCurrent(isTheChangedOne ? changed : preset);
     });

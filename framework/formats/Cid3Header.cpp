@@ -7,6 +7,8 @@
 #include <optional>
 #include <string_view>
 
+using platform::fourChars;
+
 namespace {
 
 constexpr qint64 HeaderSize = 10;

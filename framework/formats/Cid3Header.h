@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 
 #include <QByteArray>
 #include <vector>
@@ -18,7 +18,7 @@ struct Cid3Tag {
 /// they come from.
 struct Cid3Header {
     int version = 3;
-    std::vector<Cid3Tag> tags = {{fourChars("TENC"), QByteArray("\0Velmora Pro", 12)}};
+    std::vector<Cid3Tag> tags = {{platform::fourChars("TENC"), QByteArray("\0Velmora Pro", 12)}};
 
     /// Reads the tag at the marker, which is behind it afterwards. No: there is none of these versions, and
     /// nothing changes.

@@ -71,7 +71,7 @@ QIcon QMSoundFormat::icon() const {
 QString QMSoundFormat::stringForFormat(uint32_t code) {
     if (code == platform::StreamDescription::LinearPcm)
         return "PCM";
-    if (code == platform::fourCharCode("fl32"))
+    if (code == platform::fourChars("fl32"))
         return tr("32-bit float");
     char letters[4];
     qToBigEndian(code, letters);

@@ -15,6 +15,7 @@
 #include <optional>
 
 using platform::Encoding;
+using platform::fourChars;
 using platform::UserDefaults;
 using Markers = QMMarkerList::Markers;
 

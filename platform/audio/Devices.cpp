@@ -48,8 +48,8 @@ public:
 
 private:
     static Error missing(const SoundGraph *graph) {
-        return graph ? Error{"Devices", 2, tr("There is no such sound device.")}
-                     : Error{"Devices", 1, tr("There is no sound server.")};
+        return graph ? Error{"Devices", 2, Devices::tr("There is no such sound device.")}
+                     : Error{"Devices", 1, Devices::tr("There is no sound server.")};
     }
 
     QString defaultDevice(bool input) const {

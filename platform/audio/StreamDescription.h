@@ -1,13 +1,10 @@
 #pragma once
 
+#include "platform/base/FourChars.h"
+
 #include <cstdint>
 
 namespace platform {
-
-constexpr uint32_t fourCharCode(const char (&text)[5]) {
-    return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 |
-           uint32_t(uint8_t(text[2])) << 8 | uint8_t(text[3]);
-}
 
 /// How the samples of a stream lie in memory or in a file. A default one describes nothing.
 struct StreamDescription {
@@ -18,7 +15,7 @@ struct StreamDescription {
         Packed = 0x8,
         NonInterleaved = 0x20,
     };
-    static constexpr uint32_t LinearPcm = fourCharCode("lpcm");
+    static constexpr uint32_t LinearPcm = fourChars("lpcm");
 
     double rate = 0;
     uint32_t formatId = 0;

@@ -86,7 +86,7 @@ TEST_F(QMWaveFormatTest, KeepsEverySample) {
                          "synth", "1.3", "noise"});
         const Result<Tracks> tracks = open(original);
         ASSERT_TRUE(tracks);
-        if (metadata["QMCodecID"].toUInt() != platform::fourCharCode("lpcm"))
+        if (metadata["QMCodecID"].toUInt() != platform::fourChars("lpcm"))
             metadata["QMWaveCodecID"] = metadata["QMCodecID"];
         ASSERT_TRUE(save(*tracks));
         EXPECT_TRUE(samplesOf(saved) == samplesOf(original));

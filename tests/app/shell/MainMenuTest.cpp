@@ -1,7 +1,7 @@
 #include "app/shell/MainMenu.h"
 
 #include "app/shell/QMVelmoraApplication.h"
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 #include "platform/desktop/CommandAction.h"
 #include "platform/system/UserDefaults.h"
 
@@ -13,6 +13,7 @@
 #include <QTextBrowser>
 #include <gmock/gmock.h>
 
+using platform::fourChars;
 using platform::UserDefaults;
 using testing::ElementsAre;
 

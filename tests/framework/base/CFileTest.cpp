@@ -1,5 +1,5 @@
 #include "framework/base/CFile.h"
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Judge.h"
 
@@ -11,6 +11,8 @@
 #include <cerrno>
 #include <gmock/gmock.h>
 #include <limits>
+
+using platform::fourChars;
 
 using testing::HasSubstr;
 

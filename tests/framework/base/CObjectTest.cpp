@@ -1,9 +1,11 @@
 #include "framework/base/CObject.h"
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 
 #include <QCoreApplication>
 #include <QStringList>
 #include <gtest/gtest.h>
+
+using platform::fourChars;
 
 namespace {
 

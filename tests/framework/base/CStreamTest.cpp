@@ -1,10 +1,11 @@
 #include "framework/base/CIOHandle.h"
-#include "framework/base/FourChars.h"
+#include "platform/base/FourChars.h"
 
 #include <gtest/gtest.h>
 #include <limits>
 
 using platform::Encoding;
+using platform::fourChars;
 
 namespace {
 

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+using platform::fourChars;
+
 TEST(CPreset, TellsItsNewNameToItsOwnListenersOnly) {
     struct Listener : CObject {
         void *ProcessMessage(quint32 message, CObject *sender, void *) override {

@@ -200,6 +200,22 @@ TEST_F(QMEffectControllerTest, KeepsTheChangesToAPresetThatIsChosenAgain) {
     }
 }
 
+TEST_F(QMEffectControllerTest, KnowsAPresetAgainWhenTheSameIsEntered) {
+    QVariantMap quieter = preset("6 dB Quieter", 40);
+    quieter["value"] =
+        QVariantMap{{"level", 0.5011872}, {"unit", 0}, {"delay", 40}, {"further", false}, {"duration", 0.4}};
+    UserDefaults::standard().setValue("QMEchoSettings2", QVariantList{quieter, preset("Canyon", 900)});
+    Echo *dialog = open();
+    choosePreset(dialog, "Canyon");
+    choosePreset(dialog, "6 dB Quieter");
+    for (const char *level : {"-3", "-6"}) {
+        type(dialog->findChild<QWidget *>("level"), level);
+        typeDelay(dialog, "40");
+    }
+    choosePreset(dialog, "Canyon");
+    EXPECT_EQ(dialogInFront(), dialog) << "asks to save what nobody has changed";
+}
+
 TEST_F(QMEffectControllerTest, EditsPresetsOnlyWithOK) {
     const QVariantList presets = {preset("Room", 40), preset("Canyon", 900), preset("Hall", 200)};
     UserDefaults::standard().setValue("QMEchoSettings2", presets);

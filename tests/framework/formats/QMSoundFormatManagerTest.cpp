@@ -18,7 +18,7 @@ public:
     QString localizedFormatName() const override { return _name.toLower(); }
     QString defaultExtension() const override { return _extensions.first(); }
     QStringList validExtensions() const override { return _extensions; }
-    std::vector<uint32_t> fileTypes() const override { return {platform::fourCharCode("AIFF")}; }
+    std::vector<uint32_t> fileTypes() const override { return {platform::fourChars("AIFF")}; }
     Properties properties() const override { return _properties; }
 
 private:
@@ -61,7 +61,7 @@ TEST_F(QMSoundFormatManagerTest, FindsWhoOpensAFile) {
     EXPECT_EQ(opener("a.xyz", "fLaC\1\2"), "Third") << "of two that know the content, the last";
     EXPECT_EQ(opener("a", "fL"), "none");
     EXPECT_EQ(name(manager.formatForFile(folder.filePath("missing"))), "none");
-    EXPECT_EQ(opener("typed", "", platform::fourCharCode("AIFF")), "First");
+    EXPECT_EQ(opener("typed", "", platform::fourChars("AIFF")), "First");
 }
 
 TEST_F(QMSoundFormatManagerTest, ListsTheNativeFormatFirstAndTheOthersByName) {

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+
+namespace platform {
+
+/// Four characters as the number that names chunks, file types and codecs: fourChars("RIFF").
+consteval uint32_t fourChars(const char (&text)[5]) {
+    uint32_t number = 0;
+    for (int i = 0; i < 4; ++i)
+        number = number << 8 | uint8_t(text[i]);
+    return number;
+}
+
+} // namespace platform
