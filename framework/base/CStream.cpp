@@ -20,8 +20,10 @@ constexpr CStream::NumberType OwnOrder =
 void CStream::WriteData(const void *data, qint64 length) {
     if (length <= 0)
         return;
+    if (length > Farthest - _marker)
+        return SetError(EFBIG);
     Write(_marker, data, length);
-    SetMarker(length, Relative);
+    _marker += length;
 }
 
 qint64 CStream::ReadData(void *data, qint64 length) {

@@ -51,7 +51,8 @@ void QMDisplaySlider::mousePressEvent(QMouseEvent *event) {
 
 void QMDisplaySlider::mouseReleaseEvent(QMouseEvent *event) {
     QSlider::mouseReleaseEvent(event);
-    _release.start(50ms);
+    if (!event->buttons()) // another one may have been pressed meanwhile
+        _release.start(50ms);
 }
 
 void QMDisplaySlider::hideEvent(QHideEvent *event) {

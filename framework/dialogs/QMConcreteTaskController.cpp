@@ -74,7 +74,8 @@ void QMConcreteTaskController::View::show(const QMTaskStatus &status) {
 void QMConcreteTaskController::View::showText(const char *name, const QString &text) const {
     auto &label = part<QLabel>(name);
     label.setText(label.fontMetrics().elidedText(text, Qt::ElideMiddle, label.width()));
-    label.setToolTip(text);
+    // Plain text might be taken for markup.
+    label.setToolTip(text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>");
 }
 
 std::unique_ptr<QMTaskView>

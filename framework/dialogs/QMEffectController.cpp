@@ -108,8 +108,10 @@ void QMEffectController::showPlayer(const platform::Notice &) {
     const bool playing = _player && _player->isPlaying();
     _preview->setText(playing ? tr("Stop") : tr("Preview"));
     _preview->setIcon(platform::tintedIcon(playing ? ":/icons/stop.svg" : ":/icons/play.svg"));
-    if (_stripPreview)
+    if (_stripPreview) {
         _stripPreview->setText(_preview->text());
+        _stripPreview->setEnabled(_player != nullptr);
+    }
     _preview->setVisible(_player != nullptr);
     _bypass->setVisible(_player && _player->canBypass());
     _bypass->setChecked(_player && _player->bypass());

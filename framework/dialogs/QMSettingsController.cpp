@@ -95,13 +95,15 @@ void QMSettingsController::setCurrent(const QVariantMap &preset) {
     QMErrorPresenter::showInfo(question, _button->window(), [self = QPointer(this), preset](Answer answer) {
         if (!self || answer == QMErrorPresenter::Third)
             return;
-        if (answer == QMErrorPresenter::First)
-            self->keepChanges();
-        self->makeCurrent(preset);
+        if (answer == QMErrorPresenter::Second)
+            return self->makeCurrent(preset);
+        const bool isTheChangedOne = samePropertyList(preset, self->_current);
+        const QVariantMap changed = self->keepChanges();
+        self->makeCurrent(isTheChangedOne ? changed : preset);
     });
 }
 
-void QMSettingsController::keepChanges() {
+QVariantMap QMSettingsController::keepChanges() {
     QVariantList presets = settings();
     const QVariantMap changed = {{"name", nameOf(_current)}, {"value", _owner->settings()}};
     const qsizetype index = indexOf(presets, _current);
@@ -110,6 +112,7 @@ void QMSettingsController::keepChanges() {
     else
         presets[index] = changed;
     setSettings(presets);
+    return changed;
 }
 
 void QMSettingsController::makeCurrent(const QVariantMap &preset) {

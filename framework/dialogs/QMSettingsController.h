@@ -54,7 +54,7 @@ private:
     QVariantList factorySettings() const;
     QVariantMap presetWith(const QVariantMap &value) const;
     void makeCurrent(const QVariantMap &preset);
-    void keepChanges();
+    QVariantMap keepChanges(); ///< the current preset, as it is now
     void renameButton();
     void addSetting();
     void addPreset(const QString &name);

@@ -88,6 +88,8 @@ bool Binder::commit() {
         if (!field.control || field.control->commit())
             continue;
         auto *widget = static_cast<QWidget *>(field.control->parent());
+        if (!widget->isEnabled()) // what it holds has no meaning, and the user couldn't mend it
+            continue;
         widget->setFocus();
         QMetaObject::invokeMethod(widget, "selectAll");
         return false;

@@ -52,12 +52,12 @@ Strip::Strip(QWidget *window, const Contents &contents) :
 QPushButton *Strip::dress(QPushButton *button, const QColor &colour) {
     button->setFocusPolicy(Qt::NoFocus);
     button->setAutoDefault(false);
-    if (colour.isValid()) {
-        QPalette palette = button->palette();
-        palette.setColor(QPalette::Button, colour);
-        palette.setColor(QPalette::ButtonText, Qt::white);
-        button->setPalette(palette);
-    }
+    // Of a palette's colour, desktops make a lighter one, on which the title is hard to read.
+    if (colour.isValid())
+        button->setStyleSheet(QString("QPushButton { background: %1; color: white; border-radius: 3px; "
+                                      "min-width: 80px } QPushButton:pressed { background: %2 } "
+                                      "QPushButton:disabled { background: gray }")
+                                  .arg(colour.name(), colour.darker(130).name()));
     button->setMinimumHeight(36);
     return button;
 }

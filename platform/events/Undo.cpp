@@ -115,10 +115,10 @@ void Undo::playBack(Steps &from, Step step) {
         runBackwards(half.changes);
         from.push_back(std::move(step));
     } catch (...) {
-        // No step leads on from what is there now. Not through the virtual call, which may mean a new start.
+        // No step leads on from what is there now.
         reportException();
         _state = ++_lastState;
-        Undo::clear();
+        clear();
     }
     _open = {};
 }

@@ -39,7 +39,7 @@ public:
     virtual bool undo();
     virtual bool redo();
     /// Forgets all steps; state() stays.
-    virtual void clear();
+    void clear();
 
     bool canUndo() const;
     bool canRedo() const;

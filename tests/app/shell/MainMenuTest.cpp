@@ -8,6 +8,7 @@
 #include <QDesktopServices>
 #include <QMainWindow>
 #include <QMenuBar>
+#include <QRegularExpression>
 #include <QTest>
 #include <QTextBrowser>
 #include <gmock/gmock.h>
@@ -64,6 +65,14 @@ struct Open {
 
 } // namespace
 
+/// Whether a menu may have this key: the sound window and text fields need the others.
+static bool isFree(const QString &key) {
+    static const QRegularExpression free(R"(^(F\d+|Alt\+(?![1-4+-]$).+|Ctrl\+(?![DEK]$).+)$)");
+    static const QRegularExpression moving(
+        "(Left|Right|Up|Down|Home|End|PgUp|PgDown|Tab|Space|Del|Backspace)$");
+    return free.match(key).hasMatch() && !moving.match(key).hasMatch();
+}
+
 TEST(MainMenu, HasNoKeyTwiceAndNoTextThatStandsForAnother) {
     const Window window;
     QStringList keys;
@@ -73,8 +82,10 @@ TEST(MainMenu, HasNoKeyTwiceAndNoTextThatStandsForAnother) {
         SCOPED_TRACE(entry->text().toStdString());
         EXPECT_TRUE(dynamic_cast<platform::CommandAction *>(entry))
             << "or it is never grey, and does nothing";
-        for (const QKeySequence &key : entry->shortcuts())
+        for (const QKeySequence &key : entry->shortcuts()) {
             keys += key.toString();
+            EXPECT_TRUE(isFree(keys.last())) << keys.last().toStdString();
+        }
         const QString title = entry->text().section('\t', 0, 0);
         EXPECT_EQ(QCoreApplication::translate("MainMenu", title.toUtf8()), title);
         EXPECT_TRUE(title[0].isUpper());

@@ -4,6 +4,7 @@
 #include "platform/base/PropertyList.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <gmock/gmock.h>
 
@@ -59,6 +60,24 @@ TEST(Preferences, OfANewUserGiveUsableValues) {
     // The program does these once, and then remembers it here.
     for (const char *key : {"QMLastOpened", "QMImportedV2Actions", "QMLoadedAUSettingsV2"})
         EXPECT_FALSE(defaults.value(key).isValid()) << key;
+}
+
+TEST(Preferences, ForAdvancedUsersHaveTextsAndADefaultInTheirRange) {
+    const UserDefaults &defaults = UserDefaults::standard();
+    const QVariantList rows = defaults.value("QMAdvancedPrefsList").toList();
+    EXPECT_FALSE(rows.isEmpty());
+    for (const QVariant &row : rows) {
+        const QVariantMap pref = row.toMap();
+        const QString key = pref["pref"].toString();
+        SCOPED_TRACE(key.toStdString());
+        for (const QString &text : {key + "-Name", key + "-Desc"})
+            EXPECT_NE(QCoreApplication::translate("QMAdvancedPrefsPanel", text.toUtf8()), text);
+        ASSERT_TRUE(defaults.defaultValue(key).isValid());
+        if (pref["type"] != "Number")
+            continue;
+        EXPECT_GE(defaults.defaultValue(key).toDouble(), pref["min"].toDouble());
+        EXPECT_LE(defaults.defaultValue(key).toDouble(), pref["max"].toDouble());
+    }
 }
 
 /// The lists of presets, by the name of the settings that they are for.

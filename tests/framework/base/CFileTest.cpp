@@ -10,6 +10,7 @@
 #include <QtEndian>
 #include <cerrno>
 #include <gmock/gmock.h>
+#include <limits>
 
 using testing::HasSubstr;
 
@@ -102,6 +103,14 @@ TEST_F(CFileTest, TellsWhenTheDiskIsFullEvenIfOnlyTheEndDidNotFit) {
     EXPECT_EQ(file.LastError(), 0);
     file.CloseFile();
     EXPECT_EQ(file.LastError(), ENOSPC);
+}
+
+TEST_F(CFileTest, TellsThatAPositionIsBeyondWhatAnyFileHolds) {
+    CFile file(CFileRec(path("a")), CFile::ReadWrite);
+    file.SetMarker(std::numeric_limits<qint64>::max() - 1);
+    file << 1;
+    EXPECT_EQ(file.LastError(), EFBIG);
+    EXPECT_EQ(file.GetStreamLength(), 0);
 }
 
 TEST_F(CFileTest, CreatesFilesOnlyForWriting) {

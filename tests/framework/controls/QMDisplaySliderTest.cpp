@@ -40,6 +40,9 @@ TEST_F(QMDisplaySliderTest, ShowsTheValueBesideTheKnobForAsLongAsItIsHeld) {
     EXPECT_EQ(displayer()->value(), "0 dB");
     QTest::mouseMove(&slider, QPoint(500, 15));
     EXPECT_EQ(displayer()->value(), "1 dB");
+    QMouseEvent otherButton(QEvent::MouseButtonRelease, {500, 15}, slider.mapToGlobal(QPointF(500, 15)),
+                            Qt::RightButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&slider, &otherButton);
     QTest::qWait(300);
     ASSERT_TRUE(displayer());
     EXPECT_NEAR(displayer()->geometry().center().x(), 345, 6);

@@ -187,6 +187,19 @@ TEST_F(QMEffectControllerTest, AsksBeforeChangesToAPresetAreLost) {
     }
 }
 
+TEST_F(QMEffectControllerTest, KeepsTheChangesToAPresetThatIsChosenAgain) {
+    UserDefaults::standard().setValue("QMEchoSettings2", QVariantList{preset("Room", 40)});
+    Echo *dialog = open();
+    for (const double delay : {77, 99}) {
+        typeDelay(dialog, QString::number(delay));
+        choosePreset(dialog, "Room");
+        click(dialogInFront(), "Yes");
+        EXPECT_TRUE(comesTrue([&] { return dialogInFront() == dialog; }));
+        EXPECT_EQ(dialog->settings(), withDelay(delay));
+        EXPECT_TRUE(holds(file()["QMEchoSettings2"], QVariantList{preset("Room", delay)}));
+    }
+}
+
 TEST_F(QMEffectControllerTest, EditsPresetsOnlyWithOK) {
     const QVariantList presets = {preset("Room", 40), preset("Canyon", 900), preset("Hall", 200)};
     UserDefaults::standard().setValue("QMEchoSettings2", presets);

@@ -107,6 +107,9 @@ TEST_F(BinderTest, RefusesWhatMakesNoSenseAndGoesThere) {
     EXPECT_FALSE(binder->commit());
     EXPECT_TRUE(ui.rate->hasFocus());
     EXPECT_EQ(ui.rate->selectedText(), "fast");
+    ui.rate->setEnabled(false);
+    EXPECT_TRUE(binder->commit()) << "nobody could mend it";
+    ui.rate->setEnabled(true);
     EXPECT_EQ(settings.values(), preset);
 
     type(ui.rate, "8000");

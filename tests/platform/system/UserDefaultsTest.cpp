@@ -4,11 +4,11 @@
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "tests/platform/system/OtherProgram.h"
+#include "tests/support/ComesTrue.h"
 #include "tests/support/Judge.h"
 
 #include <QDateTime>
 #include <QDir>
-#include <QElapsedTimer>
 #include <thread>
 #include <unistd.h>
 
@@ -47,14 +47,6 @@ struct Listener {
     void hear(const Notice &notice) { heard += notice.name; }
     QStringList heard;
 };
-
-template <class F> bool comesTrue(const F &condition) {
-    QElapsedTimer time;
-    time.start();
-    while (!condition() && time.elapsed() < 10'000)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-    return condition();
-}
 
 TEST(UserDefaults, WhatWasSetComesBeforeTheDefaults) {
     UserDefaults defaults("com.example.Layers");
