@@ -122,8 +122,11 @@ static Markers without(const Markers &all, Markers some) {
     return rest;
 }
 
-static Markers with(Markers all, const Markers &some) {
-    all.insert(all.end(), some.begin(), some.end());
+/// A list in its order with some more.
+static Markers with(Markers all, Markers some) {
+    sort(some);
+    const auto middle = all.insert(all.end(), some.begin(), some.end());
+    std::inplace_merge(all.begin(), middle, all.end(), inOrder);
     return all;
 }
 
@@ -161,11 +164,10 @@ void QMMarkerList::insertMarkers(const Markers &markers, const QMSoundSelection 
     for (QMMarker &marker : changed)
         if (marker.position >= range.start())
             marker.position += range.length();
-    for (QMMarker marker : markers) {
+    Markers moved = markers;
+    for (QMMarker &marker : moved)
         marker.position += range.start();
-        changed.push_back(marker);
-    }
-    change(std::move(changed), nullptr);
+    change(with(std::move(changed), std::move(moved)), nullptr);
 }
 
 void QMMarkerList::clearMarkers(const QMSoundSelection &range) {

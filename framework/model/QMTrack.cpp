@@ -160,6 +160,14 @@ void QMTrack::setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effec
     Notifications::post("QMChangeEffects", shared_from_this());
 }
 
+/// What is selected in the sound. Without any of its channels, as when it became mono, that is all of them.
+QMSoundSelection QMTrack::selection() const {
+    QMSoundSelection selection = _sound->selection();
+    if (selection.numberSelected(_sound->quality().channels()) == 0)
+        selection.setMask(QMSoundSelection::AllChannels);
+    return selection;
+}
+
 std::vector<QMGap> QMTrack::gaps() const {
     std::vector<QMGap> gaps;
     for (const QVariant &value : _metadata->value("QMGapsList").toList()) {
@@ -176,16 +184,34 @@ QMTrackContent QMTrack::content() const {
     return content;
 }
 
+/// The index of a location at the front or at the back, as another one was, for so many channels.
+static int locationFor(int channels, int old) {
+    if (channels == 1)
+        return old == 1 ? 5 : 2;
+    return old >= 3 && old <= 5 ? 1 : 0;
+}
+
 /// Takes over a content of which a range differs, as one undo step.
 void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                         const QMSoundSelection &replaced, const QString &undoName) {
+                         const QMSoundSelection &replaced, const QString &undoName,
+                         const QMMarkerList::Markers &markers) {
+    const int channels = content.data.quality().channels();
     _sound->startUndoSequence();
+    if (channels != _sound->quality().channels())
+        _metadata->setValue("type", locationFor(channels, _metadata->value("type").toInt()));
     _sound->exchange(content.data, selection, replaced);
     changeOffset(content.offset);
     if (content.gaps != gaps())
         _metadata->setValue("QMGapsList", toList(content.gaps));
     for (size_t i = 0; i < _envelopes.size(); i++)
         _envelopes[i]->replaceVolumesWith(content.envelopes[i].points);
+    for (const QMTrackContent::Swap &swap : content.swaps) {
+        const bool isEdit = &swap == &content.swaps.front();
+        Notifications::post("QMTrackSwapped", shared_from_this(),
+                            {{"selection", QVariant::fromValue(swap.range)},
+                             {"newLength", qlonglong(swap.newLength)},
+                             {"markers", QVariant::fromValue(isEdit ? markers : QMMarkerList::Markers())}});
+    }
     _sound->stopUndoSequence(undoName);
 }
 
@@ -194,7 +220,7 @@ void QMTrack::change(const QString &undoName, const std::function<void(QMTrackCo
     QMTrackContent content = this->content();
     const int64_t length = content.data.length();
     edit(content);
-    QMSoundSelection selection = _sound->selection();
+    QMSoundSelection selection = this->selection();
     selection.setEnd(std::min(selection.end(), content.data.length()));
     setContent(content, selection, {length, length}, undoName);
 }
@@ -217,34 +243,39 @@ QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int
     const QMTrackContent content = this->content();
     if (selection.isEmpty() && content.posInGap(selection.start()))
         return selection;
-    const int64_t start = std::max(selection.start() - frames, content.clipStart(selection.start()));
-    const int64_t end = std::min(selection.end() + frames, content.clipEnd(selection.end()));
+    int64_t start = std::max(selection.start() - frames, content.clipStart(selection.start()));
+    int64_t end = std::min(selection.end() + frames, content.clipEnd(selection.end()));
+    if (!selection.isEmpty() && content.frameInGap(selection.start()))
+        start = selection.start();
+    if (!selection.isEmpty() && content.frameInGap(selection.end() - 1))
+        end = selection.end();
     return {start, std::max(start, end), selection.mask()};
 }
 
 QMSoundSelection QMTrack::extendedSelection() const {
     const QMTrackContent content = this->content();
-    const QMSoundSelection selection = _sound->selection();
+    const QMSoundSelection selection = this->selection();
     if (selection.isEmpty() && content.posInGap(selection.start()))
         return selection;
     return {content.clipStart(selection.center()), content.clipEnd(selection.center()), selection.mask()};
 }
 
 QMSoundSelection QMTrack::selectionForEffect() const {
-    const QMSoundSelection selection = _sound->selection().within(_sound->length());
+    const QMSoundSelection selection = this->selection().within(_sound->length());
     return selection.isEmpty() ? extendedSelection() : selection;
 }
 
 int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
 
 QMTrackPiece QMTrack::copy() const {
-    const QMSoundSelection selection = _sound->selection().within(_sound->length());
+    const QMSoundSelection selection = this->selection().within(_sound->length());
     const QMSoundSelection range = extendSelection(selection, smartEditLength());
     const QMTrackContent content = this->content();
-    QMTrackPiece piece{content.data.part(range.start(), range.end()), selection.start() - range.start(),
-                       range.end() - selection.end(),
-                       content.clipStart(selection.start()) == selection.start(),
-                       content.clipEnd(selection.end()) == selection.end()};
+    QMTrackPiece piece{
+        content.data.part(range.start(), range.end()), selection.start() - range.start(),
+        range.end() - selection.end(),
+        content.frameInGap(selection.start()) || content.clipStart(selection.start()) == selection.start(),
+        content.frameInGap(selection.end() - 1) || content.clipEnd(selection.end()) == selection.end()};
     if (selection.numberSelected(content.data.quality().channels()) < content.data.quality().channels())
         piece.data = takeChannels(piece.data, selection.mask());
     for (const auto &envelope : _envelopes) {
@@ -288,8 +319,10 @@ static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
 void QMTrack::replaceSelection(const QMTrackPiece &original, const QString &undoName) {
     platform::inMain([&] {
         QMTrackContent content = this->content();
-        const QMSoundSelection selection = _sound->selection();
+        const QMSoundSelection selection = this->selection();
         const QMSoundSelection range = content.reach(selection);
+        if (content.data.length() == 0)
+            content.data = QMSoundData(original.data.quality());
         const bool whole = original.data.quality() == content.data.quality();
         const QMTrackPiece piece = whole ? original : filled(original, range);
         const std::vector<QMTrackFade> fades = fadesAround(content, range, piece, smartEditLength());
@@ -302,11 +335,7 @@ void QMTrack::replaceSelection(const QMTrackPiece &original, const QString &undo
         const QMSoundSelection now = content.replace(range, data, envelopes);
         for (const QMTrackFade &fade : fades)
             overwrite(content.data, now.start() + fade.position, fade.data, range.mask());
-        setContent(content, {now.start(), now.end(), range.mask()}, selection, undoName);
-        Notifications::post("QMTrackSwapped", shared_from_this(),
-                            {{"selection", QVariant::fromValue(selection)},
-                             {"newLength", qlonglong(data.length())},
-                             {"markers", QVariant::fromValue(piece.markers)}});
+        setContent(content, {now.start(), now.end(), range.mask()}, selection, undoName, piece.markers);
     });
 }
 
@@ -316,15 +345,19 @@ void QMTrack::replaceSelection(const QMSoundData &data, const QString &undoName)
 }
 
 void QMTrack::clear() {
-    const QMSoundSelection selection = _sound->selection();
+    const QMSoundSelection selection = this->selection().within(_sound->length());
     const QMSoundQuality quality = _sound->quality();
+    if (selection.isEmpty())
+        return;
     if (selection.numberSelected(quality.channels()) < quality.channels())
         return silence();
     replaceSelection(QMTrackPiece{QMSoundData(quality)}, Texts::tr("Delete"));
 }
 
 void QMTrack::silence() {
-    const QMSoundSelection selection = _sound->selection();
+    const QMSoundSelection selection = this->selection().within(_sound->length());
+    if (selection.isEmpty())
+        return;
     const QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
     replaceSelection(QMTrackPiece{QMSoundData::silence(quality, selection.length())},
                      Texts::tr("Generate Silence"));
@@ -333,7 +366,7 @@ void QMTrack::silence() {
 void QMTrack::crop() {
     platform::inMain([&] {
         QMTrackContent content = this->content();
-        const QMSoundSelection selection = _sound->selection();
+        const QMSoundSelection selection = this->selection();
         const int64_t length = content.data.length();
         content.crop(selection);
         setContent(content, {0, content.data.length(), selection.mask()}, {0, length}, Texts::tr("Crop"));
@@ -342,7 +375,9 @@ void QMTrack::crop() {
 
 /// A piece in the quality that the selected channels have.
 Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, QMProcessing *task) const {
-    const QMSoundQuality quality = _sound->quality().qualityForSelection(_sound->selection());
+    QMSoundQuality quality = _sound->quality().qualityForSelection(selection());
+    if (_sound->length() == 0)
+        quality = QMSoundQuality(quality.rate(), quality.bytes(), piece.data.quality().channels());
     if (piece.data.quality() == quality)
         return piece;
     const auto converted = QMSound::soundWithData(piece.data)->convertToQuality(quality, task);
@@ -386,7 +421,7 @@ static void splitAt(QMTrackContent &content, int64_t position, int64_t extra) {
 }
 
 void QMTrack::splitClip() {
-    const QMSoundSelection selection = _sound->selection();
+    const QMSoundSelection selection = this->selection();
     const int64_t extra = smartEditLength();
     change(Texts::tr("Split Clip"), [&](QMTrackContent &content) {
         if (!selection.isEmpty())
@@ -396,6 +431,9 @@ void QMTrack::splitClip() {
 }
 
 void QMTrack::mergeClips(const QMGap &gap) {
+    const std::vector<QMGap> gaps = this->gaps();
+    if (std::find(gaps.begin(), gaps.end(), gap) == gaps.end())
+        return;
     change(Texts::tr("Merge Clip"), [&](QMTrackContent &content) {
         const int64_t place = gap.position;
         const int64_t overlap = gap.length > 0
@@ -429,6 +467,22 @@ std::shared_ptr<QMTrack> QMTrack::duplicateTrack() const {
     return duplicateWithSound(QMSound::soundWithData(_sound->data()));
 }
 
+/// Points keep their places in their clips when each of these gets another length.
+static QMVolumeList::Points inClips(const QMVolumeList::Points &points, const std::vector<QMClip> &before,
+                                    const std::vector<QMClip> &after) {
+    QMVolumeList::Points moved;
+    auto point = points.begin();
+    for (size_t i = 0; i < before.size(); i++) {
+        const double ratio =
+            double(after[i].length() - 1) / double(std::max<int64_t>(before[i].length() - 1, 1));
+        for (; point != points.end() && point->position < before[i].end; ++point)
+            if (point->position >= before[i].start && after[i].length() > 0)
+                moved.push_back(
+                    {after[i].start + scaled(point->position - before[i].start, ratio), point->volume});
+    }
+    return moved;
+}
+
 Result<std::shared_ptr<QMTrack>> QMTrack::convertToQuality(const QMSoundQuality &quality,
                                                            QMProcessing *task) {
     if (quality == _sound->quality())
@@ -436,19 +490,20 @@ Result<std::shared_ptr<QMTrack>> QMTrack::convertToQuality(const QMSoundQuality 
     const auto sound = _sound->convertToQuality(quality, task);
     if (!sound)
         return sound.error();
-    const auto track = duplicateWithSound(*sound);
     const double ratio = quality.rate() / _sound->quality().rate();
-    std::vector<QMGap> gaps = this->gaps();
-    for (QMGap &gap : gaps)
-        gap = {scaled(gap.position, ratio), scaled(gap.end(), ratio) - scaled(gap.position, ratio),
-               gap.locked};
-    track->_metadata->setValue("QMGapsList", toList(gaps));
-    track->setOffset(scaled(offset(), ratio));
-    for (const auto &envelope : track->_envelopes) {
-        QMVolumeList::Points points = envelope->volumes();
-        for (QMVolume &point : points)
-            point.position = scaled(point.position, ratio);
-        envelope->replaceVolumesWith(points);
+    const QMTrackContent before = content();
+    QMTrackContent after{(*sound)->data(), before.gaps};
+    for (QMGap &gap : after.gaps) {
+        const int64_t start = std::min(scaled(gap.position, ratio), after.data.length());
+        const int64_t end = std::min(scaled(gap.end(), ratio), after.data.length());
+        gap = {start, end - start, gap.locked};
+        // Clips ring on into it.
+        after.data = after.data.replaced(start, end, QMSoundData::silence(quality, gap.length));
     }
+    const auto track = duplicateWithSound(QMSound::soundWithData(after.data));
+    track->_metadata->setValue("QMGapsList", toList(after.gaps));
+    track->setOffset(scaled(before.offset, ratio));
+    for (const auto &envelope : track->_envelopes)
+        envelope->replaceVolumesWith(inClips(envelope->volumes(), before.clips(), after.clips()));
     return track;
 }

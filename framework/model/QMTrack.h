@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/model/QMMarkerList.h"
 #include "framework/model/QMTrackContent.h"
 #include "platform/base/Result.h"
 
@@ -23,8 +24,10 @@ struct QMTrackPiece;
 /// thread changes a track; whoever edits from elsewhere waits for it. The document's undo manager and access
 /// controller serve all its tracks.
 ///
-/// It posts "QMTrack ChangeOffset", "QMChangeEnvelope" and "QMChangeEffects", and "QMTrackSwapped" with the
-/// "selection" that was replaced, the "newLength" and the "markers" that came along.
+/// It posts "QMTrack ChangeOffset", "QMChangeEnvelope" and "QMChangeEffects". "QMTrackSwapped" tells within
+/// an edit's undo step which "selection" of the timeline was replaced, with the "newLength" and the "markers"
+/// that came along. Later ones for the same edit say how gaps behind it gave or took, so that markers which
+/// follow them all stay with their sound.
 class QMTrack : public std::enable_shared_from_this<QMTrack> {
 public:
     static std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound);
@@ -86,10 +89,11 @@ public:
     void clear();
     void silence();
     void crop();
-    /// Puts a piece in the place of what is selected, converted to what the track has.
+    /// Puts a piece in the place of what is selected, converted to what the track has. An empty track becomes
+    /// mono or stereo like the piece, and stays at the front or at the back.
     platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
     /// Puts samples of the track's quality there, whose first and last frames are there to fade over.
-    /// Envelopes follow.
+    /// Envelopes stretch with them.
     void replaceSelection(const QMSoundData &data, const QString &undoName);
     /// The same for a piece that fits already.
     void replaceSelection(const QMTrackPiece &piece, const QString &undoName);
@@ -104,8 +108,10 @@ public:
 private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
+    QMSoundSelection selection() const;
     void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                    const QMSoundSelection &replaced, const QString &undoName);
+                    const QMSoundSelection &replaced, const QString &undoName,
+                    const QMMarkerList::Markers &markers = {});
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
     platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, QMProcessing *task) const;
 

@@ -24,6 +24,11 @@ bool QMTrackContent::posInGap(int64_t position) const {
                        [=](const QMGap &gap) { return gap.position < position && position < gap.end(); });
 }
 
+bool QMTrackContent::frameInGap(int64_t frame) const {
+    return std::any_of(gaps.begin(), gaps.end(),
+                       [=](const QMGap &gap) { return gap.position <= frame && frame < gap.end(); });
+}
+
 int64_t QMTrackContent::clipStart(int64_t position) const {
     int64_t start = 0;
     for (const QMGap &gap : gaps)
@@ -87,8 +92,8 @@ static void addPoint(Points &points, const QMVolume &point) {
         points.push_back(point);
 }
 
-/// The curve with other points in the place of a range, or without any there; on both sides it stays as it
-/// was.
+/// The curve with other points in the place of a range, or else its own ones there, as far apart as its new
+/// length wants; on both sides it stays as it was.
 static Points pointsAround(const QMTrackContent::Envelope &envelope, const QMSoundSelection &range,
                            int64_t newLength, int64_t length, const Points *with) {
     const auto value = [&](int64_t frame) {
@@ -110,10 +115,13 @@ static Points pointsAround(const QMTrackContent::Envelope &envelope, const QMSou
             for (const QMVolume &point : *with)
                 if (point.position > 0 && point.position < newLength)
                     addPoint(points, {range.start() + point.position, point.volume});
-        if (!with && newLength == range.length())
+        const double stretch = double(newLength) / double(std::max<int64_t>(range.length(), 1));
+        if (!with)
             for (const QMVolume &point : envelope.points)
-                if (point.position > range.start() && point.position < range.end())
-                    addPoint(points, point);
+                if (point.position > range.start() && point.position < range.end() - 1)
+                    addPoint(points,
+                             {range.start() + std::llround(double(point.position - range.start()) * stretch),
+                              point.volume});
         addPoint(points,
                  {end - 1, with ? own(newLength - 1) : value(std::max(range.end() - 1, range.start()))});
     }
@@ -147,6 +155,7 @@ void QMTrackContent::ripple(int64_t count, int64_t growth) {
         if (gap.locked)
             continue;
         const int64_t taken = std::min(growth, gap.length);
+        swaps.push_back({{offset + gap.position, offset + gap.end()}, gap.length - taken});
         resizeGap(gap, gap.length - taken);
         growth -= taken;
     }
@@ -209,6 +218,7 @@ QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QM
     const auto behind = std::count_if(gaps.begin(), gaps.end(), [&](const QMGap &gap) {
         return gap.position >= range.end() || gap.end() > range.end();
     });
+    swaps.push_back({range.shiftedBy(offset), by.length()});
     replaceFrames(range, by, with);
     ripple(behind, by.length() - range.length());
     const int64_t end = range.start() + by.length();
@@ -232,10 +242,15 @@ void QMTrackContent::removeGap(const QMGap &gap) {
     settleEnvelopes();
 }
 
-void QMTrackContent::crop(const QMSoundSelection &range) {
-    const QMSoundData nothing(data.quality());
-    replaceFrames({range.end(), data.length()}, nothing, {});
-    replaceFrames({0, range.start()}, nothing, {});
+void QMTrackContent::crop(const QMSoundSelection &selection) {
+    const QMSoundSelection range = selection.within(data.length());
+    for (const QMSoundSelection &other :
+         {QMSoundSelection(range.end(), data.length()), QMSoundSelection(0, range.start())}) {
+        if (other.isEmpty())
+            continue;
+        swaps.push_back({other.shiftedBy(offset), 0});
+        replaceFrames(other, QMSoundData(data.quality()), {});
+    }
     trimEnds();
     settleEnvelopes();
 }
@@ -250,9 +265,11 @@ void QMTrackContent::settleEnvelopes() {
                 return QMVolume{frame, valueOfCurve(envelope.points, frame, envelope.kind.standard)};
             };
             addPoint(points, value(clip.start));
-            for (const QMVolume &point : envelope.points)
-                if (point.position > clip.start && point.position < clip.end)
-                    addPoint(points, point);
+            const auto isBefore = [](const QMVolume &point, int64_t frame) { return point.position < frame; };
+            const auto end = envelope.points.end();
+            for (auto point = std::lower_bound(envelope.points.begin(), end, clip.start, isBefore);
+                 point != end && point->position < clip.end; ++point)
+                addPoint(points, *point);
             addPoint(points, value(clip.end - 1));
         }
         envelope.points = std::move(points);

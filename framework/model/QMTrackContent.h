@@ -37,12 +37,23 @@ struct QMTrackContent {
 
     QMSoundData data;
     std::vector<QMGap> gaps; ///< in their order
-    std::vector<Envelope> envelopes;
+    std::vector<Envelope> envelopes = {};
     int64_t offset = 0; ///< of the first frame on the timeline
+
+    /// A range of the timeline that got other frames, and how many.
+    struct Swap {
+        QMSoundSelection range;
+        int64_t newLength;
+        bool operator==(const Swap &) const = default;
+    };
+    /// What edits did, one after the other: markers that follow each stay with the sound they are at.
+    std::vector<Swap> swaps = {};
 
     std::vector<QMClip> clips() const;
     /// Strictly inside a gap, or outside the sound.
     bool posInGap(int64_t position) const;
+    /// Whether a frame is one of a gap's.
+    bool frameInGap(int64_t frame) const;
     /// Where the clip around a position begins, and ends.
     int64_t clipStart(int64_t position) const;
     int64_t clipEnd(int64_t position) const;

@@ -33,15 +33,15 @@ public:
         _track(track),
         _range(range),
         _piece(piece),
-        _clipStart(track.posInGap(range.start()) ? range.start() : track.clipStart(range.start())),
-        _clipEnd(track.posInGap(range.end()) ? range.end() : track.clipEnd(range.end())),
+        _before(clipAt(range.start())),
+        _after(clipAt(range.end())),
         _length(piece.length()) {
-        const int64_t reach = std::min({extra, range.start() - _clipStart, _clipEnd - range.start()});
-        const int64_t reachBack = std::min({extra, _clipEnd - range.end(), range.end() - _clipStart});
+        const int64_t reach = std::min({extra, range.start() - _before.start, _before.end - range.start()});
+        const int64_t reachBack = std::min({extra, _after.end - range.end(), range.end() - _after.start});
         _left = {0, _length > 0 && !piece.clipStart ? std::min(reach, piece.before) : reach,
-                 range.start() > _clipStart, 0};
+                 range.start() > _before.start, 0};
         _right = {_length, _length > 0 && !piece.clipEnd ? std::min(reachBack, piece.after) : reachBack,
-                  range.end() < _clipEnd, 0};
+                  range.end() < _after.end, 0};
         if (_left.joins && _right.joins && _length < _left.half + _right.half)
             _left.half = _right.half = std::min(_left.half, _right.half);
         // What lies on one side alone can't go on behind the new frames.
@@ -51,8 +51,8 @@ public:
             _right.half = std::min(_right.half, _length);
 
         // A sound that was cut and has nothing before or behind it would click.
-        const int64_t rest = _length + (_left.joins ? range.start() - _clipStart : 0) +
-                             (_right.joins ? _clipEnd - range.end() : 0);
+        const int64_t rest = _length + (_left.joins ? range.start() - _before.start : 0) +
+                             (_right.joins ? _after.end - range.end() : 0);
         const bool cutStart = _length > 0 ? !piece.clipStart : _right.joins;
         const bool cutEnd = _length > 0 ? !piece.clipEnd : _left.joins;
         _left.alone = !_left.joins && cutStart ? std::min(extra, rest / 2) : 0;
@@ -81,11 +81,18 @@ private:
         return fades;
     }
 
+    /// The clip that an end of the range cuts.
+    QMClip clipAt(int64_t position) const {
+        if (_track.posInGap(position))
+            return {position, position, 0};
+        return {_track.clipStart(position), _track.clipEnd(position), 0};
+    }
+
     /// What was there, as it goes on from a place in its clip.
-    QMSoundData old(int64_t position, int64_t frames) const {
+    QMSoundData old(const QMClip &clip, int64_t position, int64_t frames) const {
         const QMSoundQuality &quality = _track.data.quality();
-        const int64_t start = std::clamp(position, _clipStart, _clipEnd);
-        const int64_t end = std::clamp(position + frames, start, _clipEnd);
+        const int64_t start = std::clamp(position, clip.start, clip.end);
+        const int64_t end = std::clamp(position + frames, start, clip.end);
         const QMSoundData part = QMSoundData::silence(quality, std::min(start - position, frames))
                                      .joined(_track.data.part(start, end));
         const QMSoundData whole = part.joined(QMSoundData::silence(quality, frames - part.length()));
@@ -99,7 +106,7 @@ private:
                 .joined(_piece.data.part(std::max<int64_t>(_piece.before + from, 0),
                                          std::max<int64_t>(_piece.before + to, 0)));
         return mixSounds(
-            {{old(_range.start() + from, frames),
+            {{old(_before, _range.start() + from, frames),
               [=, this](int64_t i) { return _left.joins ? gain(from + i, 1 - _left.across(from + i)) : 0; }},
              {fresh,
               [=, this](int64_t i) {
@@ -108,7 +115,7 @@ private:
                   const double out = _piece.clipEnd ? double(from + i >= _length) : _right.across(from + i);
                   return _length > 0 ? gain(from + i, std::max(in - out, 0.0)) : 0;
               }},
-             {old(_range.end() + from - _length, frames),
+             {old(_after, _range.end() + from - _length, frames),
               [=, this](int64_t i) { return _right.joins ? gain(from + i, _right.across(from + i)) : 0; }}},
             frames);
     }
@@ -118,7 +125,7 @@ private:
     const QMTrackContent &_track;
     const QMSoundSelection &_range;
     const QMTrackPiece &_piece;
-    const int64_t _clipStart, _clipEnd;
+    const QMClip _before, _after;
     const int64_t _length;
     Seam _left, _right;
 };

@@ -47,8 +47,9 @@ float valueOfCurve(const Points &points, int64_t frame, float standard) {
 
 /// In their order; of several in one place, their mean is left.
 static Points inOrder(Points points) {
-    std::stable_sort(points.begin(), points.end(),
-                     [](const QMVolume &a, const QMVolume &b) { return a.position < b.position; });
+    const auto lower = [](const QMVolume &a, const QMVolume &b) { return a.position < b.position; };
+    if (!std::is_sorted(points.begin(), points.end(), lower))
+        std::stable_sort(points.begin(), points.end(), lower);
     Points ordered;
     for (auto first = points.begin(); first != points.end();) {
         const auto last = std::find_if(

@@ -106,6 +106,30 @@ TEST(QMTrackContent, KeepsLaterClipsInPlaceAsFarAsGapsAllow) {
     }
 }
 
+TEST(QMTrackContent, CropsItsGapsToo) {
+    const struct {
+        QMSoundSelection range;
+        std::vector<QMClip> clips;
+        int64_t offset;
+    } cases[] = {{{50, 200}, {{0, 50, 50}, {100, 150, 0}}, 1000},
+                 {{120, 280}, {{0, 100, 0}}, 1030},
+                 {{-70, 170}, {{0, 100, 50}, {150, 170, 0}}, 1000},
+                 {{240, 900}, {{0, 10, 50}, {60, 160, 0}}, 1000}};
+    for (const auto &[range, clips, offset] : cases) {
+        QMTrackContent content = threeClips();
+        content.crop(range);
+        EXPECT_EQ(content.clips(), clips) << range.start();
+        EXPECT_EQ(content.offset, offset) << range.start();
+    }
+}
+
+TEST(QMTrackContent, StretchesCurvesWithTheirSound) {
+    QMTrackContent content{constant(1, 3000), {}, {{{}, {{0, 1}, {1500, 0.2F}, {2999, 1}}}}};
+    content.replace({1000, 2000}, constant(1, 1500));
+    EXPECT_NEAR(valueOfCurve(content.envelopes[0].points, 1750, 1), 0.2, 1e-6);
+    EXPECT_NEAR(valueOfCurve(content.envelopes[0].points, 1375, 1), 0.333, 2e-3);
+}
+
 TEST(QMTrackContent, NeverHasSoundUnderAGapNorBendsACurveElsewhere) {
     std::mt19937 random(11);
     QMTrackContent content{constant(1, 1000), {}, {{{}, {{0, 1}, {500, 0.2F}, {999, 0.7F}}}}, 0};

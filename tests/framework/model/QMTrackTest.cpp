@@ -5,10 +5,13 @@
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/events/Notifications.h"
 #include "platform/system/UserDefaults.h"
 
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
+#include <optional>
 #include <random>
 
 static void setSmartEdits(double milliseconds) {
@@ -63,6 +66,39 @@ TEST(QMTrack, EditsInTheMiddleOfASteadySoundLeaveNoStep) {
     }
 }
 
+/// With a gap in the middle.
+static std::shared_ptr<QMTrack> twoClips(const QMSoundData &data, int64_t gap) {
+    setSmartEdits(0);
+    const auto track = trackOf(data);
+    track->sound()->setSelection({data.length() / 2, data.length() / 2});
+    track->splitClip();
+    track->resizeGap(track->gaps().front(), gap);
+    return track;
+}
+
+TEST(QMTrack, FadesWithNothingFromBeyondAGap) {
+    const auto steady = [] { return twoClips(steadyTrack(10'000)->sound()->data(), 50); };
+    const auto cut = steady();
+    setSmartEdits(20);
+    cut->sound()->setSelection({4990, 5060});
+    cut->clear();
+    ASSERT_EQ(cut->sound()->length(), 9'980);
+    for (const int16_t sample : samplesOf(*cut))
+        ASSERT_NEAR(sample, 10'000, 2);
+
+    const auto source = steady();
+    setSmartEdits(20);
+    source->sound()->setSelection({5010, 8000});
+    const QMTrackPiece piece = source->copy();
+    const auto quiet = trackOf(soundOf(1, 4'000, [](int64_t, int) { return 0; }));
+    quiet->sound()->setSelection({2000, 2000});
+    ASSERT_TRUE(quiet->paste(piece));
+    const std::vector<int16_t> samples = samplesOf(*quiet);
+    for (size_t i = 0; i < 2040; i++)
+        ASSERT_EQ(samples[i], 0) << i;
+    EXPECT_EQ(samples[2040], 10'000);
+}
+
 TEST(QMTrack, FadesWhatWasCutWhereNothingFollows) {
     setSmartEdits(20);
     const auto track = steadyTrack(10'000);
@@ -103,12 +139,12 @@ TEST(QMTrack, EditsOfOneChannelLeaveTheOtherAsItWas) {
     const auto other = trackOf(soundOf(1, 1000, [](int64_t, int) { return 123; }));
     other->sound()->setSelection({100, 900});
     const QMTrackPiece piece = other->copy();
-    for (int edit = 0; edit < 3; edit++) {
+    for (int edit = 0; edit < 4; edit++) {
         const auto track = trackOf(data);
-        track->sound()->setSelection({3000, 5000, 0b01});
+        track->sound()->setSelection({edit == 3 ? -1000 : 3000, edit == 3 ? 2000 : 5000, 0b01});
         if (edit == 0)
             track->clear();
-        else if (edit == 1)
+        else if (edit != 2)
             track->silence();
         else
             ASSERT_TRUE(track->paste(piece));
@@ -133,7 +169,9 @@ TEST(QMTrack, SplitAndMergedClipsAreAsBefore) {
     track->splitClip();
     ASSERT_EQ(track->content().clips().size(), 2U);
     EXPECT_EQ(track->sound()->length(), 10'882);
-    track->mergeClips(track->gaps().front());
+    const QMGap gap = track->gaps().front();
+    track->mergeClips(gap);
+    track->mergeClips(gap); // is no more
     const std::vector<int16_t> after = samplesOf(*track);
     ASSERT_EQ(after.size(), before.size());
     for (size_t i = 0; i < after.size(); i++)
@@ -153,6 +191,110 @@ TEST(QMTrack, PastesInItsOwnQuality) {
     EXPECT_NEAR(samples[44'001], 16'384, 2);
 }
 
+TEST(QMTrack, BecomesStereoWithItsFirstSound) {
+    const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
+    const auto track = trackOf(QMSoundData(QMSoundQuality(44100, 2, 1)));
+    track->setUndoManager(undo);
+    const QMSoundData data = soundOf(2, 100, [](int64_t i, int channel) { return i * (channel + 1); });
+    track->metadata()->setValue("type", 4);
+    undo->breakGroup();
+    ASSERT_TRUE(track->paste({data}));
+    EXPECT_EQ(samplesOf(*track), samplesOf(data));
+    EXPECT_EQ(track->metadata()->value("type"), 1);
+    undo->undo();
+    EXPECT_EQ(track->sound()->quality().channels(), 1);
+    EXPECT_EQ(track->metadata()->value("type"), 4);
+}
+
+TEST(QMTrack, KeepsClipsApartInAnotherQuality) {
+    const auto track = twoClips(steadyTrack(10'000)->sound()->data(), 0);
+    track->volumes()->replaceVolumesWith({{0, 0.2F}, {4999, 0.2F}, {5000, 0.9F}, {9999, 0.9F}});
+    track->setOffset(441);
+    const QMSoundQuality half(22050, 4, 1);
+    const auto touching = track->convertToQuality(half, nullptr);
+    ASSERT_TRUE(touching);
+    EXPECT_EQ((*touching)->offset(), 221);
+    EXPECT_EQ((*touching)->volumes()->volumes(),
+              (QMVolumeList::Points{{0, 0.2F}, {2499, 0.2F}, {2500, 0.9F}, {4999, 0.9F}}));
+
+    track->resizeGap(track->gaps().front(), 1000);
+    const auto apart = track->convertToQuality(half, nullptr);
+    ASSERT_TRUE(apart);
+    EXPECT_EQ((*apart)->gaps(), (std::vector<QMGap>{{2500, 500}}));
+    std::vector<float> samples(5'500);
+    (*apart)->sound()->data().read(samples.data(), 0, 5'500);
+    for (size_t i = 2500; i < 3000; i++)
+        ASSERT_EQ(samples[i], 0) << i;
+
+    (*apart)->volumes()->addVolume({1000, 0});
+    EXPECT_FLOAT_EQ(track->volumes()->volumeAt(2000), 0.2F);
+    const auto twin = track->duplicateTrack();
+    twin->volumes()->addVolume({2000, 0});
+    EXPECT_FLOAT_EQ(track->volumes()->volumeAt(2000), 0.2F);
+}
+
+namespace {
+
+/// Markers that follow a track's edits, as those of a document do.
+class Followers {
+public:
+    static std::shared_ptr<Followers> of(const std::shared_ptr<QMTrack> &track,
+                                         const QMMarkerList::Markers &all) {
+        const auto followers = std::make_shared<Followers>();
+        followers->list = std::make_shared<QMMarkerList>(all);
+        followers->list->setUndoManager(track->undoManager());
+        platform::Notifications::observe(followers, "QMTrackSwapped", track, &Followers::follow);
+        return followers;
+    }
+
+    std::shared_ptr<QMMarkerList> list;
+
+private:
+    void follow(const platform::Notice &notice) {
+        const auto range = notice.details["selection"].value<QMSoundSelection>();
+        const int64_t newLength = notice.details["newLength"].toLongLong();
+        QMMarkerList::Markers inside;
+        if (newLength > 0)
+            inside = list->markersFrom(range.start(), range.end() - 1);
+        for (QMMarker &marker : inside)
+            marker.position = (marker.position - range.start()) * newLength / range.length();
+        list->clearMarkers(range);
+        list->insertMarkers(inside, {range.start(), range.start() + newLength});
+    }
+};
+
+} // namespace
+
+TEST(QMTrack, TellsMarkersWhereTheirSoundIs) {
+    const QMSoundData data = soundOf(1, 10'000, [](int64_t i, int) { return i + 1; });
+    const QMTrackPiece piece{data.part(0, 700)};
+    const struct {
+        const char *what;
+        double smart;
+        QMSoundSelection selection;
+        std::function<void(QMTrack &)> edit;
+    } cases[] = {
+        {"a gap grows", 0, {100, 300}, [](QMTrack &track) { track.clear(); }},
+        {"a gap is used up", 0, {100, 100}, [&](QMTrack &track) { EXPECT_TRUE(track.paste(piece)); }},
+        {"before all", 0, {-900, -900}, [&](QMTrack &track) { EXPECT_TRUE(track.paste(piece)); }},
+        {"the track begins later", 0, {0, 5000}, [](QMTrack &track) { track.clear(); }},
+        {"crop", 0, {3500, 8500}, [](QMTrack &track) { track.crop(); }},
+        {"split", 20, {2000, 2000}, [](QMTrack &track) { track.splitClip(); }},
+    };
+    for (const auto &[what, smart, selection, edit] : cases) {
+        const auto track = twoClips(data, 500);
+        track->setOffset(3000);
+        const auto markers = Followers::of(track, {{"4001", 7000, 0}, {"7001", 10'500, 0}});
+        setSmartEdits(smart);
+        track->sound()->setSelection(selection);
+        edit(*track);
+        const std::vector<int16_t> samples = samplesOf(*track);
+        EXPECT_FALSE(markers->list->markers().empty()) << what;
+        for (const QMMarker &marker : markers->list->markers())
+            EXPECT_EQ(samples.at(size_t(marker.position - track->offset())), marker.name.toInt()) << what;
+    }
+}
+
 TEST(QMTrack, GivesBackEveryStateByUndo) {
     std::mt19937 random(5);
     const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
@@ -165,10 +307,13 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         QVariantMap metadata;
         std::vector<QMVolumeList::Points> envelopes;
         int64_t offset;
+        QMMarkerList::Markers markers;
         bool operator==(const State &) const = default;
     };
+    const auto markers = Followers::of(track, {{"a", 500, 0}, {"b", 4000, 1}, {"c", 8000, 2}});
     const auto state = [&] {
-        State state{samplesOf(*track), track->metadata()->objects(), {}, track->offset()};
+        State state{
+            samplesOf(*track), track->metadata()->objects(), {}, track->offset(), markers->list->markers()};
         for (const auto &envelope : track->envelopes())
             state.envelopes.push_back(envelope->volumes());
         return state;
@@ -176,6 +321,7 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
 
     struct Step {
         State before, after;
+        std::optional<QMSoundSelection> selection = {}; ///< before it, if it changes the sound
     };
     std::vector<Step> steps;
     QMTrackPiece piece = track->copy();
@@ -188,7 +334,8 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         const State before = state();
         const qint64 undoState = undo->state();
         const std::vector<QMGap> gaps = track->gaps();
-        switch (random() % 10) {
+        const QMSoundSelection selection = track->sound()->selection();
+        switch (random() % 13) {
         case 0:
             piece = track->copy();
             continue;
@@ -215,6 +362,13 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         case 7:
             track->setName(QString::number(random() % 100));
             break;
+        case 8:
+            track->changeOffset(int64_t(random() % 5000));
+            break;
+        case 9:
+            if (selection.within(track->sound()->length()).length() > 1000)
+                track->crop();
+            break;
         default:
             ASSERT_TRUE(track->paste(piece));
         }
@@ -222,6 +376,8 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         if (undo->state() == undoState)
             continue; // there was nothing to change
         steps.push_back({before, state()});
+        if (steps.back().before.samples != steps.back().after.samples)
+            steps.back().selection = selection;
         for (const QMGap &gap : track->gaps())
             for (int64_t i = gap.position * 2; i < gap.end() * 2; i++)
                 ASSERT_EQ(steps.back().after.samples[size_t(i)], 0) << steps.size();
@@ -229,6 +385,7 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
     for (size_t i = steps.size(); i-- > 0;) {
         ASSERT_TRUE(undo->undo());
         ASSERT_TRUE(state() == steps[i].before) << i;
+        ASSERT_EQ(track->sound()->selection(), steps[i].selection.value_or(track->sound()->selection())) << i;
     }
     for (const Step &step : steps) {
         ASSERT_TRUE(undo->redo());
