@@ -142,7 +142,7 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
                        const QMSoundSelection &range) {
     const int64_t newLength = range.length() + data.length() - length();
     QMSoundData before = data;
-    QMSoundSelection selected = selection;
+    QMSoundSelection selected = selection.forChannels(data.quality().channels());
     {
         const std::lock_guard lock(_state->mutex);
         std::swap(_state->data, before);
@@ -190,8 +190,9 @@ QMSoundSelection QMSound::selection() const {
     return _state->selection;
 }
 
-void QMSound::setSelection(const QMSoundSelection &selection) {
+void QMSound::setSelection(const QMSoundSelection &wanted) {
     whereItBelongs(*this, [&] {
+        const QMSoundSelection selection = wanted.forChannels(quality().channels());
         QMSoundSelection before = selection;
         bool recorded = false;
         {

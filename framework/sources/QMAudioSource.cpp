@@ -66,7 +66,8 @@ Result<> QMAudioSource::applyToTrack(const std::shared_ptr<QMTrack> &track,
     task->setTaskName(QCoreApplication::translate("QMAudioSource", "Process sound"));
 
     const std::shared_ptr<QMSound> sound = track->sound();
-    const QMSoundSelection range = selection ? *selection : track->selectionForEffect();
+    const QMSoundSelection range =
+        selection ? selection->forChannels(sound->quality().channels()) : track->selectionForEffect();
     const QMSoundSelection extended = track->extendSelection(range, track->smartEditLength());
     readFrom(QMSoundReader::readSound(sound, extended));
     setSelection(extended);
