@@ -1,5 +1,6 @@
 #include "framework/sources/QMAudioSource.h"
 
+#include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
@@ -7,6 +8,7 @@
 #include "framework/services/QMTaskController.h"
 #include "framework/sources/QMSoundReader.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Errors.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>
@@ -92,10 +94,14 @@ Result<> QMAudioSource::applyToTrack(const std::shared_ptr<QMTrack> &track,
     }
     const QString name =
         effectName().isEmpty() ? QCoreApplication::translate("QMAudioSource", "Effect") : effectName();
-    platform::inMain([&] {
-        sound->setSelection(range);
-        track->replaceSelection(piece, name);
-    });
+    try {
+        platform::inMain([&] {
+            sound->setSelection(range);
+            track->replaceSelection(piece, name);
+        });
+    } catch (const QMStorageError &error) { // by the fades, or the channels that stay
+        return platform::errorWithText(error.what());
+    }
     return {};
 }
 
