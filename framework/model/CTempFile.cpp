@@ -8,6 +8,7 @@
 
 #include <QDateTime>
 #include <QDir>
+#include <cstdlib>
 #include <fcntl.h>
 #include <mutex>
 #include <set>
@@ -15,9 +16,13 @@
 
 static std::mutex mutex; // guards the files
 
+/// Those that are left when the program ends go then, and their objects whenever they like.
 static std::set<CTempFile *> &files() {
-    static std::set<CTempFile *> files;
-    return files;
+    static auto *files = [] {
+        std::atexit(CTempFile::DestroyTempFiles);
+        return new std::set<CTempFile *>;
+    }();
+    return *files;
 }
 
 /// Negative: another program has locked the file, or there is none.
@@ -34,9 +39,11 @@ CTempFile::CTempFile() {
 }
 
 CTempFile::~CTempFile() {
+    {
+        const std::lock_guard lock(mutex);
+        files().erase(this);
+    }
     DestroyFile();
-    const std::lock_guard lock(mutex);
-    files().erase(this);
 }
 
 void CTempFile::DestroyTempFiles() {

@@ -12,7 +12,7 @@ public:
     /// For the start of the program: moves what a crashed run left to the Trash, from where its sound can be
     /// imported, and tells the user. Files of other copies that still run stay.
     static void CleanTempFiles();
-    /// For the end of the program.
+    /// For a program that ends without its exit handlers.
     static void DestroyTempFiles();
 
 private:

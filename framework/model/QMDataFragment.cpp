@@ -1,12 +1,12 @@
 #include "framework/model/QMDataFragment.h"
 
 #include "framework/model/QMTempSpace.h"
+#include "platform/base/Log.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QCoreApplication>
 #include <atomic>
-#include <cassert>
 #include <cstring>
+#include <new>
 #include <sys/mman.h>
 
 namespace {
@@ -21,7 +21,7 @@ public:
             void *pages =
                 mmap(nullptr, size_t(size), PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
             if (pages == MAP_FAILED)
-                throw QMStorageError(QCoreApplication::translate("QMDataFragment", "Not enough memory."));
+                throw std::bad_alloc();
             madvise(pages, size_t(size), MADV_HUGEPAGE);
             _bytes = static_cast<std::byte *>(pages);
         } else {
@@ -78,7 +78,13 @@ private:
 std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality,
                                                             const void *samples, int64_t frames) {
     const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage", 128) << 20;
-    if (memoryInUse + frames * quality.sample() < budget)
-        return std::make_shared<const QMRAMDataFragment>(quality, samples, frames);
+    if (memoryInUse + frames * quality.sample() < budget) {
+        try {
+            return std::make_shared<const QMRAMDataFragment>(quality, samples, frames);
+        } catch (const std::bad_alloc &) {
+            qCInfo(platform::logger)
+                << "No memory for a sound, so it goes to disk: is QMMaxRAMUsage too high?";
+        }
+    }
     return std::make_shared<const QMDiskDataFragment>(quality, samples, frames);
 }

@@ -6,7 +6,7 @@
 #include <memory>
 #include <stdexcept>
 
-/// Samples can't be stored or read: no memory, the disk is full, or gone. Its text is for the user.
+/// Samples can't be stored or read: the disk is full, or gone. Its text is for the user.
 class QMStorageError : public std::runtime_error {
 public:
     explicit QMStorageError(const QString &text) : std::runtime_error(text.toStdString()) {}

@@ -9,6 +9,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/Errors.h"
 
+#include <QCoreApplication>
 #include <QScopeGuard>
 #include <QSet>
 #include <algorithm>
@@ -73,16 +74,37 @@ void QMSound::writeData(const void *from, int64_t position, int64_t frames) {
     announce("QMSoundChanged");
 }
 
+/// Fills the buffers as far as the source goes, in steps so short that the user sees progress and needn't
+/// wait to cancel it. Answers the frames that came; nothing when it was cancelled.
+static std::optional<int64_t> fill(const platform::AudioBuffers &buffers, int64_t frames,
+                                   QMAudioSource &source, QMProcessing *task) {
+    const int64_t suggested = source.suggestedBufferSize(), step = suggested < 512 ? 65536 : suggested;
+    const int64_t frameBytes = source.format().bytesPerFrame;
+    int64_t done = 0;
+    for (int64_t asked = 0, came = 0; came == asked && done < frames; done += came) {
+        asked = std::min(step, frames - done);
+        came = source.retrieveAll(buffers.after(done * frameBytes), asked);
+        if (task && task->progressTask(source.approximatePos()))
+            return {};
+    }
+    return done;
+}
+
 /// All that a source delivers.
 static Result<QMSoundData> store(QMAudioSource &source, const QMSoundQuality &quality,
                                  QMProcessing *task) try {
+    if (!source.isRunning())
+        return source.error().value_or(platform::errorWithText(
+            QCoreApplication::translate("QMSound", "There is nothing from which the sound could come.")));
     QMSoundStorer storer(quality);
-    for (int64_t frames = source.isRunning() ? storer.capacity() : 0; frames == storer.capacity();) {
-        frames = source.retrieveAll(storer.buffers(), storer.capacity());
-        storer.add(frames);
-        if (task && task->progressTask(source.approximatePos()))
+    int64_t came = 0;
+    do {
+        const std::optional<int64_t> frames = fill(storer.buffers(), storer.capacity(), source, task);
+        if (!frames)
             return Error::cancelled();
-    }
+        came = *frames;
+        storer.add(came);
+    } while (came == storer.capacity());
     if (const std::optional<Error> error = source.error())
         return *error;
     return storer.finish();
@@ -142,7 +164,7 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
                        const QMSoundSelection &range) {
     const int64_t newLength = range.length() + data.length() - length();
     QMSoundData before = data;
-    QMSoundSelection selected = selection;
+    QMSoundSelection selected = selection.forChannels(data.quality().channels());
     {
         const std::lock_guard lock(_state->mutex);
         std::swap(_state->data, before);
@@ -190,8 +212,9 @@ QMSoundSelection QMSound::selection() const {
     return _state->selection;
 }
 
-void QMSound::setSelection(const QMSoundSelection &selection) {
+void QMSound::setSelection(const QMSoundSelection &wanted) {
     whereItBelongs(*this, [&] {
+        const QMSoundSelection selection = wanted.forChannels(quality().channels());
         QMSoundSelection before = selection;
         bool recorded = false;
         {

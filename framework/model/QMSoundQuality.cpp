@@ -1,6 +1,7 @@
 #include "framework/model/QMSoundQuality.h"
 
 #include "framework/model/QMSoundSelection.h"
+#include "platform/system/UserDefaults.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,6 +21,12 @@ QMSoundQuality::QMSoundQuality(const QVariantMap &dictionary) : QMSoundQuality()
 
 QVariantMap QMSoundQuality::dictionary() const {
     return {{"rate", _rate}, {"bits", qlonglong(_bytes * 8)}, {"channels", qlonglong(_channels)}};
+}
+
+QMSoundQuality QMSoundQuality::defaultQuality() {
+    const platform::UserDefaults &defaults = platform::UserDefaults::standard();
+    return {defaults.number("QMDefaultRate"), int(defaults.integer("QMDefaultDepth")),
+            int(defaults.integer("QMDefaultChannels"))};
 }
 
 bool QMSoundQuality::operator==(const QMSoundQuality &other) const {

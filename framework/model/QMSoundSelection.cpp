@@ -41,6 +41,10 @@ QMSoundSelection QMSoundSelection::extendedBy(int64_t frames) const {
     return {_start - frames, _end + frames, _mask};
 }
 
+QMSoundSelection QMSoundSelection::forChannels(int channels) const {
+    return {_start, _end, numberSelected(channels) > 0 ? _mask : AllChannels};
+}
+
 QMSoundSelection QMSoundSelection::within(int64_t length) const {
     return {std::clamp<int64_t>(_start, 0, length), std::clamp<int64_t>(_end, 0, length), _mask};
 }

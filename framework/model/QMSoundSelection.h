@@ -36,6 +36,8 @@ public:
     /// Wider by that much on both sides. Narrowed by more than half, it is empty at its middle.
     QMSoundSelection extendedBy(int64_t frames) const;
 
+    /// For a sound with that many channels: of one that has none of those selected, all are.
+    QMSoundSelection forChannels(int channels) const;
     /// What of it lies in a sound of that length.
     QMSoundSelection within(int64_t length) const;
 

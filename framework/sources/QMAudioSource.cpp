@@ -1,5 +1,6 @@
 #include "framework/sources/QMAudioSource.h"
 
+#include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
@@ -7,6 +8,7 @@
 #include "framework/services/QMTaskController.h"
 #include "framework/sources/QMSoundReader.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Errors.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>
@@ -66,7 +68,8 @@ Result<> QMAudioSource::applyToTrack(const std::shared_ptr<QMTrack> &track,
     task->setTaskName(QCoreApplication::translate("QMAudioSource", "Process sound"));
 
     const std::shared_ptr<QMSound> sound = track->sound();
-    const QMSoundSelection range = selection ? *selection : track->selectionForEffect();
+    const QMSoundSelection range =
+        selection ? selection->forChannels(sound->quality().channels()) : track->selectionForEffect();
     const QMSoundSelection extended = track->extendSelection(range, track->smartEditLength());
     readFrom(QMSoundReader::readSound(sound, extended));
     setSelection(extended);
@@ -91,10 +94,14 @@ Result<> QMAudioSource::applyToTrack(const std::shared_ptr<QMTrack> &track,
     }
     const QString name =
         effectName().isEmpty() ? QCoreApplication::translate("QMAudioSource", "Effect") : effectName();
-    platform::inMain([&] {
-        sound->setSelection(range);
-        track->replaceSelection(piece, name);
-    });
+    try {
+        platform::inMain([&] {
+            sound->setSelection(range);
+            track->replaceSelection(piece, name);
+        });
+    } catch (const QMStorageError &error) { // by the fades, or the channels that stay
+        return platform::errorWithText(error.what());
+    }
     return {};
 }
 

@@ -2,6 +2,7 @@
 
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMAccessController.h"
+#include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMAudioSource.h"
 #include "framework/sources/QMSoundReader.h"
@@ -81,6 +82,9 @@ namespace {
 class Counter : public QMAudioSource {
 public:
     Counter(int64_t length, int64_t failsAt) : _length(length), _failsAt(failsAt) {}
+    bool starts = true;
+    bool isRunning() const override { return starts; }
+    int64_t currentPos() const override { return _position; }
     platform::StreamDescription format() const override { return Mono16.format(); }
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override {
         frames = std::min({frames, _length - _position, int64_t(1000)});
@@ -119,7 +123,20 @@ TEST(QMSound, StaysAsItWasWhenASourceFails) {
     const platform::Result<> result = sound->appendSource(std::make_shared<Counter>(9'000'000, 7'000'000));
     ASSERT_FALSE(result);
     EXPECT_EQ(result.error().text, "The line went dead.");
+    const auto still = std::make_shared<Counter>(0, 0);
+    still->starts = false;
+    EXPECT_FALSE(sound->appendSource(still));
     EXPECT_EQ(samplesOf(*sound), (std::vector<int16_t>{1, 2, 3}));
+}
+
+TEST(QMSound, StopsSoonWhenTheUserCancels) {
+    const auto task = QMTaskController::taskWithName("Effect");
+    task->cancel();
+    const auto sound = soundOf({1, 2, 3});
+    const auto source = std::make_shared<Counter>(1'000'000, 1'000'000);
+    EXPECT_TRUE(sound->appendSource(source, task.get()).error().isCancelled());
+    EXPECT_LT(source->currentPos(), 100'000);
+    EXPECT_EQ(sound->length(), 3);
 }
 
 TEST(QMSoundReader, DeliversSilenceAroundTheSoundAndOnlyTheSelectedChannels) {

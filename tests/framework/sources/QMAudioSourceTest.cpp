@@ -1,11 +1,15 @@
 #include "framework/sources/QMAudioSource.h"
 
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMTaskController.h"
 #include "framework/sources/QMBytesPushThroughSource.h"
 #include "framework/sources/QMConcatenateSources.h"
 #include "framework/sources/QMPushThroughSource.h"
 #include "framework/sources/QMSilenceGenerator.h"
 #include "framework/sources/QMSoundGenerator.h"
 #include "framework/sources/QMSoundMerger.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/framework/sources/ListSource.h"
 #include "tests/framework/sources/Pulling.h"
 
@@ -71,6 +75,22 @@ TEST(QMAudioSource, TellsHowPullingEverythingEnded) {
     EXPECT_LT(source.currentPos(), 200'000);
     EXPECT_EQ(source.started, 0);
     EXPECT_EQ(task.indeterminate + impatient.indeterminate, 0);
+}
+
+/// The right channel may still be selected from a stereo track.
+TEST(QMAudioSource, ChangesAMonoTrackWhateverChannelIsSelected) {
+    platform::UserDefaults::standard().setValue("QMSmartEdit", false);
+    const std::vector<int16_t> samples(10, 7);
+    const auto track = QMTrack::trackForSound(
+        QMSound::soundWithData(QMSoundData::store(QMSoundQuality(44100, 2, 1), samples.data(), 10)));
+    track->sound()->setSelection({2, 4, 0b10});
+    const auto silence = std::make_shared<QMSoundGenerator>(2);
+    ASSERT_TRUE(silence->applyToTrack(track));
+    ASSERT_TRUE(
+        silence->applyToTrack(track, QMSoundSelection(6, 8, 0b10), QMTaskController::taskWithName("")));
+    std::vector<int16_t> changed(10);
+    track->sound()->readData(changed.data(), 0, 10);
+    EXPECT_THAT(changed, ElementsAre(7, 7, 0, 0, 7, 7, 0, 0, 7, 7));
 }
 
 TEST(QMSilenceGenerator, IsAsLongEachTime) {
