@@ -3,6 +3,7 @@
 #include "framework/services/QMVelmoraController.h"
 #include "platform/base/Log.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Errors.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Trash.h"
 
@@ -52,14 +53,14 @@ void CTempFile::DestroyTempFiles() {
         file->DestroyFile();
 }
 
-/// To the Trash, or where that can't be, into a folder that nobody cleans.
-static bool rescue(const QString &path, const QString &folder) {
-    if (platform::moveToTrash(path))
-        return true;
+/// For where there is no Trash: into a folder that nobody cleans. Answers that folder.
+static platform::Result<QString> rescue(const QString &path, const QString &folder) {
     const platform::Result<QString> recovered = platform::recoveredFolder(folder);
-    return recovered &&
-           QFile::rename(path, *recovered + '/' + QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-") +
-                                   QFileInfo(path).fileName());
+    if (recovered &&
+        !QFile::rename(path, *recovered + '/' + QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-") +
+                                 QFileInfo(path).fileName()))
+        return platform::errorWithCode(errno);
+    return recovered;
 }
 
 void CTempFile::CleanTempFiles() {
@@ -67,15 +68,18 @@ void CTempFile::CleanTempFiles() {
         platform::temporaryFolder(QMVelmoraController::tempFilesVolume());
     if (!folder)
         return;
-    bool any = false;
+    bool inTrash = false;
+    QString elsewhere;
     for (const QFileInfo &file : QDir(*folder).entryInfoList({"Temp_Velm_*.velmoratemp"}, QDir::Files)) {
         if (lockFile(file.filePath()) < 0)
             continue;
         if (file.size() == 0)
             QFile::remove(file.filePath());
-        else
-            any |= rescue(file.filePath(), *folder);
+        else if (platform::moveToTrash(file.filePath()))
+            inTrash = true;
+        else if (const platform::Result<QString> recovered = rescue(file.filePath(), *folder))
+            elsewhere = *recovered;
     }
-    if (any)
-        platform::inMainAfter(1, QMVelmoraController::crashRecoveryMessage);
+    if (inTrash || !elsewhere.isEmpty())
+        platform::inMainAfter(1, [=] { QMVelmoraController::crashRecoveryMessage(elsewhere); });
 }

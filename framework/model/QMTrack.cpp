@@ -160,14 +160,6 @@ void QMTrack::setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effec
     Notifications::post("QMChangeEffects", shared_from_this());
 }
 
-/// What is selected in the sound. Without any of its channels, as when it became mono, that is all of them.
-QMSoundSelection QMTrack::selection() const {
-    QMSoundSelection selection = _sound->selection();
-    if (selection.numberSelected(_sound->quality().channels()) == 0)
-        selection.setMask(QMSoundSelection::AllChannels);
-    return selection;
-}
-
 std::vector<QMGap> QMTrack::gaps() const {
     std::vector<QMGap> gaps;
     for (const QVariant &value : _metadata->value("QMGapsList").toList()) {
@@ -220,7 +212,7 @@ void QMTrack::change(const QString &undoName, const std::function<void(QMTrackCo
     QMTrackContent content = this->content();
     const int64_t length = content.data.length();
     edit(content);
-    QMSoundSelection selection = this->selection();
+    QMSoundSelection selection = _sound->selection();
     selection.setEnd(std::min(selection.end(), content.data.length()));
     setContent(content, selection, {length, length}, undoName);
 }
@@ -254,21 +246,21 @@ QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int
 
 QMSoundSelection QMTrack::extendedSelection() const {
     const QMTrackContent content = this->content();
-    const QMSoundSelection selection = this->selection();
+    const QMSoundSelection selection = _sound->selection();
     if (selection.isEmpty() && content.posInGap(selection.start()))
         return selection;
     return {content.clipStart(selection.center()), content.clipEnd(selection.center()), selection.mask()};
 }
 
 QMSoundSelection QMTrack::selectionForEffect() const {
-    const QMSoundSelection selection = this->selection().within(_sound->length());
+    const QMSoundSelection selection = _sound->selection().within(_sound->length());
     return selection.isEmpty() ? extendedSelection() : selection;
 }
 
 int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
 
 QMTrackPiece QMTrack::copy() const {
-    const QMSoundSelection selection = this->selection().within(_sound->length());
+    const QMSoundSelection selection = _sound->selection().within(_sound->length());
     const QMSoundSelection range = extendSelection(selection, smartEditLength());
     const QMTrackContent content = this->content();
     QMTrackPiece piece{
@@ -319,7 +311,7 @@ static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
 void QMTrack::replaceSelection(const QMTrackPiece &original, const QString &undoName) {
     platform::inMain([&] {
         QMTrackContent content = this->content();
-        const QMSoundSelection selection = this->selection();
+        const QMSoundSelection selection = _sound->selection();
         const QMSoundSelection range = content.reach(selection);
         if (content.data.length() == 0)
             content.data = QMSoundData(original.data.quality());
@@ -345,7 +337,7 @@ void QMTrack::replaceSelection(const QMSoundData &data, const QString &undoName)
 }
 
 void QMTrack::clear() {
-    const QMSoundSelection selection = this->selection().within(_sound->length());
+    const QMSoundSelection selection = _sound->selection().within(_sound->length());
     const QMSoundQuality quality = _sound->quality();
     if (selection.isEmpty())
         return;
@@ -355,7 +347,7 @@ void QMTrack::clear() {
 }
 
 void QMTrack::silence() {
-    const QMSoundSelection selection = this->selection().within(_sound->length());
+    const QMSoundSelection selection = _sound->selection().within(_sound->length());
     if (selection.isEmpty())
         return;
     const QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
@@ -366,7 +358,7 @@ void QMTrack::silence() {
 void QMTrack::crop() {
     platform::inMain([&] {
         QMTrackContent content = this->content();
-        const QMSoundSelection selection = this->selection();
+        const QMSoundSelection selection = _sound->selection();
         const int64_t length = content.data.length();
         content.crop(selection);
         setContent(content, {0, content.data.length(), selection.mask()}, {0, length}, Texts::tr("Crop"));
@@ -375,7 +367,7 @@ void QMTrack::crop() {
 
 /// A piece in the quality that the selected channels have.
 Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, QMProcessing *task) const {
-    QMSoundQuality quality = _sound->quality().qualityForSelection(selection());
+    QMSoundQuality quality = _sound->quality().qualityForSelection(_sound->selection());
     if (_sound->length() == 0)
         quality = QMSoundQuality(quality.rate(), quality.bytes(), piece.data.quality().channels());
     if (piece.data.quality() == quality)
@@ -421,7 +413,7 @@ static void splitAt(QMTrackContent &content, int64_t position, int64_t extra) {
 }
 
 void QMTrack::splitClip() {
-    const QMSoundSelection selection = this->selection();
+    const QMSoundSelection selection = _sound->selection();
     const int64_t extra = smartEditLength();
     change(Texts::tr("Split Clip"), [&](QMTrackContent &content) {
         if (!selection.isEmpty())

@@ -108,7 +108,6 @@ public:
 private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
-    QMSoundSelection selection() const;
     void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
                     const QMSoundSelection &replaced, const QString &undoName,
                     const QMMarkerList::Markers &markers = {});

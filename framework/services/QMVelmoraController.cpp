@@ -61,9 +61,12 @@ QString QMVelmoraController::tempFilesVolume() {
     return QDir::homePath();
 }
 
-void QMVelmoraController::crashRecoveryMessage() {
-    QMErrorPresenter::showMessage(
-        tr("Crash recovery"),
+void QMVelmoraController::crashRecoveryMessage(const QString &folder) {
+    const QString inTrash =
         tr("One or several temporary files were recovered and placed into your trash bin. You may be able to "
-           "recover some of their content with the 'Import Raw Data' function."));
+           "recover some of their content with the 'Import Raw Data' function.");
+    const QString inFolder = tr(
+        "One or several temporary files were recovered and placed into the folder '%1'. You may be able to "
+        "recover some of their content with the 'Import Raw Data' function.");
+    QMErrorPresenter::showMessage(tr("Crash recovery"), folder.isEmpty() ? inTrash : inFolder.arg(folder));
 }

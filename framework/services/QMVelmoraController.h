@@ -63,8 +63,9 @@ public:
     /// Where the user wants temporary files: a path on that volume. Empty when no volume will do. Any thread.
     static QString tempFilesVolume();
 
-    /// Tells the user that a crashed run left something behind, and that it is in the Trash.
-    static void crashRecoveryMessage();
+    /// Tells the user that a crashed run left something behind, and where it is: in a folder or, without one,
+    /// in the Trash.
+    static void crashRecoveryMessage(const QString &folder);
 
 private:
     QMEditor *_editor = nullptr;

@@ -1,9 +1,13 @@
 #include "framework/model/CTempFile.h"
 
 #include "platform/system/Folders.h"
+#include "tests/support/ComesTrue.h"
 
+#include <QApplication>
 #include <QDirIterator>
 #include <QFile>
+#include <QMessageBox>
+#include <QStandardPaths>
 #include <gtest/gtest.h>
 
 static void leave(const QString &path, const QByteArray &content) {
@@ -34,4 +38,29 @@ TEST(CTempFile, GivesBackWhatACrashLeftAndNothingThatIsInUse) {
         found += file.open(QFile::ReadOnly) && file.readAll() == "lost sound";
     }
     EXPECT_EQ(found, 1);
+}
+
+TEST(CTempFile, TellsWhereTheSoundIsWithoutATrash) {
+    const QString folder = *platform::temporaryFolder() + '/';
+    const QString trash = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash";
+    const bool isThere = QFile::rename(trash, trash + " before");
+    QDir().mkpath(QFileInfo(trash).path());
+    leave(trash, "no folder");
+    leave(folder + "Temp_Velm_000044.velmoratemp", "sound without a Trash");
+
+    CTempFile::CleanTempFiles();
+    const QStringList recovered = QDir(folder + "Recovered").entryList({"*Temp_Velm_000044*"});
+    EXPECT_EQ(recovered.size(), 1);
+    QString told;
+    EXPECT_TRUE(comesTrue([&] {
+        if (auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+            told = alert->informativeText();
+            alert->accept();
+        }
+        return !told.isEmpty();
+    }));
+    EXPECT_TRUE(told.contains(folder + "Recovered")) << told.toStdString();
+    QFile::remove(trash);
+    if (isThere)
+        QFile::rename(trash + " before", trash);
 }
