@@ -3,11 +3,11 @@
 #include "framework/model/QMSound.h"
 #include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/OwnMounts.h"
 
 #include <QDir>
 #include <gtest/gtest.h>
 #include <random>
-#include <sys/mount.h>
 
 static const QMSoundQuality Mono16(44100, 2, 1);
 
@@ -46,11 +46,9 @@ TEST(QMDataFragment, LiesOnDiskBeyondTheBudgetUntilNobodyHoldsIt) {
 TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
     platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 0);
     const QString folder = *platform::temporaryFolder();
-    if (mount("velmora-test", folder.toUtf8(), "tmpfs", 0, "size=3m,mode=700") != 0)
-        GTEST_SKIP() << "Only root may mount a small disk.";
-
-    const std::vector<int16_t> samples(500'000, 1);
-    {
+    withOwnMounts([&] {
+        mountDisk(folder, "size=3m,mode=700");
+        const std::vector<int16_t> samples(500'000, 1);
         const auto sound = QMSound::soundWithData(QMSoundData::store(Mono16, samples.data(), 500'000));
         const auto more = QMSound::soundWithSilenceOfQuality(QMSoundQuality(44100, 4, 1), 3'000'000);
         const platform::Result<std::shared_ptr<QMSound>> converted = more->convertToQuality(Mono16);
@@ -60,6 +58,5 @@ TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
         std::vector<int16_t> read(500'000);
         sound->readData(read.data(), 0, 500'000);
         EXPECT_EQ(read, samples);
-    }
-    umount2(folder.toUtf8(), MNT_DETACH);
+    });
 }

@@ -378,8 +378,9 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         steps.push_back({before, state()});
         if (steps.back().before.samples != steps.back().after.samples)
             steps.back().selection = selection;
+        const int channels = track->sound()->quality().channels(); // an empty one takes those of a piece
         for (const QMGap &gap : track->gaps())
-            for (int64_t i = gap.position * 2; i < gap.end() * 2; i++)
+            for (int64_t i = gap.position * channels; i < gap.end() * channels; i++)
                 ASSERT_EQ(steps.back().after.samples[size_t(i)], 0) << steps.size();
     }
     for (size_t i = steps.size(); i-- > 0;) {

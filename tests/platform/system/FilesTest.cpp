@@ -1,6 +1,6 @@
 #include "platform/system/Files.h"
 
-#include "tests/platform/system/OwnMounts.h"
+#include "tests/support/OwnMounts.h"
 
 #include <QDir>
 #include <QTemporaryDir>

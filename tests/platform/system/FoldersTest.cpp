@@ -1,6 +1,6 @@
 #include "platform/system/Folders.h"
 
-#include "tests/platform/system/OwnMounts.h"
+#include "tests/support/OwnMounts.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 #include "platform/system/Machine.h"
 
 #include "platform/system/Files.h"
-#include "tests/platform/system/OwnMounts.h"
+#include "tests/support/OwnMounts.h"
 
 #include <QDir>
 
