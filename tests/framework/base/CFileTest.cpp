@@ -1,5 +1,6 @@
 #include "framework/base/CFile.h"
 #include "platform/base/FourChars.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Judge.h"
 
@@ -13,6 +14,7 @@
 #include <limits>
 
 using platform::fourChars;
+using platform::readFile;
 
 using testing::HasSubstr;
 
@@ -25,12 +27,6 @@ protected:
 private:
     QTemporaryDir _folder;
 };
-
-QByteArray read(const QString &path) {
-    QFile file(path);
-    file.open(QIODevice::ReadOnly);
-    return file.readAll();
-}
 
 struct TemporaryFile : CFile {
     TemporaryFile() { OpenTemporaryFile(); }
@@ -122,9 +118,9 @@ TEST_F(CFileTest, CreatesFilesOnlyForWriting) {
     EXPECT_FALSE(QFileInfo::exists(path("a.aif")));
 
     CFile(CFileRec(path("a.aif")), CFile::ReadWrite) << fourChars("FORM");
-    EXPECT_EQ(read(path("a.aif")), "FORM");
+    EXPECT_EQ(readFile(path("a.aif")).value(), "FORM");
     CFile(CFileRec(path("a.aif")), CFile::ReadWrite) << 'f';
-    EXPECT_EQ(read(path("a.aif")), "fORM");
+    EXPECT_EQ(readFile(path("a.aif")).value(), "fORM");
 }
 
 TEST_F(CFileTest, GivesItsCodesOnlyToNewFiles) {
@@ -165,7 +161,7 @@ TEST_F(CFileTest, ReadsWhatWasWrittenWhateverTheOrder) {
         ASSERT_EQ(file.GetStreamLength(), expected.size());
     }
     file.CloseFile();
-    EXPECT_EQ(read(path("a")), expected);
+    EXPECT_EQ(readFile(path("a")).value(), expected);
 }
 
 TEST_F(CFileTest, MakesTemporaryFilesThatOnlyTheUserReads) {

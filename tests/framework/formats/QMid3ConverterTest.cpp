@@ -2,6 +2,7 @@
 
 #include "framework/formats/Artwork.h"
 #include "framework/model/QMMarkerList.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Judge.h"
 
@@ -28,18 +29,6 @@ QByteArray frames() {
 
 class QMid3ConverterTest : public testing::Test {
 protected:
-    QString write(const QByteArray &bytes) {
-        QFile file(path);
-        EXPECT_TRUE(file.open(QFile::WriteOnly));
-        file.write(bytes);
-        return path;
-    }
-    QVariantMap read() {
-        QFile file(path);
-        EXPECT_TRUE(file.open(QFile::ReadOnly));
-        return converter.tagsFromData(file.readAll());
-    }
-
     QTemporaryDir folder;
     QString path = folder.filePath("a.mp3");
     QMid3Converter converter;
@@ -59,7 +48,7 @@ TEST_F(QMid3ConverterTest, WritesTagsThatOtherProgramsRead) {
         QVariantMap metadata = Tags;
         metadata["QMArtwork"] = picture();
         converter.setVersion(version);
-        write(converter.dataFromTags(metadata) + sound);
+        ASSERT_TRUE(platform::writeFile(path, converter.dataFromTags(metadata) + sound));
 
         const QByteArray probed = outputOf(
             "ffprobe", {"-v", "error", "-show_entries", "format_tags:stream=width", "-of", "compact", path});
@@ -83,11 +72,11 @@ TEST_F(QMid3ConverterTest, ReadsTagsOfOtherProgramsAndKeepsWhatItDoesNotKnow) {
         outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "sine=d=1", "-id3v2_version", version,
                             "-metadata", "title=雨", "-metadata", "date=2020", "-metadata", "mood=calm",
                             "-write_xing", "0", path});
-        const QVariantMap metadata = read();
+        const QVariantMap metadata = converter.tagsFromData(platform::readFile(path).value());
         EXPECT_EQ(converter.version(), version[0] - '0');
         EXPECT_EQ(metadata["QMTitle"], "雨");
         EXPECT_EQ(metadata["QMYear"], "2020");
-        write(converter.dataFromTags(metadata) + frames());
+        ASSERT_TRUE(platform::writeFile(path, converter.dataFromTags(metadata) + frames()));
         EXPECT_THAT(outputOf("ffprobe", {"-v", "error", "-show_entries", "format_tags", path}).toStdString(),
                     HasSubstr("mood=calm"));
     }

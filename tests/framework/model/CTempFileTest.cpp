@@ -1,5 +1,6 @@
 #include "framework/model/CTempFile.h"
 
+#include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "tests/support/ComesTrue.h"
 
@@ -10,17 +11,11 @@
 #include <QStandardPaths>
 #include <gtest/gtest.h>
 
-static void leave(const QString &path, const QByteArray &content) {
-    QFile file(path);
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(content);
-}
-
 TEST(CTempFile, GivesBackWhatACrashLeftAndNothingThatIsInUse) {
     const QString folder = *platform::temporaryFolder() + '/';
-    leave(folder + "Temp_Velm_000042.velmoratemp", "lost sound");
-    leave(folder + "Temp_Velm_000043.velmoratemp", "");
-    leave(folder + "somebody else's", "notes");
+    ASSERT_TRUE(platform::writeFile(folder + "Temp_Velm_000042.velmoratemp", "lost sound"));
+    ASSERT_TRUE(platform::writeFile(folder + "Temp_Velm_000043.velmoratemp", ""));
+    ASSERT_TRUE(platform::writeFile(folder + "somebody else's", "notes"));
     CTempFile inUse;
     ASSERT_TRUE(inUse.WriteBlock("live", 0, 4));
 
@@ -45,8 +40,8 @@ TEST(CTempFile, TellsWhereTheSoundIsWithoutATrash) {
     const QString trash = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash";
     const bool isThere = QFile::rename(trash, trash + " before");
     QDir().mkpath(QFileInfo(trash).path());
-    leave(trash, "no folder");
-    leave(folder + "Temp_Velm_000044.velmoratemp", "sound without a Trash");
+    ASSERT_TRUE(platform::writeFile(trash, "no folder"));
+    ASSERT_TRUE(platform::writeFile(folder + "Temp_Velm_000044.velmoratemp", "sound without a Trash"));
 
     CTempFile::CleanTempFiles();
     const QStringList recovered = QDir(folder + "Recovered").entryList({"*Temp_Velm_000044*"});
