@@ -3,13 +3,11 @@
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
 #include "platform/events/Threads.h"
-#include "platform/system/UserDefaults.h"
 #include "tests/support/Hands.h"
 
 #include <QLabel>
 #include <QProgressBar>
-#include <QScrollBar>
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 using namespace std::chrono_literals;
 

@@ -2,7 +2,6 @@
 #include "framework/model/QMSoundSelection.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
-#include "platform/system/UserDefaults.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,6 @@
 #include "framework/services/QMErrorPresenter.h"
 
 #include "platform/events/Threads.h"
-#include "platform/system/UserDefaults.h"
 #include "tests/support/ComesTrue.h"
 
 #include <QApplication>

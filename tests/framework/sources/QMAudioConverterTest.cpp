@@ -9,13 +9,12 @@
 #include <QTemporaryDir>
 #include <atomic>
 #include <cmath>
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 #include <new>
 #include <numbers>
 #include <thread>
 
 using platform::StreamDescription;
-using testing::ElementsAre;
 
 static std::atomic<int> allocations = 0;
 
