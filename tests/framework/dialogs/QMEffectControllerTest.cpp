@@ -2,8 +2,6 @@
 
 #include "framework/dialogs/QMLevelSettings.h"
 #include "framework/effects/QMAmplifyEffect.h"
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMVelmoraController.h"
 #include "platform/base/PropertyList.h"
@@ -13,6 +11,7 @@
 #include "tests/support/ComesTrue.h"
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
@@ -299,11 +298,10 @@ TEST_F(QMEffectControllerTest, APreviewStopsTheDocumentAndEndsWithTheDialog) {
 
 TEST_F(QMEffectControllerTest, PreviewsAnEffectOnWhatIsSelected) {
     FakeDevices devices;
-    const std::vector<float> samples(48'000, 0.5F);
-    const auto sound = QMSound::soundWithData(QMSoundData::store({48000, 4, 1}, samples.data(), 48'000));
-    sound->setSelection({10'000, 34'000});
+    const auto track = trackOf(dataOf(std::vector(48'000, 0.5F), 1, 48000));
+    track->sound()->setSelection({10'000, 34'000});
     Echo dialog;
-    dialog.setTrack(QMTrack::trackForSound(sound));
+    dialog.setTrack(track);
     const auto quieter = std::make_shared<QMAmplifyEffect>(0.5);
     dialog.setPlayerWithSource(quieter);
     dialog.play();

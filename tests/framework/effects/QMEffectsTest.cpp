@@ -1,33 +1,24 @@
 #include "framework/effects/QMAmplifyEffect.h"
 #include "framework/effects/QMFadingsEffect.h"
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/Samples.h"
 
 #include <gtest/gtest.h>
 
-static std::shared_ptr<QMSound> steady(int16_t value, int64_t frames, int channels = 1) {
-    const std::vector<int16_t> samples(size_t(frames * channels), value);
-    return QMSound::soundWithData(
-        QMSoundData::store(QMSoundQuality(44100, 2, channels), samples.data(), frames));
-}
-
-static std::vector<int16_t> samplesOf(const QMSound &sound) {
-    std::vector<int16_t> samples(size_t(sound.length() * sound.quality().channels()));
-    sound.readData(samples.data(), 0, sound.length());
-    return samples;
+static QMSoundData steady(int16_t value, int64_t frames, int channels = 1) {
+    return dataOf(std::vector(size_t(frames * channels), value), channels);
 }
 
 TEST(QMFadingsEffect, FadesBothEndsOfWhatItIsAppliedTo) {
     platform::UserDefaults::standard().setValue("QMSmartEdit", false);
-    const auto track = QMTrack::trackForSound(steady(10'000, 1000));
+    const auto track = trackOf(steady(10'000, 1000));
     track->sound()->setSelection({100, 900});
     const auto fading = std::make_shared<QMFadingsEffect>(QMFadingsEffect::Linear);
     fading->setTotalLength(800);
     fading->setInLength(100);
     fading->setOutLength(200);
     ASSERT_TRUE(fading->applyToTrack(track));
-    const std::vector<int16_t> samples = samplesOf(*track->sound());
+    const std::vector<int16_t> samples = samplesOf(*track);
     ASSERT_EQ(samples.size(), 1000U);
     const struct {
         size_t frame;
@@ -39,22 +30,23 @@ TEST(QMFadingsEffect, FadesBothEndsOfWhatItIsAppliedTo) {
 }
 
 TEST(QMFadingsEffect, FadesFromOneSoundToAnotherWithoutADip) {
-    const auto first = steady(8000, 2000, 2), second = steady(8000, 2000, 2);
+    const auto first = QMSound::soundWithData(steady(8000, 2000, 2));
+    const auto second = QMSound::soundWithData(steady(8000, 2000, 2));
     const auto mixed =
         QMFadingsEffect::mixFade(first, 500, second, 0, 1000, QMFadingsEffect::Linear, nullptr);
     ASSERT_TRUE(mixed);
     EXPECT_EQ((*mixed)->length(), 1000);
-    for (const int16_t sample : samplesOf(**mixed))
+    for (const int16_t sample : samplesOf((*mixed)->data()))
         ASSERT_NEAR(sample, 8000, 1);
 }
 
 TEST(QMAmplifyEffect, ReachesItsLevelInTime) {
     platform::UserDefaults::standard().setValue("QMSmartEdit", false);
-    const auto track = QMTrack::trackForSound(steady(10'000, 44'100, 2));
+    const auto track = trackOf(steady(10'000, 44'100, 2));
     track->sound()->setSelection({0, 44'100, 0b10});
     const QVariantMap settings = {{"level", 0.5}, {"fading", true}, {"duration", 0.1}, {"type", 0}};
     ASSERT_TRUE(std::make_shared<QMAmplifyEffect>(settings, 0)->applyToTrack(track));
-    const std::vector<int16_t> samples = samplesOf(*track->sound());
+    const std::vector<int16_t> samples = samplesOf(*track);
     const struct {
         size_t frame;
         int sample;

@@ -1,11 +1,10 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/system/Files.h"
 #include "tests/framework/sources/ListSource.h"
+#include "tests/support/Samples.h"
 
 #include <QDir>
 #include <QFile>
@@ -141,11 +140,8 @@ TEST_F(QMSoundFormatWriterTest, DithersToTheBitsThatTheFormatKeeps) {
 }
 
 TEST_F(QMSoundFormatWriterTest, MakesOneSoundOfTheTracks) {
-    const auto track = [](std::vector<float> samples) {
-        return QMTrack::trackForSound(QMSound::soundWithData(
-            QMSoundData::store({44100, 4, 1}, samples.data(), int64_t(samples.size()))));
-    };
-    const auto first = track({0.5F, 0.25F, -0.5F}), second = track({0.25F, 0.25F});
+    const auto first = trackOf(dataOf<float>({0.5F, 0.25F, -0.5F}));
+    const auto second = trackOf(dataOf<float>({0.25F, 0.25F}));
     second->setOffset(2);
     ASSERT_TRUE(Writer().writeTracks({first}, path, {}, *task));
     EXPECT_EQ(samples(), (std::vector<float>{0.5F, 0.25F, -0.5F}));

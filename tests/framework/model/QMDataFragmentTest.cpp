@@ -1,9 +1,9 @@
 #include "framework/model/QMDataFragment.h"
 
-#include "framework/model/QMSound.h"
 #include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/OwnMounts.h"
+#include "tests/support/Samples.h"
 
 #include <QDir>
 #include <gtest/gtest.h>
@@ -49,14 +49,12 @@ TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
     withOwnMounts([&] {
         mountDisk(folder, "size=3m,mode=700");
         const std::vector<int16_t> samples(500'000, 1);
-        const auto sound = QMSound::soundWithData(QMSoundData::store(Mono16, samples.data(), 500'000));
+        const auto sound = QMSound::soundWithData(dataOf(samples));
         const auto more = QMSound::soundWithSilenceOfQuality(QMSoundQuality(44100, 4, 1), 3'000'000);
         const platform::Result<std::shared_ptr<QMSound>> converted = more->convertToQuality(Mono16);
         ASSERT_FALSE(converted);
         EXPECT_TRUE(converted.error().text.contains("free space")) << converted.error().text.toStdString();
         EXPECT_EQ(sound->length(), 500'000);
-        std::vector<int16_t> read(500'000);
-        sound->readData(read.data(), 0, 500'000);
-        EXPECT_EQ(read, samples);
+        EXPECT_EQ(samplesOf(sound->data()), samples);
     });
 }

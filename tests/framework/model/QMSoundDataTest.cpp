@@ -1,23 +1,19 @@
 #include "framework/model/QMSoundData.h"
 
+#include "tests/support/Samples.h"
+
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 
 static const QMSoundQuality Mono16(44100, 2, 1);
 
-static std::vector<int16_t> samplesOf(const QMSoundData &data) {
-    std::vector<int16_t> samples(size_t(data.length()));
-    data.read(samples.data(), 0, data.length());
-    return samples;
-}
-
 static QMSoundData noise(std::mt19937 &random, int64_t frames) {
     std::vector<int16_t> samples(static_cast<size_t>(frames));
     // mostly quiet, so that a peak that was cut away would show
     for (int16_t &sample : samples)
         sample = int16_t(random() % 400 ? random() % 100 : random() % 60000 - 30000);
-    return QMSoundData::store(Mono16, samples.data(), frames);
+    return dataOf(samples);
 }
 
 TEST(QMSoundData, HoldsAfterAnyEditsWhatAnArrayWouldHold) {
@@ -68,8 +64,7 @@ TEST(QMSoundData, HoldsAfterAnyEditsWhatAnArrayWouldHold) {
 }
 
 TEST(QMSoundData, ReadsSilenceAroundItself) {
-    const int16_t samples[] = {1, 2, 3};
-    const QMSoundData data = QMSoundData::store(Mono16, samples, 3);
+    const QMSoundData data = dataOf<int16_t>({1, 2, 3});
     const struct {
         int64_t position;
         std::vector<int16_t> wanted;

@@ -1,12 +1,11 @@
 #include "framework/model/QMSound.h"
 
-#include "framework/model/QMDataFragment.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMAudioSource.h"
 #include "framework/sources/QMSoundReader.h"
-#include "platform/system/UserDefaults.h"
+#include "tests/support/Samples.h"
 
 #include <gtest/gtest.h>
 #include <numeric>
@@ -14,14 +13,8 @@
 
 static const QMSoundQuality Mono16(44100, 2, 1);
 
-static std::vector<int16_t> samplesOf(const QMSound &sound) {
-    std::vector<int16_t> samples(size_t(sound.length()));
-    sound.readData(samples.data(), 0, sound.length());
-    return samples;
-}
-
 static std::shared_ptr<QMSound> soundOf(const std::vector<int16_t> &samples) {
-    return QMSound::soundWithData(QMSoundData::store(Mono16, samples.data(), int64_t(samples.size())));
+    return QMSound::soundWithData(dataOf(samples));
 }
 
 TEST(QMSound, GivesBackEveryStateByUndo) {
@@ -38,7 +31,7 @@ TEST(QMSound, GivesBackEveryStateByUndo) {
         bool operator==(const State &) const = default;
     };
     std::vector<State> states;
-    const auto state = [&] { return State{samplesOf(*sound), sound->selection()}; };
+    const auto state = [&] { return State{samplesOf(sound->data()), sound->selection()}; };
     for (int i = 0; i < 60; i++) {
         states.push_back(state());
         sound->startUndoSequence();
@@ -112,7 +105,7 @@ TEST(QMSound, TakesAllThatASourceDelivers) {
     const int64_t length = 5'000'001; // several blocks, and a bit
     const auto sound = soundOf({7});
     ASSERT_TRUE(sound->appendSource(std::make_shared<Counter>(length, length)));
-    const std::vector<int16_t> samples = samplesOf(*sound);
+    const std::vector<int16_t> samples = samplesOf(sound->data());
     ASSERT_EQ(int64_t(samples.size()), length + 1);
     for (int64_t i = 0; i < length; i++)
         ASSERT_EQ(samples[size_t(i + 1)], int16_t(i));
@@ -126,7 +119,7 @@ TEST(QMSound, StaysAsItWasWhenASourceFails) {
     const auto still = std::make_shared<Counter>(0, 0);
     still->starts = false;
     EXPECT_FALSE(sound->appendSource(still));
-    EXPECT_EQ(samplesOf(*sound), (std::vector<int16_t>{1, 2, 3}));
+    EXPECT_EQ(samplesOf(sound->data()), (std::vector<int16_t>{1, 2, 3}));
 }
 
 TEST(QMSound, StopsSoonWhenTheUserCancels) {
@@ -140,8 +133,7 @@ TEST(QMSound, StopsSoonWhenTheUserCancels) {
 }
 
 TEST(QMSoundReader, DeliversSilenceAroundTheSoundAndOnlyTheSelectedChannels) {
-    const int16_t frames[] = {1, -1, 2, -2, 3, -3};
-    const auto sound = QMSound::soundWithData(QMSoundData::store(QMSoundQuality(44100, 2, 2), frames, 3));
+    const auto sound = QMSound::soundWithData(dataOf<int16_t>({1, -1, 2, -2, 3, -3}, 2));
     const auto reader = QMSoundReader::readSound(sound, {-2, 4, 0b10});
     EXPECT_EQ(reader->format(), Mono16.format());
     reader->start();

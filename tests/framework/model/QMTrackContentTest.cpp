@@ -1,21 +1,14 @@
 #include "framework/model/QMTrackContent.h"
 
+#include "tests/support/Samples.h"
+
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
 
-static const QMSoundQuality Mono16(44100, 2, 1);
-
 static QMSoundData constant(int16_t value, int64_t frames) {
-    const std::vector<int16_t> samples(size_t(frames), value);
-    return QMSoundData::store(Mono16, samples.data(), frames);
-}
-
-static std::vector<int16_t> samplesOf(const QMTrackContent &content) {
-    std::vector<int16_t> samples(size_t(content.data.length()));
-    content.data.read(samples.data(), 0, content.data.length());
-    return samples;
+    return dataOf(std::vector(size_t(frames), value));
 }
 
 /// Clips A, B and C of 100 frames with the samples 1, 2 and 3, and gaps of 50 frames between them.
@@ -28,7 +21,7 @@ static QMTrackContent threeClips() {
 
 static std::map<int, int64_t> placesOnTimeline(const QMTrackContent &content) {
     std::map<int, int64_t> places;
-    const std::vector<int16_t> samples = samplesOf(content);
+    const std::vector<int16_t> samples = samplesOf(content.data);
     for (size_t i = samples.size(); i-- > 0;)
         if (samples[i])
             places[samples[i]] = content.offset + int64_t(i);
@@ -99,7 +92,7 @@ TEST(QMTrackContent, KeepsLaterClipsInPlaceAsFarAsGapsAllow) {
         EXPECT_EQ(placesOnTimeline(content), places) << what;
         EXPECT_EQ(content.clips(), clips) << what;
         EXPECT_EQ(now.length(), newLength) << what;
-        const std::vector<int16_t> samples = samplesOf(content);
+        const std::vector<int16_t> samples = samplesOf(content.data);
         EXPECT_TRUE(std::all_of(samples.begin() + now.start(), samples.begin() + now.end(),
                                 [](int16_t sample) { return sample == 9; }))
             << what;
@@ -158,7 +151,7 @@ TEST(QMTrackContent, NeverHasSoundUnderAGapNorBendsACurveElsewhere) {
         default:
             changed = content.replace({from, from + (to - from) / 2}, constant(1, int64_t(random() % 100)));
         }
-        const std::vector<int16_t> samples = samplesOf(content);
+        const std::vector<int16_t> samples = samplesOf(content.data);
         int64_t last = -1;
         for (const QMGap &other : content.gaps) {
             ASSERT_GT(other.position, last) << step;

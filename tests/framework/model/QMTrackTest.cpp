@@ -1,12 +1,12 @@
 #include "framework/model/QMTrack.h"
 
-#include "framework/model/QMSound.h"
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/events/Notifications.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/Samples.h"
 
 #include <cmath>
 #include <functional>
@@ -25,19 +25,7 @@ template <class F> static QMSoundData soundOf(int channels, int64_t frames, F sa
     for (int64_t i = 0; i < frames; i++)
         for (int channel = 0; channel < channels; channel++)
             samples.push_back(int16_t(sample(i, channel)));
-    return QMSoundData::store(QMSoundQuality(44100, 2, channels), samples.data(), frames);
-}
-
-static std::vector<int16_t> samplesOf(const QMSoundData &data) {
-    std::vector<int16_t> samples(size_t(data.length() * data.quality().channels()));
-    data.read(samples.data(), 0, data.length());
-    return samples;
-}
-
-static std::vector<int16_t> samplesOf(const QMTrack &track) { return samplesOf(track.sound()->data()); }
-
-static std::shared_ptr<QMTrack> trackOf(const QMSoundData &data) {
-    return QMTrack::trackForSound(QMSound::soundWithData(data));
+    return dataOf(samples, channels);
 }
 
 static std::shared_ptr<QMTrack> steadyTrack(int64_t frames) {
@@ -180,8 +168,7 @@ TEST(QMTrack, SplitAndMergedClipsAreAsBefore) {
 
 TEST(QMTrack, PastesInItsOwnQuality) {
     setSmartEdits(0);
-    const std::vector<float> loud(48'000, 0.5F);
-    const QMTrackPiece piece{QMSoundData::store(QMSoundQuality(48000, 4, 1), loud.data(), 48'000)};
+    const QMTrackPiece piece{dataOf(std::vector(48'000, 0.5F), 1, 48000)};
     const auto track = trackOf(soundOf(2, 10, [](int64_t, int) { return 0; }));
     track->sound()->setSelection({5, 5});
     ASSERT_TRUE(track->paste(piece));

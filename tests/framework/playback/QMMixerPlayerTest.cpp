@@ -1,15 +1,14 @@
 #include "framework/playback/QMMixerPlayer.h"
 
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
-#include "framework/playback/QMEffectUnit.h"
 #include "framework/playback/QMMixerSource.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/AudioServer.h"
 #include "tests/support/ComesTrue.h"
-#include "tests/support/FakeDevices.h"
+#include "tests/support/Gain.h"
+#include "tests/support/Playing.h"
 #include "tests/support/Recording.h"
+#include "tests/support/Samples.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -21,18 +20,12 @@ namespace {
 
 using Samples = std::vector<float>;
 
-std::shared_ptr<QMTrack> trackOf(const Samples &samples, int channels = 1, double rate = 48000) {
-    const QMSoundQuality quality(rate, 4, channels);
-    return QMTrack::trackForSound(QMSound::soundWithData(
-        QMSoundData::store(quality, samples.data(), int64_t(samples.size()) / channels)));
-}
-
 /// Each sample is its place in the sound, from 0 to 1.
 std::shared_ptr<QMTrack> ramp(int64_t frames, double rate = 48000) {
     Samples samples;
     for (int64_t i = 0; i < frames; i++)
         samples.push_back(float(i) / float(frames));
-    return trackOf(samples, 1, rate);
+    return trackOf(dataOf(samples, 1, rate));
 }
 
 std::shared_ptr<QMMixerPlayer> playerOf(const std::vector<std::shared_ptr<QMTrack>> &tracks,
@@ -41,15 +34,6 @@ std::shared_ptr<QMMixerPlayer> playerOf(const std::vector<std::shared_ptr<QMTrac
     player->setTracks(tracks, tracks.back()->sound()->quality().rate());
     player->setRange(range, loops);
     return player;
-}
-
-/// The main thread does nothing meanwhile. Time passes no faster than the disk is read.
-void run(FakeDevices &devices, const QMOutputPlayer &player, double seconds) {
-    for (double done = 0; done < seconds; done += 0.1) {
-        while (!player.isFilled())
-            std::this_thread::sleep_for(std::chrono::microseconds(100));
-        devices.run(std::min(0.1, seconds - done));
-    }
 }
 
 void stop(FakeDevices &devices, QMPlayer &player) {
@@ -85,32 +69,18 @@ TEST(QMMixerPlayer, DevicesGetEachFrameInItsPlaceAtAnyRate) {
 }
 
 TEST(QMMixerPlayer, SoundsLikeTheMixOfTheSameTracks) {
-    class Doubler : public QMEffectUnit {
-    public:
-        std::shared_ptr<QMEffectUnit> copy() const override { return std::make_shared<Doubler>(); }
-        bool initialiseWithFormat(const platform::StreamDescription &) override { return true; }
-        void process(const platform::AudioBuffers &buffers, int64_t frames) override {
-            for (int channel = 0; channel < buffers.count(); channel++)
-                for (int64_t i = 0; i < frames; i++)
-                    buffers.samples<float>(channel)[i] *= 2;
-        }
-        void reset() override {}
-        QStringList archivedClasses() const override { return {"Doubler"}; }
-        void encode(platform::ArchiveEncoder &) const override {}
-    };
-
     Samples stereo;
     for (int i = 0; i < 60'000; i++) {
         stereo.push_back(std::sin(float(i) * 0.01F) / 4);
         stereo.push_back(std::sin(float(i) * 0.013F) / 4);
     }
-    const auto first = trackOf(stereo, 2);
+    const auto first = trackOf(dataOf(stereo, 2, 48000));
     first->metadata()->setValue("volume", 0.5);
     first->volumes()->replaceVolumesWith({{0, 1}, {30'000, 0.2F}, {50'000, 1.5F}});
     const auto panned = ramp(30'000);
     panned->setOffset(20'000);
     panned->pannings()->replaceVolumesWith({{0, -0.5F}, {29'000, 0.3F}});
-    panned->setEffects({std::make_shared<Doubler>()});
+    panned->setEffects({std::make_shared<Gain>(2)});
     const auto left = ramp(50'000);
     left->metadata()->setValue("type", 0);
     const auto muted = ramp(60'000);
@@ -157,7 +127,7 @@ TEST(QMMixerPlayer, LoopsWithoutAMissingFrameAndFollowsANewRange) {
 
 TEST(QMMixerPlayer, FadesWhereItBeginsJumpsAndStops) {
     FakeDevices devices;
-    const auto player = playerOf({trackOf(Samples(96'000, 1))}, {0, 96'000});
+    const auto player = playerOf({trackOf(dataOf(Samples(96'000, 1), 1, 48000))}, {0, 96'000});
     ASSERT_TRUE(player->start());
     run(devices, *player, 0.5);
     player->jumpTo(70'000);
@@ -185,7 +155,7 @@ TEST(QMMixerPlayer, FadesWhereItBeginsJumpsAndStops) {
 
 TEST(QMMixerPlayer, WhatTheUserChangesIsHeardAtOnceAndWithoutAClick) {
     FakeDevices devices;
-    const auto track = trackOf(Samples(480'000, 0.5F));
+    const auto track = trackOf(dataOf(Samples(480'000, 0.5F), 1, 48000));
     const auto player = playerOf({track}, {0, 480'000});
     ASSERT_TRUE(player->start());
     run(devices, *player, 0.1);
@@ -269,7 +239,7 @@ TEST(QMMixerPlayer, TakesTheChannelsThatTheUserHasChosenForTheDevice) {
     const auto channelsWith = [&](int right) {
         UserDefaults::standard().setValue(key, QVariantList{QVariantMap{{"id", "fl"}, {"channel", 2}},
                                                             QVariantMap{{"id", "fr"}, {"channel", right}}});
-        const auto player = playerOf({trackOf(Samples(9600, 0.5F))}, {0, 9600});
+        const auto player = playerOf({trackOf(dataOf(Samples(9600, 0.5F), 1, 48000))}, {0, 9600});
         EXPECT_TRUE(player->start());
         run(devices, *player, 0.1);
         stop(devices, *player);

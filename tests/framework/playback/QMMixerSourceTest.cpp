@@ -1,12 +1,10 @@
 #include "framework/playback/QMMixerSource.h"
 
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
-#include "framework/playback/QMEffectUnit.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-
 #include "platform/system/Files.h"
+#include "tests/support/Gain.h"
 #include "tests/support/Judge.h"
+#include "tests/support/Samples.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -15,10 +13,7 @@
 /// A track on which every sample has one value.
 static std::shared_ptr<QMTrack> steady(float value, int64_t frames, int channels, int64_t offset,
                                        double rate = 48000) {
-    const std::vector<float> samples(size_t(frames * channels), value);
-    const QMSoundQuality quality(rate, 4, channels);
-    const auto track =
-        QMTrack::trackForSound(QMSound::soundWithData(QMSoundData::store(quality, samples.data(), frames)));
+    const auto track = trackOf(dataOf(std::vector(size_t(frames * channels), value), channels, rate));
     track->setOffset(offset);
     return track;
 }
@@ -81,8 +76,7 @@ TEST(QMMixerSource, SoundsLikeTheMixOfAnotherProgram) {
         const QByteArrayView bytes(reinterpret_cast<const char *>(samples.data()),
                                    qsizetype(samples.size() * 4));
         ASSERT_TRUE(platform::writeFile(folder.path() + name, bytes));
-        tracks.push_back(QMTrack::trackForSound(
-            QMSound::soundWithData(QMSoundData::store({48000, 4, 2}, samples.data(), frames))));
+        tracks.push_back(trackOf(dataOf(samples, 2, 48000)));
         tracks.back()->setOffset(offset);
         tracks.back()->metadata()->setValue("volume", volume);
     }
@@ -106,26 +100,8 @@ TEST(QMMixerSource, MixesRatesAndKeepsMonoWhereAllIsMono) {
     EXPECT_NEAR(result[0][72'000], 0.25, 1e-5);
 }
 
-namespace {
-
-class Halver : public QMEffectUnit {
-public:
-    std::shared_ptr<QMEffectUnit> copy() const override { return std::make_shared<Halver>(); }
-    bool initialiseWithFormat(const platform::StreamDescription &) override { return true; }
-    void process(const platform::AudioBuffers &buffers, int64_t frames) override {
-        for (int channel = 0; channel < buffers.count(); channel++)
-            for (int64_t i = 0; i < frames; i++)
-                buffers.samples<float>(channel)[i] /= 2;
-    }
-    void reset() override {}
-    QStringList archivedClasses() const override { return {"Halver"}; }
-    void encode(platform::ArchiveEncoder &) const override {}
-};
-
-} // namespace
-
 TEST(QMMixerSource, GoesThroughTheEffectsOfATrack) {
     const auto track = steady(0.5F, 1000, 1, 0);
-    track->setEffects({std::make_shared<Halver>(), std::make_shared<Halver>()});
+    track->setEffects({std::make_shared<Gain>(0.5F), std::make_shared<Gain>(0.5F)});
     EXPECT_NEAR(mixed({track})[0][500], 0.125, 1e-6);
 }

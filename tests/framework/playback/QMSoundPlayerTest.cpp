@@ -2,10 +2,9 @@
 
 #include "tests/framework/sources/ListSource.h"
 #include "tests/support/ComesTrue.h"
-#include "tests/support/FakeDevices.h"
+#include "tests/support/Playing.h"
 
 #include <gtest/gtest.h>
-#include <thread>
 
 namespace {
 
@@ -20,12 +19,6 @@ public:
 private:
     void hear(const platform::Notice &notice) { heard << notice.name; }
 };
-
-void run(FakeDevices &devices, const QMOutputPlayer &player, double seconds) {
-    while (!player.isFilled())
-        std::this_thread::sleep_for(std::chrono::microseconds(100));
-    devices.run(seconds);
-}
 
 } // namespace
 

@@ -3,6 +3,7 @@
 #include "framework/sources/QMAudioSource.h"
 
 #include <algorithm>
+#include <numeric>
 #include <vector>
 
 /// Delivers given samples as interleaved floats.
@@ -48,3 +49,10 @@ private:
     const platform::StreamDescription _format;
     int64_t _pos = 0;
 };
+
+/// From one number to another.
+inline std::shared_ptr<ListSource> counting(int from, int to) {
+    std::vector<float> samples(size_t(to - from));
+    std::iota(samples.begin(), samples.end(), float(from));
+    return std::make_shared<ListSource>(samples);
+}

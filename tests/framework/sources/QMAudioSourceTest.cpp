@@ -1,7 +1,5 @@
 #include "framework/sources/QMAudioSource.h"
 
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/sources/QMBytesPushThroughSource.h"
 #include "framework/sources/QMConcatenateSources.h"
@@ -12,6 +10,7 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/framework/sources/ListSource.h"
 #include "tests/framework/sources/Pulling.h"
+#include "tests/support/Samples.h"
 
 #include <gmock/gmock.h>
 #include <numeric>
@@ -24,13 +23,6 @@ using testing::ElementsAre;
 static const platform::Error Failure = {"Test", 1, "The disk is gone"};
 
 static std::shared_ptr<ListSource> listOf(std::initializer_list<float> samples) {
-    return std::make_shared<ListSource>(samples);
-}
-
-/// From one number to another.
-static std::shared_ptr<ListSource> count(int from, int to) {
-    std::vector<float> samples(size_t(to - from));
-    std::iota(samples.begin(), samples.end(), float(from));
     return std::make_shared<ListSource>(samples);
 }
 
@@ -80,17 +72,13 @@ TEST(QMAudioSource, TellsHowPullingEverythingEnded) {
 /// The right channel may still be selected from a stereo track.
 TEST(QMAudioSource, ChangesAMonoTrackWhateverChannelIsSelected) {
     platform::UserDefaults::standard().setValue("QMSmartEdit", false);
-    const std::vector<int16_t> samples(10, 7);
-    const auto track = QMTrack::trackForSound(
-        QMSound::soundWithData(QMSoundData::store(QMSoundQuality(44100, 2, 1), samples.data(), 10)));
+    const auto track = trackOf(dataOf(std::vector<int16_t>(10, 7)));
     track->sound()->setSelection({2, 4, 0b10});
     const auto silence = std::make_shared<QMSoundGenerator>(2);
     ASSERT_TRUE(silence->applyToTrack(track));
     ASSERT_TRUE(
         silence->applyToTrack(track, QMSoundSelection(6, 8, 0b10), QMTaskController::taskWithName("")));
-    std::vector<int16_t> changed(10);
-    track->sound()->readData(changed.data(), 0, 10);
-    EXPECT_THAT(changed, ElementsAre(7, 7, 0, 0, 7, 7, 0, 0, 7, 7));
+    EXPECT_THAT(samplesOf(*track), ElementsAre(7, 7, 0, 0, 7, 7, 0, 0, 7, 7));
 }
 
 TEST(QMSilenceGenerator, IsAsLongEachTime) {
@@ -107,7 +95,7 @@ TEST(QMSilenceGenerator, IsAsLongEachTime) {
 }
 
 TEST(QMSoundMerger, LosesNothingOfEitherSide) {
-    const auto left = count(1, 901), right = count(1, 1001);
+    const auto left = counting(1, 901), right = counting(1, 1001);
     left->mostAtOnce = 90;
     right->mostAtOnce = 130;
     for (const bool exchanged : {false, true}) {
@@ -125,7 +113,7 @@ TEST(QMSoundMerger, LosesNothingOfEitherSide) {
 }
 
 TEST(QMSoundMerger, EndsWhenASideFails) {
-    const auto left = count(0, 100), right = count(0, 1000);
+    const auto left = counting(0, 100), right = counting(0, 1000);
     left->failure = Failure;
     QMSoundMerger merger(left, right);
     merger.start();
@@ -134,7 +122,7 @@ TEST(QMSoundMerger, EndsWhenASideFails) {
 }
 
 TEST(QMConcatenateSources, GoesFromOneToTheNextWithinAPull) {
-    const auto first = count(0, 100), second = count(100, 200);
+    const auto first = counting(0, 100), second = counting(100, 200);
     QMConcatenateSources all({first, second});
     for (int run = 0; run < 2; run++) {
         all.start();

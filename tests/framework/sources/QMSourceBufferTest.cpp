@@ -4,17 +4,10 @@
 #include "tests/framework/sources/Pulling.h"
 
 #include <gtest/gtest.h>
-#include <numeric>
 #include <thread>
 
-static std::shared_ptr<ListSource> counting(int length) {
-    std::vector<float> samples(static_cast<size_t>(length));
-    std::iota(samples.begin(), samples.end(), 0.0F);
-    return std::make_shared<ListSource>(samples);
-}
-
 TEST(QMSourceBuffer, DeliversAllThatItsSourceHas) {
-    const auto source = counting(100'000);
+    const auto source = counting(0, 100'000);
     QMSourceBuffer buffer(source, 5000);
     for (int run = 0; run < 2; run++) {
         buffer.setWaitForData(true);
@@ -29,7 +22,7 @@ TEST(QMSourceBuffer, DeliversAllThatItsSourceHas) {
 }
 
 TEST(QMSourceBuffer, HasTheFirstFramesAtOnceAndNeverWaits) {
-    const auto source = counting(1000);
+    const auto source = counting(0, 1000);
     source->live = true;
     QMSourceBuffer buffer(source, 40960);
     buffer.start();
@@ -38,7 +31,7 @@ TEST(QMSourceBuffer, HasTheFirstFramesAtOnceAndNeverWaits) {
 }
 
 TEST(QMSourceBuffer, JumpsAlsoBehindTheEnd) {
-    const auto source = counting(50'000);
+    const auto source = counting(0, 50'000);
     QMSourceBuffer buffer(source, 4096);
     buffer.setWaitForData(true);
     buffer.start();
@@ -51,7 +44,7 @@ TEST(QMSourceBuffer, JumpsAlsoBehindTheEnd) {
 }
 
 TEST(QMSourceBuffer, JumpsWhileItIsPulled) {
-    QMSourceBuffer buffer(counting(1'000'000), 4096);
+    QMSourceBuffer buffer(counting(0, 1'000'000), 4096);
     buffer.start();
     std::atomic<bool> done = false;
     std::thread reader([&] {
@@ -71,7 +64,7 @@ TEST(QMSourceBuffer, JumpsWhileItIsPulled) {
 }
 
 TEST(QMSourceBuffer, TellsAFailureFromTheEnd) {
-    const auto source = counting(10'000);
+    const auto source = counting(0, 10'000);
     source->failure = platform::Error{"Test", 1, "The disk is gone"};
     QMSourceBuffer buffer(source, 4096);
     buffer.setWaitForData(true);

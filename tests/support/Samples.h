@@ -1,0 +1,26 @@
+#pragma once
+
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+
+#include <vector>
+
+/// Interleaved samples, 16-bit integers or floats, as a sound holds them.
+template <class Sample>
+QMSoundData dataOf(const std::vector<Sample> &samples, int channels = 1, double rate = 44100) {
+    return QMSoundData::store(QMSoundQuality(rate, sizeof(Sample), channels), samples.data(),
+                              int64_t(samples.size()) / channels);
+}
+
+inline std::shared_ptr<QMTrack> trackOf(const QMSoundData &data) {
+    return QMTrack::trackForSound(QMSound::soundWithData(data));
+}
+
+/// All of them, interleaved, of a sound that has 16-bit integers.
+inline std::vector<int16_t> samplesOf(const QMSoundData &data) {
+    std::vector<int16_t> samples(size_t(data.length() * data.quality().channels()));
+    data.read(samples.data(), 0, data.length());
+    return samples;
+}
+
+inline std::vector<int16_t> samplesOf(const QMTrack &track) { return samplesOf(track.sound()->data()); }
