@@ -20,7 +20,6 @@
 #include <QMainWindow>
 #include <QMenu>
 #include <QPushButton>
-#include <QStyleFactory>
 #include <QTemporaryDir>
 #include <QTranslator>
 

@@ -11,6 +11,13 @@
 /// What a user does with a window, sent to the window as the desktop does it: a button that is covered or
 /// held up by a dialog can't be reached.
 
+/// Opens a window, or brings it to the front.
+inline void activate(QWidget &window) {
+    window.show();
+    window.activateWindow();
+    EXPECT_TRUE(comesTrue([&] { return QApplication::activeWindow() == &window; }));
+}
+
 inline void click(QWidget *widget) {
     const QPoint place = widget->mapTo(widget->window(), widget->rect().center());
     QTest::mouseClick(widget->window()->windowHandle(), Qt::LeftButton, {}, place);
@@ -51,8 +58,7 @@ inline void type(const QString &text, Qt::Key end = Qt::Key_unknown) {
 }
 
 inline void type(QWidget *field, const QString &text, Qt::Key end = Qt::Key_unknown) {
-    field->activateWindow();
-    EXPECT_TRUE(comesTrue([&] { return QApplication::activeWindow() == field->window(); }));
+    activate(*field->window());
     field->setFocus();
     type(text, end);
 }

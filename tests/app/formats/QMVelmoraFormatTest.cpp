@@ -13,7 +13,6 @@
 #include "tests/support/Judge.h"
 
 #include <QDir>
-#include <QFile>
 #include <QImage>
 #include <QTemporaryDir>
 #include <csignal>
@@ -207,10 +206,7 @@ TEST_F(QMVelmoraFormatTest, GivesAnErrorOrWhatADamagedFileHolds) {
         QByteArray damaged = whole;
         damaged[i] = char(~damaged[i]);
         for (const QByteArray &content : {whole.first(i), damaged}) {
-            QFile file(path);
-            ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-            file.write(content);
-            file.close();
+            ASSERT_TRUE(platform::writeFile(path, content));
             const Result<Tracks> opened = open();
             ASSERT_TRUE(!opened || opened->size() <= 1) << i;
         }

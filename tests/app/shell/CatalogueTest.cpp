@@ -1,7 +1,7 @@
+#include "platform/system/Files.h"
 #include "tests/support/Judge.h"
 
 #include <QCoreApplication>
-#include <QFile>
 #include <QTemporaryDir>
 
 TEST(Catalogue, HasATextForWhatStandsForOne) {
@@ -19,9 +19,7 @@ TEST(Catalogue, CollectsEveryTextForATranslator) {
     const QTemporaryDir folder;
     const QString catalogue = folder.filePath("de.ts");
     outputOf(QT_TESTCASE_SOURCEDIR "/../tools/translate", {catalogue});
-    QFile file(catalogue);
-    ASSERT_TRUE(file.open(QFile::ReadOnly));
-    const QByteArray texts = file.readAll();
+    const QByteArray texts = platform::readFile(catalogue).value();
     EXPECT_TRUE(texts.contains("<source>Split According to Markers...</source>"));
     EXPECT_TRUE(texts.contains("<source>MergeNext</source>\n"
                                "        <extracomment>Merge with Next Track</extracomment>"));

@@ -4,12 +4,12 @@
 #include "platform/base/FourChars.h"
 #include "platform/desktop/CommandAction.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/Hands.h"
 
 #include <QDesktopServices>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QRegularExpression>
-#include <QTest>
 #include <QTextBrowser>
 #include <gmock/gmock.h>
 
@@ -46,9 +46,7 @@ QStringList shownIn(QMenu &menu) {
 struct Window : QMainWindow {
     Window() {
         application().mainMenu().showIn(menuBar());
-        show();
-        activateWindow();
-        EXPECT_TRUE(QTest::qWaitFor([this] { return QApplication::activeWindow() == this; }));
+        activate(*this);
     }
     QAction *entry(const QString &title) const {
         for (QAction *action : entriesOf(*menuBar()))

@@ -1,8 +1,7 @@
 #include "platform/audio/SampleConversion.h"
 
-#include <QFile>
-#include <QProcess>
-#include <QTemporaryDir>
+#include "tests/support/Judge.h"
+
 #include <gmock/gmock.h>
 #include <limits>
 #include <numeric>
@@ -94,25 +93,16 @@ TEST(SampleConversion, AgreesWithOthersOnEveryEncoding) {
         {Flag::Float, 64, "float", "-L"},
         {Flag::Float | Flag::BigEndian, 64, "float", "-B"},
     };
-    const QTemporaryDir folder;
-    const QString original = folder.filePath("original"), made = folder.filePath("made");
     const StreamDescription format = StreamDescription::interleaved(44100, 2, 16);
     for (const auto &[flags, bits, encoding, order] : cases) {
         std::vector<int16_t> samples(5000);
         for (size_t i = 0; i < samples.size(); i++)
             samples[i] = int16_t(bits == 8 ? i << 8 : i * 7919);
-        QFile file(original);
-        ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(reinterpret_cast<const char *>(samples.data()), qint64(samples.size() * 2));
-        file.close();
-        ASSERT_EQ(QProcess::execute("sox", {"-D",  "-t",  "raw",    "-r",     "44100", "-c",
-                                            "2",   "-e",  "signed", "-b",     "16",    original,
-                                            "-t",  "raw", "-e",     encoding, "-b",    QString::number(bits),
-                                            order, made}),
-                  0);
-        QFile result(made);
-        ASSERT_TRUE(result.open(QFile::ReadOnly));
-        const QByteArray bytes = result.readAll();
+        const auto original = QByteArray::fromRawData(reinterpret_cast<const char *>(samples.data()),
+                                                      qsizetype(samples.size() * 2));
+        const QString arguments = "-D -t raw -r 44100 -c 2 -e signed -b 16 - -t raw -e %1 -b %2 %3 -";
+        const QByteArray bytes =
+            outputOf("sox", arguments.arg(encoding).arg(bits).arg(order).split(' '), original);
 
         const uint32_t frame = bits / 4;
         const StreamDescription other = {

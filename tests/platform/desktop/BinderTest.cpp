@@ -1,11 +1,11 @@
 #include "platform/desktop/Binder.h"
 
 #include "platform/base/PropertyList.h"
+#include "tests/support/Hands.h"
 
 #include "ui_PasteOver.h"
 
 #include <QSignalSpy>
-#include <QTest>
 #include <gmock/gmock.h>
 
 using namespace platform;
@@ -26,16 +26,7 @@ struct BinderTest : testing::Test {
         ui.setupUi(&form);
         settings.setValues(preset);
         binder = new Binder(&form, &settings);
-        form.show();
-        form.activateWindow();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&form));
-    }
-
-    /// Types into a field in place of what it holds.
-    void type(QWidget *field, const QString &text) {
-        field->setFocus();
-        QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
-        QTest::keyClicks(field, text);
+        activate(form);
     }
 
     DictionarySettings settings;

@@ -1,6 +1,7 @@
 #include "platform/desktop/Commands.h"
 
 #include "tests/platform/desktop/TestApplication.h"
+#include "tests/support/Hands.h"
 
 #include <QElapsedTimer>
 #include <QLineEdit>
@@ -8,10 +9,8 @@
 #include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QSpinBox>
-#include <QTest>
 #include <QTimer>
 #include <QToolBar>
-#include <QToolButton>
 #include <QVBoxLayout>
 #include <gmock/gmock.h>
 
@@ -50,12 +49,6 @@ struct Document : CommandTarget {
     int asked = 0;
     QStringList done;
 };
-
-void activate(QWidget &window) {
-    window.show();
-    window.activateWindow();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &window; }));
-}
 
 struct SoundWindow : QMainWindow, CommandTarget {
     SoundWindow() {

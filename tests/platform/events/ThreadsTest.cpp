@@ -3,9 +3,7 @@
 #include "platform/base/Result.h"
 #include "tests/support/ComesTrue.h"
 
-#include <QCoreApplication>
 #include <QEventLoop>
-#include <QTimer>
 #include <atomic>
 #include <gmock/gmock.h>
 #include <numeric>
