@@ -5,8 +5,8 @@
 #include "framework/model/QMSoundQuality.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
+#include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
-#include "platform/system/Errors.h"
 
 #include <QFile>
 #include <algorithm>

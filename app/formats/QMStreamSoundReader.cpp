@@ -1,7 +1,7 @@
 #include "app/formats/QMStreamSoundReader.h"
 
 #include "framework/base/CStream.h"
-#include "platform/system/Errors.h"
+#include "platform/base/Errors.h"
 
 #include <algorithm>
 

@@ -9,9 +9,9 @@
 ///     'form'  rate (float), channels and bytes a sample (16 bits each)
 ///     'offs'  its offset in frames
 ///     'endn'  1: samples are little-endian, as in files without it
-///     'effs', 'vols', 'envs', 'mdat'  its effects, volumes, all envelopes and its metadata, as keyed
-///     archives 'gapc'  1: the frames of the gaps are left out 'data'  interleaved frames: signed integers,
-///     or floats of 4 bytes
+///     'effs', 'vols', 'envs', 'mdat'  as keyed archives: effects, volumes, all envelopes, metadata
+///     'gapc'  1: the frames of the gaps are left out
+///     'data'  interleaved frames: signed integers, or floats of 4 bytes
 class QMVelmoraFormat : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(QMVelmoraFormat)
 public:

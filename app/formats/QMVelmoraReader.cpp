@@ -10,9 +10,9 @@
 #include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
-#include "platform/system/Errors.h"
 
 #include <QImage>
 #include <algorithm>

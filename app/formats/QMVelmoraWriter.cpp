@@ -11,8 +11,8 @@
 #include "framework/sources/QMConcatenateSources.h"
 #include "framework/sources/QMSoundReader.h"
 #include "platform/audio/SampleConversion.h"
+#include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
-#include "platform/system/Errors.h"
 
 #include <algorithm>
 

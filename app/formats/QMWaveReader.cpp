@@ -13,8 +13,8 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/audio/AudioBuffers.h"
+#include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
-#include "platform/system/Errors.h"
 
 #include <algorithm>
 
@@ -41,12 +41,6 @@ enum Tag {
     ImaAdpcm = 0x11,
     Extensible = 0xFFFE
 };
-
-/// The contents of a small chunk. No tag can be longer.
-QByteArray contentsOf(CFile &file, const Chunk &chunk) {
-    file.SetMarker(chunk.start);
-    return file.ReadBytes(std::min<qint64>(chunk.size, 1 << 28));
-}
 
 Format readFormat(const QByteArray &chunk) {
     CIOHandle stream(chunk);

@@ -8,8 +8,8 @@
 #include "framework/model/QMSoundQuality.h"
 #include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioSource.h"
+#include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
-#include "platform/system/Errors.h"
 
 #include <cerrno>
 #include <cmath>

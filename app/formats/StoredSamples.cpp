@@ -5,8 +5,8 @@
 #include "framework/base/CFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
-#include "platform/system/Errors.h"
 
 #include <QThread>
 #include <algorithm>

@@ -5,7 +5,7 @@
 #include "framework/sources/QMSourceCombiner.h"
 #include "framework/sources/QMTrackVolumeReader.h"
 #include "platform/audio/AudioBuffers.h"
-#include "platform/system/Errors.h"
+#include "platform/base/Errors.h"
 
 #include <QCoreApplication>
 #include <algorithm>

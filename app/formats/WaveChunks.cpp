@@ -61,6 +61,12 @@ qint64 sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> 
 
 } // namespace
 
+QByteArray contentsOf(CFile &file, const Chunk &chunk) {
+    constexpr qint64 LongestTag = 1 << 28; // no ID3 tag can be longer
+    file.SetMarker(chunk.start);
+    return file.ReadBytes(std::min(chunk.size, LongestTag));
+}
+
 std::optional<Chunk> WaveChunks::find(quint32 id) const {
     const auto found = std::ranges::find(chunks, id, &Chunk::id);
     return found == chunks.end() ? std::nullopt : std::optional(*found);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QByteArray>
 #include <optional>
 #include <vector>
 
@@ -20,3 +20,6 @@ struct WaveChunks {
     /// From the marker on. None: there is no WAV file.
     static std::optional<WaveChunks> read(CFile &file);
 };
+
+/// For all but samples.
+QByteArray contentsOf(CFile &file, const WaveChunks::Chunk &chunk);

@@ -20,8 +20,6 @@ using Chunk = WaveChunks::Chunk;
 
 namespace {
 
-constexpr qint64 LongestTag = 1 << 28; ///< no ID3 tag can be longer
-
 struct Key {
     quint32 id;
     const char *key;
@@ -58,11 +56,6 @@ const char *keyOf(quint32 id) {
         if (const auto found = std::ranges::find(keys, inCapitals(id), &Key::id); found != keys.end())
             return found->key;
     return nullptr;
-}
-
-QByteArray contentsOf(CFile &file, const Chunk &chunk) {
-    file.SetMarker(chunk.start);
-    return file.ReadBytes(std::min(chunk.size, LongestTag));
 }
 
 void prepare(CStream &stream) {

@@ -11,8 +11,8 @@ public:
 
     const QString &GetFullName() const { return _path; }
     QString GetName() const;
-    QString
-    GetNameEnd() const; ///< "wav" for "Song.WAV". A name that only begins or ends with a dot has none.
+    /// "wav" for "Song.WAV". A name that only begins or ends with a dot has none.
+    QString GetNameEnd() const;
 
     uint32_t GetType() const { return _codes.type; }
     uint32_t GetCreator() const { return _codes.creator; }

@@ -4,7 +4,6 @@
 
 #include <QPushButton>
 #include <QShortcut>
-#include <algorithm>
 
 /// Where a row keeps its preset.
 static constexpr int PresetRole = Qt::UserRole;
@@ -56,12 +55,9 @@ void QMEditPresetsController::rename() {
 }
 
 void QMEditPresetsController::duplicate() {
-    QList<int> rows;
-    for (const QModelIndex &index : _list->selectionModel()->selectedRows())
-        rows << index.row();
+    const QList<int> rows = _list->selectedRows();
     if (rows.isEmpty())
         return;
-    std::ranges::sort(rows);
     const QVariantList presets = settings();
     for (const int row : rows) {
         QVariantMap copy = presets[row].toMap();

@@ -3,7 +3,6 @@
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/PropertyList.h"
-#include "platform/desktop/Control.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QHBoxLayout>

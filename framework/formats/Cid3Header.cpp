@@ -94,8 +94,7 @@ Found parseShortFrame(CStream &stream, Cid3Tag &tag) {
 Found parseFrame(CStream &stream, int version, bool unsynchronised, Cid3Tag &tag) {
     quint32 size;
     stream >> tag.id >> size >> tag.flags;
-    const std::array<char, 4> name = {char(tag.id >> 24), char(tag.id >> 16), char(tag.id >> 8),
-                                      char(tag.id)};
+    const std::array<char, 4> name = platform::lettersOf(tag.id);
     if (!isName({name.data(), name.size()}))
         return Found::End;
     if (version == 4 && !(size & 0x80808080)) // some programs write plain numbers there
@@ -119,10 +118,10 @@ void skipExtendedHeader(CStream &stream, int version) {
 
 void dumpShortFrame(CStream &stream, const Cid3Tag &tag) {
     const auto known = std::find_if(std::begin(ShortNames), std::end(ShortNames),
-                                    [&](const ShortName &name) { return name.id == tag.id; });
-    const std::array<char, 3> start = {char(tag.id >> 24), char(tag.id >> 16), char(tag.id >> 8)};
+                                    [&](const ShortName &shortName) { return shortName.id == tag.id; });
+    const std::array<char, 4> name = platform::lettersOf(tag.id);
     const QByteArray data = tag.id == fourChars("APIC") ? withLetters(tag.data) : tag.data;
-    stream.WriteData(known == std::end(ShortNames) ? start.data() : known->old, 3);
+    stream.WriteData(known == std::end(ShortNames) ? name.data() : known->old, 3);
     stream << quint8(data.size() >> 16) << quint16(data.size());
     stream.WriteData(data.constData(), data.size());
 }

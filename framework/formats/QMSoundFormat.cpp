@@ -5,10 +5,9 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
-#include "platform/system/Errors.h"
+#include "platform/base/Errors.h"
 
 #include <QMimeDatabase>
-#include <QtEndian>
 #include <algorithm>
 
 using platform::Result;
@@ -73,7 +72,5 @@ QString QMSoundFormat::stringForFormat(uint32_t code) {
         return "PCM";
     if (code == platform::fourChars("fl32"))
         return tr("32-bit float");
-    char letters[4];
-    qToBigEndian(code, letters);
-    return QString::fromLatin1(letters, 4).trimmed();
+    return QString::fromLatin1(platform::lettersOf(code)).trimmed();
 }

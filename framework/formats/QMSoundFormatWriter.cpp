@@ -10,8 +10,8 @@
 #include "framework/sources/QMQuantiser.h"
 #include "framework/sources/QMSoundReader.h"
 #include "framework/sources/QMTrackVolumeReader.h"
+#include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
-#include "platform/system/Errors.h"
 
 #include <QScopeGuard>
 #include <algorithm>
@@ -81,15 +81,6 @@ void limit(float *samples, int64_t count) {
     }
 }
 
-std::shared_ptr<QMAudioSource> converted(const std::shared_ptr<QMAudioSource> &source,
-                                         const platform::StreamDescription &format) {
-    if (source->format() == format || source->setFormat(format))
-        return source;
-    const auto converter = std::make_shared<QMAudioConverter>(source, format);
-    converter->setMaster(true);
-    return converter;
-}
-
 /// Nothing but its samples is heard of the track.
 bool isPlain(const QMTrack &track) {
     const auto isOne = [](const QMVolume &point) { return std::abs(point.volume - 1) < 0.00001; };
@@ -145,11 +136,11 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
         const auto &track = tracks.front();
         if (isPlain(*track))
             return QMSoundReader::readSound(track->sound());
-        return converted(std::make_shared<QMTrackVolumeReader>(track), quality.format());
+        return QMAudioConverter::convertedTo(quality.format(), std::make_shared<QMTrackVolumeReader>(track));
     }
     const auto mix = QMMixerSource::mixTracks(tracks);
     quality.setChannels(int(mix->format().channels));
-    return converted(mix, quality.format());
+    return QMAudioConverter::convertedTo(quality.format(), mix);
 }
 
 Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> &original,
@@ -159,7 +150,7 @@ Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> 
         return started;
 
     const QMSoundQuality quality(original->format());
-    std::shared_ptr<QMAudioSource> source = converted(original, quality.format());
+    std::shared_ptr<QMAudioSource> source = QMAudioConverter::convertedTo(quality.format(), original);
     int64_t blockBytes = BlockBytes;
     if (Result<> started = startWriteData(source->approximateFrames(), quality, blockBytes); !started)
         return started;

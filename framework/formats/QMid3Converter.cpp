@@ -311,9 +311,8 @@ void putArtwork(Cid3Header &header, const QImage &artwork, const QString &commen
 // Frames that have no key.
 
 QVariantMap dictionaryOf(const Cid3Tag &tag) {
-    const char type[] = {'\'', char(tag.id >> 24), char(tag.id >> 16), char(tag.id >> 8), char(tag.id), '\''};
-    return {
-        {"type", QString::fromLatin1(type, sizeof type)}, {"data", tag.data}, {"flags", qint64(tag.flags)}};
+    const QString name = QString::fromLatin1(platform::lettersOf(tag.id));
+    return {{"type", '\'' + name + '\''}, {"data", tag.data}, {"flags", qint64(tag.flags)}};
 }
 
 std::optional<Cid3Tag> tagOf(const QVariantMap &dictionary) {

@@ -1,9 +1,9 @@
 #include "framework/model/CTempFile.h"
 
 #include "framework/services/QMVelmoraController.h"
+#include "platform/base/Errors.h"
 #include "platform/base/Log.h"
 #include "platform/events/Threads.h"
-#include "platform/system/Errors.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Trash.h"
 
@@ -59,7 +59,7 @@ static platform::Result<QString> rescue(const QString &path, const QString &fold
     if (recovered &&
         !QFile::rename(path, *recovered + '/' + QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-") +
                                  QFileInfo(path).fileName()))
-        return platform::errorWithCode(errno);
+        return platform::lastSystemError();
     return recovered;
 }
 

@@ -5,9 +5,9 @@
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMSoundReader.h"
+#include "platform/base/Errors.h"
 #include "platform/events/Notifications.h"
 #include "platform/events/Threads.h"
-#include "platform/system/Errors.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>
@@ -114,12 +114,7 @@ static Result<QMSoundData> store(QMAudioSource &source, const QMSoundQuality &qu
 
 Result<> QMSound::appendSource(const std::shared_ptr<QMAudioSource> &original, QMProcessing *task) {
     const QMSoundQuality quality = this->quality();
-    std::shared_ptr<QMAudioSource> source = original;
-    if (!source->setFormat(quality.format()) && source->format() != quality.format()) {
-        auto converter = std::make_shared<QMAudioConverter>(source, quality.format());
-        converter->setMaster(true);
-        source = converter;
-    }
+    const auto source = QMAudioConverter::convertedTo(quality.format(), original);
     source->start();
     const auto stopAtEnd = qScopeGuard([&] { source->stop(); });
 

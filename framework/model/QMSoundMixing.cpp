@@ -9,10 +9,8 @@
 
 using platform::AudioBlock;
 
-/// Copies the selected channels of interleaved frames from one layout to another, in which they may be some
-/// of more.
-static void copyChannels(const std::byte *from, const QMSoundQuality &fromQuality, uint16_t fromMask,
-                         std::byte *to, const QMSoundQuality &toQuality, uint16_t toMask, int64_t frames) {
+void copyChannels(const std::byte *from, const QMSoundQuality &fromQuality, uint16_t fromMask, std::byte *to,
+                  const QMSoundQuality &toQuality, uint16_t toMask, int64_t frames) {
     const QMSoundSelection source(0, 0, fromMask), target(0, 0, toMask);
     const int bytes = fromQuality.bytes();
     int sourceChannel = 0;

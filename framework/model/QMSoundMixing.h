@@ -4,6 +4,11 @@
 
 #include <functional>
 
+/// Copies the selected channels of interleaved frames from one layout to another, in which they may be some
+/// of more.
+void copyChannels(const std::byte *from, const QMSoundQuality &fromQuality, uint16_t fromMask, std::byte *to,
+                  const QMSoundQuality &toQuality, uint16_t toMask, int64_t frames);
+
 /// Only some channels of a sound.
 QMSoundData takeChannels(const QMSoundData &data, uint16_t mask);
 

@@ -48,6 +48,5 @@ private:
     int64_t _position = 0; ///< where it begins
     float _volume = 1;
     float _speed = 0;
-    std::vector<std::shared_ptr<QMEffectUnit>>
-        _effects; ///< that have been asked whether they can work, and can
+    std::vector<std::shared_ptr<QMEffectUnit>> _effects; ///< that were asked whether they can work, and can
 };

@@ -35,15 +35,10 @@ std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::s
     for (const auto &track : tracks) {
         const QMSoundQuality quality = track->sound()->quality();
         const QMSoundSelection range(0, std::max<int64_t>(track->offset() + track->sound()->length(), 0));
-        std::shared_ptr<QMAudioSource> source = std::make_shared<QMTrackVolumeReader>(
-            track, range, int(format.channels), QMTrackVolumeReader::AsHeard);
-        if (source->format() != format) {
-            const auto converter = std::make_shared<QMAudioConverter>(source, format);
-            converter->setMaster(true);
-            source = converter;
-        }
-        inputs.push_back(
-            {source, QMSpeakers::forType(typeOf(*track), quality.channels(), int(format.channels))});
+        const auto reader = std::make_shared<QMTrackVolumeReader>(track, range, int(format.channels),
+                                                                  QMTrackVolumeReader::AsHeard);
+        inputs.push_back({QMAudioConverter::convertedTo(format, reader),
+                          QMSpeakers::forType(typeOf(*track), quality.channels(), int(format.channels))});
     }
     return std::make_shared<QMMixerSource>(format, inputs);
 }

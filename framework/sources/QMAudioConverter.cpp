@@ -1,9 +1,9 @@
 #include "framework/sources/QMAudioConverter.h"
 
 #include "platform/audio/SampleConversion.h"
+#include "platform/base/Errors.h"
 #include "platform/base/Log.h"
 #include "platform/events/Threads.h"
-#include "platform/system/Errors.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QCoreApplication>
@@ -61,6 +61,15 @@ QMAudioConverter::QMAudioConverter(const std::shared_ptr<QMAudioSource> &source,
                                    const StreamDescription &format) :
     QMBasicAudioTransformer(source) {
     _format = format;
+}
+
+std::shared_ptr<QMAudioSource> QMAudioConverter::convertedTo(const StreamDescription &format,
+                                                             const std::shared_ptr<QMAudioSource> &source) {
+    if (source->format() == format || source->setFormat(format))
+        return source;
+    const auto converter = std::make_shared<QMAudioConverter>(source, format);
+    converter->setMaster(true);
+    return converter;
 }
 
 int QMAudioConverter::conversionQuality() {

@@ -18,6 +18,10 @@ class QMAudioConverter : public QMBasicAudioTransformer {
 public:
     QMAudioConverter(const std::shared_ptr<QMAudioSource> &source, const platform::StreamDescription &format);
 
+    /// For sound that is kept: the source itself if it can deliver that format, else a master converter.
+    static std::shared_ptr<QMAudioSource> convertedTo(const platform::StreamDescription &format,
+                                                      const std::shared_ptr<QMAudioSource> &source);
+
     /// 0 or 1 takes only that channel of two: alone, or in its place beside a silent one. Before start().
     void setMixType(int channel) { _mixType = channel; }
     /// Rates are converted as well as the user wants it ("QMHighQuality") and not just well enough to listen.

@@ -7,8 +7,8 @@
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/sources/QMSoundReader.h"
+#include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
-#include "platform/system/Errors.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>

@@ -2,10 +2,10 @@
 
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
-#include "platform/system/Errors.h"
+#include "framework/model/QMSoundMixing.h"
+#include "platform/base/Errors.h"
 
 #include <algorithm>
-#include <cstring>
 
 std::shared_ptr<QMSoundReader> QMSoundReader::readSound(const std::shared_ptr<const QMSound> &sound) {
     return readSound(sound, {0, sound->length()});
@@ -53,20 +53,6 @@ void QMSoundReader::stop() {
     _position = _range.start();
 }
 
-/// Copies the selected channels of interleaved frames.
-static void takeChannels(const std::byte *from, std::byte *to, int64_t frames, const QMSoundQuality &quality,
-                         const QMSoundSelection &selection) {
-    const int bytes = quality.bytes();
-    for (int64_t i = 0; i < frames; i++) {
-        for (int channel = 0; channel < quality.channels(); channel++, from += bytes) {
-            if (selection.channelSelected(channel)) {
-                std::memcpy(to, from, size_t(bytes));
-                to += bytes;
-            }
-        }
-    }
-}
-
 bool QMSoundReader::retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) {
     const std::lock_guard lock(_mutex);
     const QMSoundData data = _source->data();
@@ -87,7 +73,8 @@ bool QMSoundReader::retrieveData(const platform::AudioBuffers &buffers, int64_t 
         } else {
             _allChannels.resize(std::max(_allChannels.size(), size_t(frames * quality.sample())));
             data.read(_allChannels.data(), _position, frames);
-            takeChannels(_allChannels.data(), buffers[0].data, frames, quality, _range);
+            copyChannels(_allChannels.data(), quality, _range.mask(), buffers[0].data,
+                         quality.qualityForSelection(_range), QMSoundSelection::AllChannels, frames);
         }
     } catch (const QMStorageError &error) {
         _error = platform::errorWithText(error.what());

@@ -1,6 +1,6 @@
 #include "framework/sources/QMSourceBuffer.h"
 
-#include "platform/system/Errors.h"
+#include "platform/base/Errors.h"
 
 #include <chrono>
 #include <thread>

@@ -15,13 +15,7 @@ QMSourceCombiner::QMSourceCombiner(const Sources &sources, std::vector<int> orde
     for (const auto &source : sources) {
         const auto format = StreamDescription::native(rate, int(source->format().channels));
         channels += int(format.channels);
-        if (source->setFormat(format)) {
-            _sources.push_back(source);
-            continue;
-        }
-        const auto converter = std::make_shared<QMAudioConverter>(source, format);
-        converter->setMaster(true);
-        _sources.push_back(converter);
+        _sources.push_back(QMAudioConverter::convertedTo(format, source));
     }
     _format = StreamDescription::native(rate, channels);
     if (_order.empty()) {

@@ -65,9 +65,9 @@ void QMTrackVolumeReader::stop() {
 }
 
 std::pair<float, float> QMTrackVolumeReader::gainsAt(int64_t frame) const {
-    const auto [left, right] = _track->volumesAt(frame - _track->offset());
     if (_format.channels == 1) // panning has no meaning here
         return {_track->volumes()->volumeAt(frame - _track->offset()) * _volume, 0};
+    const auto [left, right] = _track->volumesAt(frame - _track->offset());
     return {left * _volume, right * _volume};
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 namespace platform {
@@ -10,6 +11,11 @@ consteval uint32_t fourChars(const char (&text)[5]) {
     for (int i = 0; i < 4; ++i)
         number = number << 8 | uint8_t(text[i]);
     return number;
+}
+
+/// The four characters of such a number.
+constexpr std::array<char, 4> lettersOf(uint32_t number) {
+    return {char(number >> 24), char(number >> 16), char(number >> 8), char(number)};
 }
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/base/KeyedArchive.h"
 
+#include "platform/base/Errors.h"
 #include "platform/base/PropertyList.h"
 #include "platform/base/PropertyListForms.h"
 
@@ -20,8 +21,6 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(KeyedArchive)
 };
 
-Error error(const QString &text) { return {QStringLiteral("QMVelmoraError"), -1, text}; }
-
 } // namespace
 
 class ArchiveWriter {
@@ -31,7 +30,7 @@ public:
     Result<QByteArray> write(const QVariant &root) {
         const QVariantMap top = {{"root", root.isValid() ? add(root) : reference(0)}};
         if (_failed)
-            return error(Texts::tr("An archive can't hold a value of this kind."));
+            return errorWithText(Texts::tr("An archive can't hold a value of this kind."));
         return writePropertyList(QVariantMap{
             {"$archiver", "NSKeyedArchiver"}, {"$version", 100'000}, {"$top", top}, {"$objects", _objects}});
     }
@@ -150,7 +149,7 @@ public:
     Result<QVariant> read(const QVariant &root) {
         const QVariant value = kindOf(root) == ValueKind::Reference ? resolved(root) : damaged();
         if (!_problem.isEmpty())
-            return error(_problem);
+            return errorWithText(_problem);
         return value;
     }
 

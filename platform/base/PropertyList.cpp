@@ -1,5 +1,6 @@
 #include "platform/base/PropertyList.h"
 
+#include "platform/base/Errors.h"
 #include "platform/base/PropertyListForms.h"
 
 #include <QCoreApplication>
@@ -17,8 +18,6 @@ struct Texts {
 };
 
 constexpr qint64 Year2001 = 978'307'200'000; ///< in milliseconds since 1970
-
-Error error(const QString &text) { return {QStringLiteral("QMVelmoraError"), -1, text}; }
 
 bool sameReal(double a, double b) { return a == b || (std::isnan(a) && std::isnan(b)); }
 
@@ -81,7 +80,7 @@ Result<QVariant> readPropertyList(const QByteArray &bytes) {
     const QVariant value =
         bytes.startsWith("bplist") ? readBinaryPropertyList(bytes) : readXmlPropertyList(bytes);
     if (!value.isValid())
-        return error(Texts::tr("The data is damaged, or is no property list."));
+        return errorWithText(Texts::tr("The data is damaged, or is no property list."));
     return value;
 }
 
@@ -89,8 +88,13 @@ Result<QByteArray> writePropertyList(const QVariant &value, PropertyListForm for
     const std::optional<QByteArray> bytes =
         form == PropertyListForm::Xml ? writeXmlPropertyList(value) : writeBinaryPropertyList(value);
     if (!bytes)
-        return error(Texts::tr("A property list can't hold this value."));
+        return errorWithText(Texts::tr("A property list can't hold this value."));
     return *bytes;
+}
+
+bool isNumber(const QVariant &value) {
+    const int type = value.typeId();
+    return type != QMetaType::QString && type != QMetaType::QByteArray && value.canConvert<double>();
 }
 
 bool samePropertyList(const QVariant &a, const QVariant &b) {

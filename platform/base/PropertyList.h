@@ -21,6 +21,9 @@ Result<QVariant> readPropertyList(const QByteArray &bytes);
 /// Entries of a map without a value are left out.
 Result<QByteArray> writePropertyList(const QVariant &value, PropertyListForm form = PropertyListForm::Binary);
 
+/// Any of the types for numbers, and bool.
+bool isNumber(const QVariant &value);
+
 /// By type and value: 1 is neither "1" nor true nor 1.0, whatever QVariant says.
 bool samePropertyList(const QVariant &a, const QVariant &b);
 

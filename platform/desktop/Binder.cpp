@@ -1,6 +1,7 @@
 #include "platform/desktop/Binder.h"
 
 #include "platform/base/Log.h"
+#include "platform/base/PropertyList.h"
 #include "platform/desktop/Control.h"
 
 #include <QHash>

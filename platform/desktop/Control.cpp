@@ -250,9 +250,4 @@ Control *Control::of(QWidget *widget, const Enter &enter) {
     return nullptr;
 }
 
-bool isNumber(const QVariant &value) {
-    const int type = value.typeId();
-    return type != QMetaType::QString && type != QMetaType::QByteArray && value.canConvert<double>();
-}
-
 } // namespace platform

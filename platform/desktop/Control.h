@@ -29,7 +29,4 @@ protected:
     const Enter enter;
 };
 
-/// Any of the types for numbers, and bool.
-bool isNumber(const QVariant &value);
-
 } // namespace platform

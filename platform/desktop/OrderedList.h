@@ -10,6 +10,7 @@ class OrderedList : public QListWidget {
     Q_OBJECT
 public:
     explicit OrderedList(QWidget *parent = nullptr);
+    QList<int> selectedRows() const; ///< from the top
 
 public Q_SLOTS:
     /// The selected rows, and by one.
@@ -18,9 +19,6 @@ public Q_SLOTS:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
-
-private:
-    QList<int> selectedRows() const;
 };
 
 } // namespace platform

@@ -1,8 +1,8 @@
 #include "platform/system/SettingsFile.h"
 
+#include "platform/base/Errors.h"
 #include "platform/base/Log.h"
 #include "platform/base/PropertyList.h"
-#include "platform/system/Errors.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 

@@ -1,6 +1,6 @@
 #include "platform/system/Trash.h"
 
-#include "platform/system/Errors.h"
+#include "platform/base/Errors.h"
 #include "platform/system/Files.h"
 #include "platform/system/Volumes.h"
 

@@ -1,5 +1,6 @@
 #include "platform/system/UserDefaults.h"
 
+#include "platform/base/PropertyList.h"
 #include "platform/system/SettingsKeeper.h"
 
 #include <charconv>
@@ -26,8 +27,7 @@ static std::optional<double> numberIn(const QVariant &value) {
         const QByteArray text = value.toString().trimmed().toLatin1();
         if (std::from_chars(text.cbegin(), text.cend(), number).ec != std::errc())
             return {};
-    } else if (value.typeId() == QMetaType::Bool || value.typeId() == QMetaType::LongLong ||
-               value.typeId() == QMetaType::ULongLong || value.typeId() == QMetaType::Double) {
+    } else if (isNumber(value)) {
         number = value.toDouble();
     } else {
         return {};

@@ -1,4 +1,4 @@
-#include "platform/system/Errors.h"
+#include "platform/base/Errors.h"
 
 #include <QCoreApplication>
 #include <cerrno>
