@@ -84,14 +84,8 @@ Result<> QMAudioSource::applyToTrack(const std::shared_ptr<QMTrack> &track,
     const auto scaled = [&](int64_t position) {
         return std::llround(double(position - extended.start()) * ratio);
     };
-    QMTrackPiece piece{data, scaled(range.start()), data.length() - scaled(range.end()),
-                       extended.start() == range.start(), extended.end() == range.end()};
-    for (const auto &envelope : track->envelopes()) {
-        QMVolumeList::Points points = envelope->volumesWithEnds(extended);
-        for (QMVolume &point : points)
-            point.position = scaled(point.position);
-        piece.envelopes.push_back({envelope->kind(), points});
-    }
+    const QMTrackPiece piece{data, scaled(range.start()), data.length() - scaled(range.end()),
+                             extended.start() == range.start(), extended.end() == range.end()};
     const QString name =
         effectName().isEmpty() ? QCoreApplication::translate("QMAudioSource", "Effect") : effectName();
     try {
