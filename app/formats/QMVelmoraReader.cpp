@@ -1,7 +1,7 @@
 #include "app/formats/QMVelmoraReader.h"
 
-#include "app/formats/QMStreamSoundReader.h"
 #include "app/formats/QMVelmoraFormat.h"
+#include "app/formats/StoredSamples.h"
 #include "framework/base/ArchivedImage.h"
 #include "framework/base/CFile.h"
 #include "framework/model/QMMarkerList.h"
@@ -10,12 +10,14 @@
 #include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 
 #include <QImage>
 #include <algorithm>
+#include <numeric>
 
 using platform::fourChars;
 using platform::Result;
@@ -117,23 +119,24 @@ static void readEnvelopes(CStream &file, QMTrack &track) {
 }
 
 /// The frames that are in the file, as floats.
-static Result<QMSoundData> readSamples(CStream &file, QMProcessing &task) {
+static Result<QMSoundData> readFrames(CFile &file, QMProcessing &task) {
     const StreamDescription format = readFormat(file);
     qint64 size = 0;
     if (format.isEmpty() || !file.OpenFirstChunk(fourChars("data"), &size))
         return platform::errorWithText(QMVelmoraReader::tr("The document is damaged."));
-    const QMSoundQuality quality(format.rate, 4, int(format.channels));
-    const auto source = std::make_shared<QMStreamSoundReader>(file, size, format);
-    const auto sound = QMSound::soundFromSource(source, quality, &task);
+    std::vector<int> channels(format.channels);
+    std::iota(channels.begin(), channels.end(), 0);
+    const StoredSamples samples{format, file.GetMarker(), size / format.bytesPerFrame};
+    const auto sounds = readSamples(file, samples, {channels}, task);
     file.CloseChunk();
-    if (!sound)
-        return sound.error();
-    return (*sound)->data();
+    if (!sounds)
+        return sounds.error();
+    return sounds->front();
 }
 
 /// From the chunk list that is open.
-static Result<std::shared_ptr<QMTrack>> readTrack(CStream &file, QMProcessing &task) {
-    Result<QMSoundData> data = readSamples(file, task);
+static Result<std::shared_ptr<QMTrack>> readTrack(CFile &file, QMProcessing &task) {
+    Result<QMSoundData> data = readFrames(file, task);
     if (!data)
         return data.error();
     const bool leftOut = readNumber<qint16>(file, fourChars("gapc"), 0) != 0;
