@@ -1,0 +1,22 @@
+#include "app/display/QMScrollableView.h"
+
+#include <cmath>
+
+void QMScrollableView::setRate(double rate) {
+    if (rate == _rate)
+        return;
+    _rate = rate;
+    viewChanged();
+}
+
+void QMScrollableView::setZoomLevel(double zoom, double offset) {
+    if (zoom == _zoomLevel && offset == _offset)
+        return;
+    _zoomLevel = zoom;
+    _offset = offset;
+    const double pixel = zoom / devicePixelRatioF();
+    _drawnOffset = std::round(offset / pixel) * pixel;
+    viewChanged();
+}
+
+#include "moc_QMScrollableView.cpp"

@@ -1,0 +1,149 @@
+#pragma once
+
+#include "app/shell/Document.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSoundSelection.h"
+#include "platform/events/Notifications.h"
+
+#include <QVariantMap>
+#include <vector>
+
+class QMAccessController;
+class QMAudioSource;
+class QMDocumentPlayback;
+class QMSound;
+class QMSoundFormat;
+class QMSoundQuality;
+class QMTrack;
+class QMUndoManager;
+
+/// A sound of one or more tracks, with its markers and tags.
+///
+/// Positions count frames of its timeline, on which each track begins at its offset; the earliest begins at
+/// 0. Commands work on the current track.
+///
+/// It knows no view. Its window follows the signals, which come once for all that changed in an event.
+class QMSoundDocument : public Document {
+    Q_OBJECT
+public:
+    using Tracks = std::vector<std::shared_ptr<QMTrack>>;
+
+    // Each is in the list of open documents, and shows its window as soon as it has its tracks.
+
+    /// Empty, of the quality that the user wants for new ones.
+    static std::shared_ptr<QMSoundDocument> newDocument();
+    static std::shared_ptr<QMSoundDocument> newDocument(const QMSoundQuality &quality);
+    /// Reads in the background. Null: no format knows the file.
+    static std::shared_ptr<QMSoundDocument> openFile(const QString &path);
+    /// Not saved yet.
+    static std::shared_ptr<QMSoundDocument> documentFromTracks(const Tracks &tracks, const QString &name = {},
+                                                               const QVariantMap &metadata = {},
+                                                               const QMMarkerList::Markers &markers = {});
+    /// The same. The bits are those that it shows and is saved with; 0: those of the sound.
+    static std::shared_ptr<QMSoundDocument> documentFromSound(const std::shared_ptr<QMSound> &sound,
+                                                              const QString &name = {}, int bits = 0);
+    /// Reads the source in the background first. Nothing comes of one that fails or is cancelled.
+    static void documentFromSource(const std::shared_ptr<QMAudioSource> &source,
+                                   const QMSoundQuality &quality, const QString &name = {});
+    /// Tracks that are already what the file holds.
+    static std::shared_ptr<QMSoundDocument> documentAtPath(const QString &path, const Tracks &tracks);
+
+    ~QMSoundDocument() override;
+    /// The one that the user works in, if it is a sound.
+    static std::shared_ptr<QMSoundDocument> current();
+
+    /// Makes the windows of documents. Until a feature sets one they have none.
+    using WindowMaker = std::function<QWidget *(const std::shared_ptr<QMSoundDocument> &)>;
+    static void setWindowMaker(const WindowMaker &maker);
+
+    bool isReady() const { return _ready; } ///< it has been read
+    bool isEdited() const override;
+    void close() override;
+
+    const std::shared_ptr<QMUndoManager> &undoManager() const { return _undoManager; }
+    /// Whoever works on the tracks in the background asks it for access.
+    const std::shared_ptr<QMAccessController> &accessController() const { return _accessController; }
+    QMDocumentPlayback &playback() const { return *_playback; }
+
+    // Tracks, in the order in which they are shown. Changes are undoable.
+    const Tracks &tracks() const { return _tracks; }
+    int indexOf(const std::shared_ptr<QMTrack> &track) const; ///< -1: none of its own
+    std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound) const;
+    std::shared_ptr<QMTrack> currentTrack() const { return _currentTrack; }
+    void setCurrentTrack(const std::shared_ptr<QMTrack> &track);
+    void addTrack(const std::shared_ptr<QMTrack> &track); ///< at the end
+    void addTrack(const std::shared_ptr<QMTrack> &track, int index);
+    /// Without its last one the document closes.
+    void removeTrack(const std::shared_ptr<QMTrack> &track);
+    void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
+    void replaceTracks(const Tracks &old, const Tracks &tracks);
+    /// Replaces all, and the markers too. What it is called in the menu is for the caller to say.
+    void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
+    void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames);
+    /// Adds a copy in the background, converted to what this document has. The track may be another's.
+    void copyTrack(const std::shared_ptr<QMTrack> &track, int index);
+
+    bool canMoveFirstClip(const QMTrack &track) const;
+    bool canMoveClip(const QMTrack &track, int64_t frame) const; ///< a frame of the track
+    /// What the user gets who selects that in a track: what of it lies in one clip, that around the middle of
+    /// the previous selection.
+    QMSoundSelection adjustSelection(const QMSoundSelection &selection, const QMTrack &track,
+                                     const QMSoundSelection &previous) const;
+
+    int64_t length() const;
+    const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
+    /// The track whose edits the markers follow: the last one that begins at 0. Null: there is none.
+    std::shared_ptr<QMTrack> markerTrack() const;
+    /// Copies of the markers in what is selected of a track, counted from its start; none for other tracks
+    /// than markerTrack.
+    QMMarkerList::Markers markersInSelectionOf(const std::shared_ptr<QMTrack> &track) const;
+    void importMarkersFrom(const QString &path);
+    void exportMarkersTo(const QString &path);
+
+    // What it says of itself.
+    double rate() const { return _rate; }
+    int bits() const { return _bits; }
+    void setBits(int bits);              ///< undoable
+    int bytes() const { return _bytes; } ///< of a sample in its tracks
+    QString qualityText() const;
+    QMSoundQuality wholeSoundQuality() const; ///< that a mix of all tracks needs
+    float beats() const;                      ///< a minute
+    void setBeats(float beats);
+    const QVariantMap &metadata() const { return _metadata; }
+    void setMetadata(const QVariantMap &metadata);     ///< can't be undone
+    void setUndoMetadata(const QVariantMap &metadata); ///< can be
+    /// What it is saved in. Null: its format can't be written.
+    const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
+    void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
+
+    /// Runs an edit in the background, with access to the tracks and progress, as one undo step. It works on
+    /// what was selected when the command was given.
+    using Edit = std::function<void(const std::shared_ptr<QMTrack> &, QMProcessing &)>;
+    void editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
+                          bool showsSelection = false);
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+    platform::CommandTarget *nextTarget() const override;
+
+Q_SIGNALS:
+    void trackAdded(const std::shared_ptr<QMTrack> &track, int index);
+    void trackRemoved(const std::shared_ptr<QMTrack> &track);
+    void trackMoved(const std::shared_ptr<QMTrack> &track, int index);
+    void currentTrackChanged();
+    void selectionChanged();
+    /// Length, quality, tempo or tags.
+    void changed();
+    /// Views bring what is selected in the current track into view.
+    void selectionWanted();
+
+protected:
+    QWidget *makeWindow() override;
+    Writing writing(const QString &path, SaveKind kind) override;
+
+private:
+    struct Construction {};
+
+public:
+    explicit QMSoundDocument(Construction);
+};

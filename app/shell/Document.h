@@ -1,0 +1,99 @@
+#pragma once
+
+#include "platform/base/Result.h"
+#include "platform/desktop/Commands.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QString>
+#include <functional>
+#include <memory>
+
+class QWidget;
+
+namespace platform {
+class Undo;
+}
+
+/// What the user opens, changes, saves and closes, in a window of its own. It does the commands that all
+/// documents share: undo and redo, save, save as, save a copy. The main thread's.
+///
+/// The list of open documents (Documents.h) holds it until it closes, and whoever works for it longer holds
+/// it too.
+class Document : public QObject,
+                 public platform::CommandTarget,
+                 public std::enable_shared_from_this<Document> {
+    Q_OBJECT
+public:
+    using Answer = std::function<void(bool)>;
+
+    explicit Document(const std::shared_ptr<platform::Undo> &undo);
+    ~Document() override;
+
+    /// The file that holds it. Empty: none yet.
+    QString path() const { return _path; }
+    void setPath(const QString &path);
+    /// The file's name; without a file the name that it was given, else "Untitled" with a number.
+    QString displayName() const;
+    void setName(const QString &name);
+
+    /// Null before it was shown, and after it was closed.
+    QWidget *window() const;
+    /// Makes the window if there is none yet, and brings it to the front.
+    void showWindow();
+
+    /// Where it is among its changes: equal again when undo leads back. Remembered when a save begins, so
+    /// that what the user does meanwhile counts as not saved.
+    struct State {
+        qint64 undoable = 0;
+        qint64 others = 0;
+        bool operator==(const State &) const = default;
+    };
+    State state() const;
+    void setSaved(const State &state);
+    virtual bool isEdited() const;
+    /// A change that can't be undone.
+    void noteChange();
+
+    enum class SaveKind {
+        Save,   ///< in its file
+        SaveAs, ///< in another one, which is its file from then on
+        SaveTo, ///< a copy
+    };
+    /// Writes in the background, and tells the user what went wrong.
+    void save(const QString &path, SaveKind kind, const Answer &saved = {});
+    bool isSaving() const { return _saves > 0; }
+
+    /// Asks whether to save what is not saved, and closes it unless the user cancels. Waits for a running
+    /// save.
+    void askToClose(const Answer &closed = {});
+    /// At once.
+    virtual void close();
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+Q_SIGNALS:
+    void nameChanged();
+    void editedChanged();
+    void closed();
+
+protected:
+    /// A window that goes on at this document as its next target, and whose close event asks it.
+    virtual QWidget *makeWindow() = 0;
+
+    /// What writes the document as it is now. It runs on a worker while the user goes on.
+    using Writing = std::function<platform::Result<>()>;
+    virtual Writing writing(const QString &path, SaveKind kind) = 0;
+    /// Lets the user choose where. An empty path: the user cancelled.
+    virtual void askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen);
+
+private:
+    const std::shared_ptr<platform::Undo> _undo;
+    QString _path;
+    QString _name;
+    QPointer<QWidget> _window;
+    qint64 _otherChanges = 0;
+    State _saved;
+    int _saves = 0;
+};
