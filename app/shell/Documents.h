@@ -14,6 +14,7 @@ class Documents : public QObject {
 public:
     static Documents &shared();
 
+    /// One without a file or name becomes "Untitled".
     void add(const std::shared_ptr<Document> &document);
     void remove(const std::shared_ptr<Document> &document); ///< by the document, when it closes
     const std::vector<std::shared_ptr<Document>> &all() const { return _documents; }
@@ -26,17 +27,34 @@ public:
     void addOpener(const Opener &opener);
 
     /// Files, and folders with all the files in them that somebody knows. One that is open already comes to
-    /// the front.
+    /// the front. Folders are searched in the background, and the user is told what can't be opened.
     void open(const QStringList &paths);
 
-    /// Asks every document, and stops at the first that stays open.
+    /// Asks every document, and closes them all unless one is to stay open.
     void closeAll(const std::function<void(bool)> &closed);
+
+    /// Files that were opened or saved lately, the last one first.
+    QStringList recent() const;
+    void noteRecent(const QString &path);
+    void clearRecent();
+    /// Where the user opened or saved a file last.
+    QString usualFolder() const;
 
 Q_SIGNALS:
     void changed();
     void currentChanged();
 
 private:
+    struct Opening;
+    struct Leaving;
+
+    Documents();
+    void openNext(const std::shared_ptr<Opening> &opening);
+    bool openFile(const QString &path);
+    void askNext(const std::shared_ptr<Leaving> &leaving);
+    void followCurrent();
+
     std::vector<std::shared_ptr<Document>> _documents;
+    std::weak_ptr<Document> _current; ///< when currentChanged was last emitted
     std::vector<Opener> _openers;
 };
