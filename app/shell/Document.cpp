@@ -1,6 +1,7 @@
 #include "app/shell/Document.h"
 
 #include "app/shell/Documents.h"
+#include "app/shell/RecentFiles.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/events/Undo.h"
 
@@ -143,7 +144,7 @@ void Document::finishSave(const QString &path, SaveKind kind, const State &state
         setPath(path);
         _file = file;
         setSaved(state);
-        Documents::shared().noteRecent(_path);
+        noteRecentFile(_path);
     } else if (!written && !written.error().isCancelled()) {
         QMErrorPresenter::showMessage(tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
                                       written.error().text, _window);
@@ -156,7 +157,7 @@ void Document::askForPath(SaveKind kind, const std::function<void(const QString 
     auto *dialog = new QFileDialog(_window, kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setDirectory(Documents::shared().usualFolder());
+    dialog->setDirectory(recentFolder());
     dialog->selectFile(displayName());
     connect(dialog, &QDialog::finished, this, [dialog, chosen](int result) {
         chosen(result == QDialog::Accepted ? dialog->selectedFiles().value(0) : QString());

@@ -1,23 +1,17 @@
 #include "app/shell/Documents.h"
 
 #include "app/shell/Document.h"
+#include "app/shell/RecentFiles.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Commands.h"
 #include "platform/events/Threads.h"
-#include "platform/system/UserDefaults.h"
 
 #include <QApplication>
 #include <QCollator>
 #include <QDirIterator>
-#include <QStandardPaths>
 #include <QWindow>
 #include <algorithm>
 #include <map>
-
-using platform::UserDefaults;
-
-static constexpr const char *RecentKey = "QMRecentDocuments";
-static constexpr int MostRecent = 10;
 
 Documents &Documents::shared() {
     static Documents documents;
@@ -39,6 +33,8 @@ static QString untitledName(const std::vector<std::shared_ptr<Document>> &docume
 void Documents::add(const std::shared_ptr<Document> &document) {
     if (document->displayName().isEmpty())
         document->setName(untitledName(_documents));
+    if (!_running)
+        _running.emplace();
     _documents.push_back(document);
     Q_EMIT changed();
 }
@@ -48,6 +44,8 @@ void Documents::remove(const std::shared_ptr<Document> &document) {
         return;
     Q_EMIT changed();
     followCurrent();
+    if (_documents.empty())
+        _running.reset();
 }
 
 std::shared_ptr<Document> Documents::current() const {
@@ -73,6 +71,7 @@ struct Documents::Opening {
     QStringList named; ///< by the user, who wants to know if one can't be opened
     QStringList files;
     QStringList refused;
+    bool found = false; ///< something that could be opened
 };
 
 /// In the order in which file managers show them. Each once, whatever links lead there.
@@ -110,22 +109,27 @@ static void tellRefused(const QStringList &paths) {
         QMErrorPresenter::showMessage(Documents::tr("Some files can't be opened."), names.join('\n'));
         return;
     }
-    QMErrorPresenter::showMessage(Documents::tr("“%1” can't be opened.").arg(names[0]),
-                                  QFileInfo::exists(paths[0])
-                                      ? Documents::tr("It is of no kind that the editor knows.")
-                                      : Documents::tr("There is no such file."));
+    const QFileInfo info(paths[0]);
+    QString reason = Documents::tr("It is of no kind that the editor knows.");
+    if (info.isDir())
+        reason = Documents::tr("There is nothing in this folder that the editor knows.");
+    else if (!info.exists())
+        reason = Documents::tr("There is no such file.");
+    QMErrorPresenter::showMessage(Documents::tr("“%1” can't be opened.").arg(names[0]), reason);
 }
 
 /// One at a time, so that the windows stay alive while hundreds open.
 void Documents::openNext(const std::shared_ptr<Opening> &opening) {
     if (opening->files.isEmpty()) {
-        tellRefused(opening->refused);
+        tellRefused(opening->found ? opening->refused : opening->named);
         return;
     }
     const QString path = opening->files.takeFirst();
-    if (const bool isOpen = openFile(path); opening->named.contains(path)) {
+    const bool isOpen = openFile(path);
+    opening->found |= isOpen;
+    if (opening->named.contains(path)) {
         if (isOpen)
-            noteRecent(path);
+            noteRecentFile(path);
         else
             opening->refused += path;
     }
@@ -182,28 +186,6 @@ void Documents::askNext(const std::shared_ptr<Leaving> &leaving) {
         leaving->decided.insert_or_assign(document, document->state());
         shared().askNext(leaving);
     });
-}
-
-// Recent files
-
-QStringList Documents::recent() const { return UserDefaults::standard().value(RecentKey).toStringList(); }
-
-void Documents::noteRecent(const QString &path) {
-    QStringList paths = recent();
-    paths.removeAll(path);
-    paths.prepend(path);
-    UserDefaults::standard().setValue(
-        RecentKey,
-        QVariantList(paths.begin(), paths.begin() + std::min<qsizetype>(paths.size(), MostRecent)));
-}
-
-void Documents::clearRecent() { UserDefaults::standard().setValue(RecentKey, {}); }
-
-QString Documents::usualFolder() const {
-    const QString folder = QFileInfo(recent().value(0)).path();
-    return recent().isEmpty() || !QFileInfo(folder).isDir()
-               ? QStandardPaths::writableLocation(QStandardPaths::MusicLocation)
-               : folder;
 }
 
 #include "moc_Documents.cpp"

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <QEventLoopLocker>
 #include <QObject>
 #include <QStringList>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class Document;
@@ -26,19 +28,17 @@ public:
     using Opener = std::function<std::shared_ptr<Document>(const QString &path)>;
     void addOpener(const Opener &opener);
 
+    /// What the user gets who wants a new document. Until a feature sets it there is no such thing.
+    using Maker = std::function<void()>;
+    void setMaker(const Maker &maker) { _maker = maker; }
+    const Maker &maker() const { return _maker; }
+
     /// Files, and folders with all the files in them that somebody knows. One that is open already comes to
     /// the front. Folders are searched in the background, and the user is told what can't be opened.
     void open(const QStringList &paths);
 
     /// Asks every document, and closes them all unless one is to stay open.
     void closeAll(const std::function<void(bool)> &closed);
-
-    /// Files that were opened or saved lately, the last one first.
-    QStringList recent() const;
-    void noteRecent(const QString &path);
-    void clearRecent();
-    /// Where the user opened or saved a file last.
-    QString usualFolder() const;
 
 Q_SIGNALS:
     void changed();
@@ -56,5 +56,8 @@ private:
 
     std::vector<std::shared_ptr<Document>> _documents;
     std::weak_ptr<Document> _current; ///< when currentChanged was last emitted
+    /// Without windows the editor would end while documents are still being read.
+    std::optional<QEventLoopLocker> _running;
     std::vector<Opener> _openers;
+    Maker _maker;
 };

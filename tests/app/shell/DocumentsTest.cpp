@@ -51,8 +51,13 @@ TEST(Documents, OpenAFolderWithAllInItWhereverLinksLead) {
     EXPECT_EQ(answer("OK"), "“picture.png” can't be opened.");
     EXPECT_THAT(openNames(), ElementsAre("deep.txt", "note 9.txt", "note 10.txt"));
 
+    const auto isInFront = [](const QString &name) {
+        return comesTrue([&] { return Documents::shared().current()->displayName() == name; });
+    };
+    Documents::shared().all()[0]->showWindow();
+    EXPECT_TRUE(isInFront("deep.txt"));
     Documents::shared().open({folder.filePath("inside/up/note 9.txt")});
-    EXPECT_TRUE(comesTrue([] { return Documents::shared().current()->displayName() == "note 9.txt"; }));
+    EXPECT_TRUE(isInFront("note 9.txt"));
     EXPECT_EQ(Documents::shared().all().size(), 3) << "it was open";
     closeAll();
 }
@@ -81,15 +86,4 @@ TEST(Documents, StayOpenTogetherUntilTheUserHasDecidedAboutEach) {
     EXPECT_TRUE(comesTrue([&] { return answers.size() == 2; }));
     EXPECT_THAT(answers, ElementsAre("open", "closed"));
     EXPECT_THAT(openNames(), IsEmpty());
-}
-
-TEST(Documents, RememberTheLastTenFiles) {
-    Documents &documents = Documents::shared();
-    documents.clearRecent();
-    for (const int number : {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 5})
-        documents.noteRecent(QString("/%1.wav").arg(number));
-    EXPECT_EQ(documents.recent().size(), 10);
-    EXPECT_THAT(documents.recent().mid(0, 3), ElementsAre("/5.wav", "/11.wav", "/10.wav"));
-    documents.clearRecent();
-    EXPECT_THAT(documents.recent(), IsEmpty());
 }
