@@ -7,4 +7,8 @@
         feature();                                                                                           \
     }
 
-void loadPlugs() { LOAD(loadFormats) }
+void loadPlugs() {
+    LOAD(loadFormats)
+    LOAD(loadRawImport)
+    LOAD(loadRawExport)
+}
