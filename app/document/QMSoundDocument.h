@@ -4,13 +4,16 @@
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundSelection.h"
 #include "platform/events/Notifications.h"
+#include "platform/events/Threads.h"
 
 #include <QVariantMap>
 #include <vector>
 
 class QMAccessController;
 class QMAudioSource;
+class QMDocumentCommands;
 class QMDocumentPlayback;
+class QMProcessing;
 class QMSound;
 class QMSoundFormat;
 class QMSoundQuality;
@@ -101,10 +104,10 @@ public:
     void exportMarkersTo(const QString &path);
 
     // What it says of itself.
-    double rate() const { return _rate; }
-    int bits() const { return _bits; }
-    void setBits(int bits);              ///< undoable
-    int bytes() const { return _bytes; } ///< of a sample in its tracks
+    double rate() const;
+    int bits() const;       ///< that are shown and saved
+    void setBits(int bits); ///< undoable
+    int bytes() const;      ///< of a sample in its tracks
     QString qualityText() const;
     QMSoundQuality wholeSoundQuality() const; ///< that a mix of all tracks needs
     float beats() const;                      ///< a minute
@@ -146,4 +149,34 @@ private:
 
 public:
     explicit QMSoundDocument(Construction);
+
+private:
+    explicit QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController);
+    QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController,
+                    const std::shared_ptr<QMUndoManager> &undoManager);
+    static std::shared_ptr<QMSoundDocument> make();
+    void begin(const Tracks &tracks, const QVariantMap &metadata);
+    void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
+
+    void attach(const std::shared_ptr<QMTrack> &track, int index);
+    int detach(const std::shared_ptr<QMTrack> &track);
+    void registerUndo(const QString &name, const platform::Job &reverse);
+    void followSound(const platform::Notice &notice);
+    void followSelection(const platform::Notice &notice);
+    void followSwap(const platform::Notice &notice);
+    void followSettings(const platform::Notice &notice);
+    void announceChange();
+
+    const std::shared_ptr<QMAccessController> _accessController;
+    const std::shared_ptr<QMUndoManager> _undoManager;
+    const std::shared_ptr<QMMarkerList> _markers;
+    Tracks _tracks;
+    std::shared_ptr<QMTrack> _currentTrack;
+    QVariantMap _metadata;
+    std::shared_ptr<const QMSoundFormat> _format;
+    std::vector<std::unique_ptr<QMDocumentCommands>> _commands; ///< in the order in which they are asked
+    QMDocumentPlayback *_playback = nullptr;                    ///< one of them
+    bool _ready = false;
+    bool _createdEmpty = false;
+    bool _willAnnounce = false;
 };
