@@ -77,6 +77,12 @@ QWidget *echoWithStrip() {
     return echo();
 }
 
+QWidget *importRawData() {
+    auto *dialog = new QMGenericModalController("ImportRawData");
+    dialog->runNonmodal();
+    return dialog;
+}
+
 QWidget *presetMenu() {
     platform::UserDefaults::standard().setValue("QMEchoSettings2", presets);
     QWidget *dialog = echo();
@@ -143,7 +149,8 @@ const struct {
 } exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
                 {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity},           {"Controls", controls}};
+                {"Activity", activity},           {"Controls", controls},
+                {"ImportRawData", importRawData}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
