@@ -59,6 +59,11 @@ void QMMixerPlayer::hasStopped() {
 void QMMixerPlayer::prepare(QMSoundMixer &mixer) {
     mixer.setVolume(_volume);
     mixer.setSpeed(std::exp2(double(_speed)));
+    if (!_listener)
+        return;
+    const auto sound = std::make_shared<QMPlayedSound>();
+    mixer.setPlayedSound(sound);
+    _listening.async([sound, listener = _listener] { sound->deliverTo(*listener); });
 }
 
 void QMMixerPlayer::setVolume(float volume) {
