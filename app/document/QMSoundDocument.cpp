@@ -10,6 +10,7 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/playback/QMMixerPlayer.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
@@ -197,6 +198,8 @@ void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, Q
     if (!canWrite)
         noteChange();
 }
+
+std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->player(); }
 
 bool QMSoundDocument::isEdited() const { return Document::isEdited() && !(_createdEmpty && length() == 0); }
 

@@ -67,12 +67,13 @@ public:
     /// Whoever works on the tracks in the background asks it for access.
     const std::shared_ptr<QMAccessController> &accessController() const { return _accessController; }
     QMDocumentPlayback &playback() const { return *_playback; }
+    std::shared_ptr<QMPlayer> player() const override;
 
     // Tracks, in the order in which they are shown. Changes are undoable.
     const Tracks &tracks() const { return _tracks; }
     int indexOf(const std::shared_ptr<QMTrack> &track) const; ///< -1: none of its own
     std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound) const;
-    std::shared_ptr<QMTrack> currentTrack() const { return _currentTrack; }
+    std::shared_ptr<QMTrack> currentTrack() const override { return _currentTrack; }
     void setCurrentTrack(const std::shared_ptr<QMTrack> &track);
     void addTrack(const std::shared_ptr<QMTrack> &track); ///< at the end
     void addTrack(const std::shared_ptr<QMTrack> &track, int index);

@@ -12,6 +12,8 @@
 #include <memory>
 #include <vector>
 
+class QMPlayer;
+class QMTrack;
 class QWidget;
 
 namespace platform {
@@ -34,14 +36,14 @@ public:
     ~Document() override;
 
     /// The file that holds it, as it is now: what other programs do to it later is noticed before it is
-    /// overwritten. So this comes before the file is read. Empty: there is none any more, only its name.
+    /// overwritten. So this comes before the file is read. Empty: there is none, and the name stays.
     void setPath(const QString &path);
     QString path() const { return _path; }
     const FileState &file() const { return _file; }
 
     /// The file's name; without a file the name that it was given, else "Untitled" with a number.
     QString displayName() const;
-    void setName(const QString &name); ///< empty: it keeps the one it has
+    void setName(const QString &name);
 
     /// Null before it was shown, and after it was closed.
     QWidget *window() const;
@@ -77,6 +79,10 @@ public:
     void askToClose(const Answer &closed = {});
     /// At once.
     virtual void close();
+
+    /// What effects and palettes work on while it is in front, and what plays it. Null: there is none.
+    virtual std::shared_ptr<QMTrack> currentTrack() const { return nullptr; }
+    virtual std::shared_ptr<QMPlayer> player() const { return nullptr; }
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;

@@ -9,6 +9,5 @@
 
 void loadPlugs() {
     LOAD(loadFormats)
-    LOAD(loadRawImport)
-    LOAD(loadRawExport)
+    LOAD(loadSoundDocuments)
 }

@@ -18,7 +18,6 @@
 #include <QDesktopServices>
 #include <QFile>
 #include <QFileInfo>
-#include <QIcon>
 #include <QStandardPaths>
 #include <QUrl>
 #include <algorithm>
@@ -37,8 +36,6 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     setApplicationDisplayName("Velmora Pro");
     QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     setApplicationVersion(VELMORA_VERSION);
-    setDesktopFileName("velmora-pro");
-    setWindowIcon(QIcon(":/icons/velmora-pro.svg"));
     platform::setExceptionHandler(
         [](const QString &reason) { QMErrorPresenter::showMessage(tr("An exception was raised"), reason); });
 
@@ -192,9 +189,15 @@ void QMVelmoraApplication::envelopeShowType(const CommandItem &item) {
     UserDefaults::standard().setValue("QMShowEnvelope", item.tag);
 }
 
-/// There are no documents yet.
-std::shared_ptr<QMTrack> QMVelmoraApplication::frontTrack() const { return nullptr; }
-std::shared_ptr<QMPlayer> QMVelmoraApplication::frontPlayer() const { return nullptr; }
+std::shared_ptr<QMTrack> QMVelmoraApplication::frontTrack() const {
+    const auto document = Documents::shared().current();
+    return document ? document->currentTrack() : nullptr;
+}
+
+std::shared_ptr<QMPlayer> QMVelmoraApplication::frontPlayer() const {
+    const auto document = Documents::shared().current();
+    return document ? document->player() : nullptr;
+}
 
 QAction *QMVelmoraApplication::createMenuItem(uint32_t place, const QString &title, const QString &command,
                                               CommandTarget *target) {
