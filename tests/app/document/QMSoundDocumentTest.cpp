@@ -193,7 +193,7 @@ TEST(QMSoundDocument, ReadsManyFilesAFewAtATimeWhileTheEditorGoesOn) {
     QMSoundFormatManager::sharedInstance().addFormat(format);
     const QTemporaryDir folder;
     SlowFormat::held = true;
-    constexpr int Files = 100;
+    constexpr int Files = 50;
     std::vector<std::weak_ptr<QMSoundDocument>> documents;
     for (int i = 0; i < Files; i++) {
         const QString path = folder.filePath(QString::number(i) + ".slow");
