@@ -101,21 +101,16 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
     return *_quality;
 }
 
-Result<int64_t> CFLACDecoder::ReadBlock(void *samples, int64_t frames) {
-    if (_given == _samples.size())
-        if (Result<> decoded = decodeFrame(); !decoded)
-            return decoded.error();
-    const auto channels = size_t(_quality->channels());
-    const size_t count = std::min(_samples.size() - _given, size_t(frames) * channels);
-    std::copy_n(_samples.begin() + ptrdiff_t(_given), count, static_cast<float *>(samples));
-    _given += count;
-    return int64_t(count / channels);
+Result<CSoundDecoder::Block> CFLACDecoder::ReadBlock() {
+    std::swap(_block, _samples);
+    if (Result<> decoded = decodeFrame(); !decoded)
+        return decoded.error();
+    return std::as_bytes(std::span(_block));
 }
 
 /// Leaves no samples at the end.
 Result<> CFLACDecoder::decodeFrame() {
     _samples.clear();
-    _given = 0;
     while (_samples.empty() && FLAC__stream_decoder_get_state(_decoder) != FLAC__STREAM_DECODER_END_OF_STREAM)
         if (!FLAC__stream_decoder_process_single(_decoder) || _changed)
             return damaged();

@@ -14,7 +14,7 @@ public:
     ~CFLACDecoder() override;
 
     platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) override;
-    platform::Result<int64_t> ReadBlock(void *samples, int64_t frames) override;
+    platform::Result<Block> ReadBlock() override;
 
 private:
     struct Callbacks;
@@ -27,6 +27,6 @@ private:
     QVariantMap _metadata;
     std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
     bool _changed = false;                  ///< a frame had another one
-    std::vector<float> _samples;            ///< of the last frame
-    size_t _given = 0;                      ///< of them
+    std::vector<float> _samples;            ///< of the next frame; none at the end
+    std::vector<float> _block;              ///< of the last one
 };
