@@ -8,6 +8,7 @@ class PlainFormat : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(PlainFormat)
 public:
     Properties properties() const override { return {.hasSettings = true}; }
+    using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 

@@ -4,7 +4,10 @@
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/Files.h"
 #include "tests/app/formats/FormatTest.h"
+#include "tests/support/Hands.h"
 
+#include <QComboBox>
+#include <QTimer>
 #include <gmock/gmock.h>
 #include <random>
 
@@ -249,4 +252,31 @@ TEST_F(QMWaveFormatTest, TurnsMetadataIntoSettings) {
     QMWaveFormat().putSettings(settings, chosen);
     EXPECT_FALSE(chosen.contains("QMWaveCodecID"));
     EXPECT_EQ(QMWaveFormat().settingsFromMetadata(chosen), settings);
+}
+
+TEST_F(QMWaveFormatTest, LetsTheUserChooseTheSamples) {
+    const QVariantMap before = {{"QMTitle", "Title"}, {"QMBitdepth", 24}, {"QMWaveCodecID", 7}};
+    const auto choose = [&](const QString &button) {
+        metadata = before;
+        QTimer::singleShot(0, [&, button] {
+            QWidget *dialog = dialogInFront();
+            EXPECT_EQ(dialog->windowTitle(), "WAV Settings");
+            auto *formats = dialog->findChild<QComboBox *>("formats");
+            auto *depths = dialog->findChild<QComboBox *>("depths");
+            EXPECT_EQ(formats->currentText(), "None");
+            EXPECT_EQ(depths->currentText(), "24 bit");
+            type(formats, "A");
+            EXPECT_FALSE(depths->isEnabled());
+            click(dialog, button);
+        });
+        return QMWaveFormat().settingsForMetadata(metadata);
+    };
+    EXPECT_FALSE(choose("Cancel"));
+    EXPECT_EQ(metadata, before);
+    EXPECT_TRUE(choose("OK"));
+    EXPECT_EQ(metadata["QMWaveCodecID"], platform::fourChars("alaw"));
+    EXPECT_EQ(metadata["QMBitdepth"], 24);
+    EXPECT_EQ(metadata["QMTitle"], "Title");
+    ASSERT_TRUE(save({silence({8000, 4, 1}, 10)}));
+    EXPECT_THAT(factsOf(saved), HasSubstr("pcm_alaw"));
 }
