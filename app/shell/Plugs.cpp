@@ -1,5 +1,7 @@
 #include "app/shell/Plugs.h"
 
+#include "app/shell/Bundles.h"
+
 // Features are named, not included: each defines its function somewhere in its folder.
 #define LOAD(feature)                                                                                        \
     {                                                                                                        \
@@ -7,4 +9,7 @@
         feature();                                                                                           \
     }
 
-void loadPlugs() { LOAD(loadFormats) }
+void loadPlugs() {
+    LOAD(loadFormats)
+    loadBundles(builtInBundles());
+}
