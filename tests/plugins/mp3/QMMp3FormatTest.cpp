@@ -1,8 +1,10 @@
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
-#include "tests/plugins/CodecTest.h"
+#include "tests/support/CodecTest.h"
 
+#include <QComboBox>
 #include <QImage>
+#include <QLineEdit>
 #include <random>
 
 using platform::Result;
@@ -45,7 +47,7 @@ TEST_F(QMMp3FormatTest, KeepsLengthAndPosition) {
     for (const auto &[rate, channels] : {std::pair(44100, 2), {48000, 1}, {22050, 2}, {8000, 1}}) {
         SCOPED_TRACE(rate);
         QMSoundData data{QMSoundQuality()};
-        saveAndOpen(click(rate, channels), data);
+        saveAndOpen(clickSound(rate, channels), data);
         EXPECT_EQ(data.quality(), QMSoundQuality(rate, 4, channels));
         EXPECT_EQ(data.length(), 3 * rate);
         EXPECT_EQ(loudest(data), rate);
@@ -65,13 +67,13 @@ TEST_F(QMMp3FormatTest, WritesAsTheSettingsSay) {
     };
     for (const auto &[settings, entries, expected] : cases) {
         metadata = settings;
-        ASSERT_TRUE(save({click(44100, 2)}));
+        ASSERT_TRUE(save({clickSound(44100, 2)}));
         EXPECT_EQ(probed(entries), expected);
     }
 
     for (const auto &[type, stereo] : {std::pair(0, true), {1, false}, {2, true}}) {
         metadata = {{"QMLameencodingtype", type}, {"QMJointstereo", stereo}};
-        ASSERT_TRUE(save({click(44100, 2)}));
+        ASSERT_TRUE(save({clickSound(44100, 2)}));
         ASSERT_TRUE(open(saved));
         EXPECT_EQ(metadata["QMLameencodingtype"], type);
         EXPECT_EQ(metadata["QMJointstereo"], stereo);
@@ -94,7 +96,7 @@ TEST_F(QMMp3FormatTest, KeepsTagsMarkersAndArtwork) {
         if (side)
             metadata["QMArtwork"] = cover(side);
         QMSoundData data{QMSoundQuality()};
-        saveAndOpen(click(44100, 2), data);
+        saveAndOpen(clickSound(44100, 2), data);
         EXPECT_EQ(data.length(), 132300);
         for (const char *key : {"QMTitle", "QMArtist", "QMTrack", "QMGenre"})
             EXPECT_EQ(metadata[key], tags[key]) << key;
@@ -102,17 +104,15 @@ TEST_F(QMMp3FormatTest, KeepsTagsMarkersAndArtwork) {
         if (side)
             EXPECT_EQ(metadata["QMArtwork"].value<QImage>(), cover(side));
         EXPECT_EQ(probed("format_tags=title,artist"), "Jürgen = größer 日本 🎵");
-        const QByteArray mutagen =
-            outputOf("/usr/bin/python3",
-                     {"-c", "import mutagen,sys; print(mutagen.File(sys.argv[1]).tags['TIT2'])", saved});
-        EXPECT_EQ(mutagen.trimmed(), "Jürgen = größer");
-        EXPECT_THAT(outputOf("id3v2", {"-l", saved}).toStdString(), HasSubstr("Position in set): 7"));
+        const QString script =
+            "import mutagen, sys; tags = mutagen.File(sys.argv[1]).tags; print(tags['TIT2'], tags['TRCK'])";
+        EXPECT_EQ(outputOf("/usr/bin/python3", {"-c", script, saved}), "Jürgen = größer 7\n");
     }
 }
 
 TEST_F(QMMp3FormatTest, WritesTheOldKindOfTag) {
     metadata = {{"QMTitle", "Jürgen"}, {"QMTrack", "7/12"}, {"QMGenre", "Blues"}, {"QMTagversion", "id3v1"}};
-    ASSERT_TRUE(save({click(44100, 1)}));
+    ASSERT_TRUE(save({clickSound(44100, 1)}));
     const auto listed = [&] { return outputOf("id3v2", {"-l", saved}).toStdString(); };
     EXPECT_THAT(listed(), AllOf(HasSubstr("id3v1 tag"), Not(HasSubstr("id3v2 tag")), HasSubstr("Track: 7"),
                                 HasSubstr("Genre: Blues (0)")));
@@ -137,7 +137,7 @@ TEST_F(QMMp3FormatTest, WritesTheOldKindOfTag) {
 }
 
 TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {
-    ASSERT_TRUE(save({click(44100, 2)}));
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
     const std::string before = audio(saved);
     const QString copy = folder.filePath("copy.mp3");
     const QVariantMap tags = {{"QMTitle", "Neuer Titel"}, {"QMArtwork", cover(300)}};
@@ -162,7 +162,7 @@ TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {
 TEST_F(QMMp3FormatTest, MovesMarkersWithTheRate) {
     metadata = {{"QMLamesamplerate", 8}, {"QMMarkerList", listOf({{"A", 44100, 0}})}};
     QMSoundData data{QMSoundQuality()};
-    saveAndOpen(click(44100, 2), data);
+    saveAndOpen(clickSound(44100, 2), data);
     EXPECT_EQ(data.quality().rate(), 48000);
     EXPECT_EQ(markers(), (QMMarkerList::Markers{{"A", 48000, 0}}));
 }
@@ -170,12 +170,12 @@ TEST_F(QMMp3FormatTest, MovesMarkersWithTheRate) {
 TEST_F(QMMp3FormatTest, TakesArgumentsFromTheUserOnly) {
     const QVariantMap own = {{"QMHaslamearguments", true}, {"QMLamearguments", " --resample  32 "}};
     metadata = own;
-    ASSERT_TRUE(save({click(44100, 2)}));
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
     EXPECT_EQ(probed("stream=sample_rate"), "44100");
 
     platform::UserDefaults::standard().setValue("QMMp3Settings", own);
     metadata = {{"QMLamearguments", "--resample 8"}, {"QMHaslamearguments", false}};
-    ASSERT_TRUE(save({click(44100, 2)}));
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
     EXPECT_EQ(probed("stream=sample_rate"), "32000");
 }
 
@@ -190,9 +190,9 @@ TEST_F(QMMp3FormatTest, KeepsTheOldFileWhenLameFails) {
                                           "exit 3\n"));
     ASSERT_TRUE(QFile::setPermissions(lame, QFile::ReadOwner | QFile::ExeOwner));
     qputenv("PATH", folder.path().toUtf8() + ':' + path);
-    const Result<> written = save({click(44100, 2)});
+    const Result<> written = save({clickSound(44100, 2)});
     qputenv("PATH", "/missing");
-    const Result<> missing = save({click(44100, 2)});
+    const Result<> missing = save({clickSound(44100, 2)});
     qputenv("PATH", path);
 
     ASSERT_FALSE(written);
@@ -204,9 +204,9 @@ TEST_F(QMMp3FormatTest, KeepsTheOldFileWhenLameFails) {
 }
 
 TEST_F(QMMp3FormatTest, ReadsFilesThatWerePutTogether) {
-    ASSERT_TRUE(save({click(48000, 1)}));
+    ASSERT_TRUE(save({clickSound(48000, 1)}));
     const QByteArray mono = platform::readFile(saved).value();
-    ASSERT_TRUE(save({click(44100, 2)}));
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
     const QByteArray stereo = platform::readFile(saved).value();
 
     // Without what tells the length of the first part, which would count as that of the whole.
@@ -227,4 +227,25 @@ TEST_F(QMMp3FormatTest, RefusesWhatIsNoMp3) {
         ASSERT_FALSE(tracks);
         EXPECT_THAT(tracks.error().text.toStdString(), HasSubstr("not a valid MPEG file"));
     }
+}
+
+TEST_F(QMMp3FormatTest, LetsTheUserChoose) {
+    metadata = {{"QMTitle", "Title"}, {"QMBitrate", 170}, {"QMLamearguments", "--from-a-file"}};
+    editSettings([](QWidget *dialog) {
+        auto *types = dialog->findChild<QComboBox *>("types");
+        const auto *bitRates = dialog->findChild<QComboBox *>("bitRates");
+        const auto *qualities = dialog->findChild<QComboBox *>("qualities");
+        EXPECT_EQ(bitRates->currentText(), "160 kbit/s");
+        EXPECT_EQ(dialog->findChild<QLineEdit *>("arguments")->text(), "");
+        EXPECT_TRUE(bitRates->isEnabled() && !qualities->isEnabled());
+        types->setFocus();
+        QTest::keyClick(types, Qt::Key_End);
+        EXPECT_TRUE(!bitRates->isEnabled() && qualities->isEnabled());
+    });
+    EXPECT_EQ(metadata["QMLameencodingtype"], 2);
+    EXPECT_EQ(metadata["QMTitle"], "Title");
+
+    metadata = {}; // the next document begins with what was chosen
+    editSettings(
+        [](QWidget *dialog) { EXPECT_EQ(dialog->findChild<QComboBox *>("types")->currentIndex(), 2); });
 }

@@ -1,6 +1,8 @@
 #include "platform/system/Files.h"
-#include "tests/plugins/CodecTest.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/CodecTest.h"
 
+#include <QComboBox>
 #include <QImage>
 
 using platform::Result;
@@ -21,7 +23,7 @@ TEST_F(QMOpusFormatTest, KeepsLengthAndPosition) {
     for (const auto &[rate, channels] : {std::pair(44100, 2), {48000, 1}, {22050, 2}, {96000, 2}}) {
         SCOPED_TRACE(rate);
         QMSoundData data{QMSoundQuality()};
-        saveAndOpen(click(rate, channels), data);
+        saveAndOpen(clickSound(rate, channels), data);
         EXPECT_EQ(data.quality(), QMSoundQuality(rate, 4, channels));
         EXPECT_EQ(data.length(), 3 * rate);
         EXPECT_NEAR(double(loudest(data)), rate, 0.0002 * rate);
@@ -41,7 +43,7 @@ TEST_F(QMOpusFormatTest, WritesAsTheSettingsSay) {
     };
     for (const auto &[settings, options] : cases) {
         metadata = settings;
-        ASSERT_TRUE(save({click(48000, 2)}));
+        ASSERT_TRUE(save({clickSound(48000, 2)}));
         EXPECT_THAT(info(), HasSubstr(std::string("ENCODER_OPTIONS=") + options + '\n'));
     }
     ASSERT_TRUE(open(saved));
@@ -55,14 +57,14 @@ TEST_F(QMOpusFormatTest, KeepsTags) {
                               {"QMISRC", "DE1234567890"}};
     metadata = tags;
     QMSoundData data{QMSoundQuality()};
-    saveAndOpen(click(48000, 2), data);
+    saveAndOpen(clickSound(48000, 2), data);
     for (auto tag = tags.begin(); tag != tags.end(); ++tag)
         EXPECT_EQ(metadata[tag.key()], tag.value()) << tag.key().toStdString();
     EXPECT_EQ(probed("stream_tags=title,artist"), "Jürgen = größer 日本 🎵");
 }
 
 TEST_F(QMOpusFormatTest, NamesWhatItCannotHold) {
-    const auto track = click(48000, 2);
+    const auto track = clickSound(48000, 2);
     EXPECT_TRUE(format->unfaithfulReasons({track}, {{"QMTitle", "Title"}}).isEmpty());
     const QVariantMap more = {{"QMArtwork", QImage(2, 2, QImage::Format_RGB32)},
                               {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
@@ -71,9 +73,9 @@ TEST_F(QMOpusFormatTest, NamesWhatItCannotHold) {
 }
 
 TEST_F(QMOpusFormatTest, ReadsFilesThatWerePutTogether) {
-    ASSERT_TRUE(save({click(48000, 1)}));
+    ASSERT_TRUE(save({clickSound(48000, 1)}));
     const QByteArray mono = platform::readFile(saved).value();
-    ASSERT_TRUE(save({click(44100, 2)}));
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
     const QByteArray stereo = platform::readFile(saved).value();
     for (const auto &[file, rate] : {std::pair(mono + stereo, 48000), {stereo + mono, 44100}}) {
         ASSERT_TRUE(platform::writeFile(saved, file));
@@ -92,4 +94,21 @@ TEST_F(QMOpusFormatTest, RefusesWhatIsNoOpus) {
         ASSERT_FALSE(tracks);
         EXPECT_EQ(tracks.error().text, "Not an Opus file");
     }
+}
+
+TEST_F(QMOpusFormatTest, LetsTheUserChoose) {
+    metadata = {{"QMBitrate", 100}};
+    editSettings([](QWidget *dialog) {
+        EXPECT_EQ(dialog->findChild<QComboBox *>("types")->currentText(), "Variable bit rate");
+        auto *bitRates = dialog->findChild<QComboBox *>("bitRates");
+        EXPECT_EQ(bitRates->currentText(), "96 kbit/s");
+        bitRates->setFocus();
+        QTest::keyClick(bitRates, Qt::Key_Home);
+    });
+    EXPECT_EQ(metadata["QMBitrate"], 8);
+    metadata = {}; // the next document begins with what was chosen
+    editSettings([](QWidget *dialog) {
+        EXPECT_EQ(dialog->findChild<QComboBox *>("bitRates")->currentText(), "8 kbit/s");
+    });
+    platform::UserDefaults::standard().setValue("QMOpusSettings", {});
 }

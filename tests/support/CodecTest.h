@@ -7,11 +7,13 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/services/QMTaskController.h"
+#include "tests/support/Hands.h"
 #include "tests/support/Judge.h"
 #include "tests/support/Samples.h"
 
 #include <QDir>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <algorithm>
 #include <gmock/gmock.h>
 
@@ -45,8 +47,17 @@ protected:
         data = tracks->front()->sound()->data();
     }
 
+    /// Shows the dialog, has a function look at it and change something, and clicks OK.
+    void editSettings(const std::function<void(QWidget *dialog)> &edit) {
+        QTimer::singleShot(0, [&] {
+            edit(dialogInFront());
+            click(dialogInFront(), "OK");
+        });
+        EXPECT_TRUE(format->settingsForMetadata(metadata));
+    }
+
     /// Three seconds with a click at 1.000 s.
-    static std::shared_ptr<QMTrack> click(double rate, int channels) {
+    static std::shared_ptr<QMTrack> clickSound(double rate, int channels) {
         std::vector<float> samples(size_t(3 * rate) * size_t(channels));
         std::fill_n(samples.begin() + int64_t(rate) * channels, channels, 0.9F);
         return trackOf(dataOf(samples, channels, rate));
