@@ -1,6 +1,7 @@
 #include "framework/formats/QMGenericReader.h"
 
 #include "framework/base/CFile.h"
+#include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundStorer.h"
 #include "framework/model/QMTrack.h"
@@ -49,7 +50,7 @@ private:
 } // namespace
 
 Result<QMSoundFormatReader::Tracks>
-QMGenericReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMProcessing &task) {
+QMGenericReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMProcessing &task) try {
     CFile file(CFileRec(path), CFile::ReadOnly);
     if (!file.IsValid())
         return platform::errorWithCode(file.LastError());
@@ -72,4 +73,6 @@ QMGenericReader::readSoundFromFile(const QString &path, QVariantMap &metadata, Q
             return platform::Error::cancelled();
     }
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(filler.finish()))};
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }
