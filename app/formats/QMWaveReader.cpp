@@ -1,7 +1,6 @@
 #include "app/formats/QMWaveReader.h"
 
 #include "app/formats/SampleDecoder.h"
-#include "app/formats/Speakers.h"
 #include "app/formats/StoredSamples.h"
 #include "app/formats/WaveChunks.h"
 #include "app/formats/WaveTags.h"
@@ -10,6 +9,7 @@
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMid3Converter.h"
+#include "framework/formats/Speakers.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/audio/AudioBuffers.h"

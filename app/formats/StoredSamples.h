@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/formats/Speakers.h"
 #include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/Speakers.h"
 #include "framework/model/QMSoundData.h"
 #include "platform/audio/StreamDescription.h"
 

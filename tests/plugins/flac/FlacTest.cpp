@@ -72,12 +72,23 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), big.size());
 }
 
-TEST_F(FlacTest, ReadsFramesOfAnyLength) {
+TEST_F(FlacTest, ReadsManyChannelsAndLongFrames) {
     makeNoise("24", "8");
     outputOf("flac", {"-s", "--lax", "-b", "65535", "-o", original, wave});
     const Result<Tracks> tracks = open(original);
     ASSERT_TRUE(tracks);
-    EXPECT_EQ(tracks->front()->sound()->length(), 96000);
+    std::vector<int> channels;
+    for (const auto &track : *tracks) {
+        EXPECT_EQ(track->sound()->length(), 96000);
+        channels.push_back(track->sound()->quality().channels());
+    }
+    EXPECT_EQ(channels, (std::vector<int>{2, 2, 2, 1, 1}));
+
+    const QMSoundData sides = (*tracks)[2]->sound()->data();
+    std::vector<float> samples(2 * 96000);
+    sides.read(samples.data(), 0, 96000);
+    const QByteArray last = outputOf("sox", {wave, "-t", "f32", "-", "remix", "7", "8"});
+    EXPECT_EQ(std::memcmp(samples.data(), last.constData(), size_t(last.size())), 0);
 }
 
 TEST_F(FlacTest, OpensWhatIsLeftOfADamagedFile) {

@@ -1,4 +1,4 @@
-#include "app/formats/Speakers.h"
+#include "framework/formats/Speakers.h"
 
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
