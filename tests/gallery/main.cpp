@@ -5,9 +5,11 @@
 ///                               makes them sharp
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
+#include "app/shell/Bundles.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
@@ -73,6 +75,15 @@ QWidget *echo() {
     dialog->runNonmodal();
     return dialog;
 }
+
+QWidget *formatSettings(const QString &form) {
+    auto *dialog = new QMFormatController(form);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *flacSettings() { return formatSettings("FLACSettings"); }
+QWidget *oggSettings() { return formatSettings("OggSettings"); }
 
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
@@ -157,7 +168,9 @@ const struct {
                 {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},
                 {"Controls", controls},
-                {"SampleSettings", sampleSettings}};
+                {"SampleSettings", sampleSettings},
+                {"FLACSettings", flacSettings},
+                {"OggSettings", oggSettings}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -184,6 +197,7 @@ int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     QApplication application(argc, argv);
+    loadBundles(builtInBundles());
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));
