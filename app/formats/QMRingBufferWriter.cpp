@@ -1,8 +1,13 @@
 #include "app/formats/QMRingBufferWriter.h"
 
+#include "app/formats/PlainFormat.h"
 #include "app/formats/SampleCodes.h"
 #include "app/formats/SampleDecoder.h"
+#include "app/formats/Speakers.h"
+#include "app/formats/TrackSource.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMSoundQuality.h"
+#include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
 #include "platform/base/Errors.h"
@@ -87,10 +92,43 @@ QMRingBufferWriter::QMRingBufferWriter() { _written.finish(); }
 
 QMRingBufferWriter::~QMRingBufferWriter() { _written.wait(); }
 
-Result<> QMRingBufferWriter::openFile(const QString &path, uint32_t type) {
+Result<std::shared_ptr<QMAudioSource>> QMRingBufferWriter::sourceForTracks(const Tracks &tracks,
+                                                                           const QVariantMap &metadata) {
+    if (tracks.empty() || (tracks.size() == 1 && tracks.front()->offset() == 0))
+        return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
+    const SpeakerOrder speakers = speakersForTracks(tracks);
+    _speakers = speakers.mask;
+    return sourceOfChannels(tracks, speakers.order);
+}
+
+Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &format,
+                                      const QVariantMap &metadata) {
+    _metadata = metadata;
+    _settings = format.settingsFromMetadata(metadata);
+    QVariantMap tags = metadata;
+    tags.remove("QMMarkerList"); // which chunks of their own hold
+    if (savesTags() && QMid3Converter::hasTags(tags))
+        _tag = QMid3Converter().dataFromTags(tags);
     QFile::resize(path, 0); // what it held, if it is there already
+    const uint32_t type = format.fileTypes().front();
     _file = std::make_unique<CFile>(CFileRec(path, {type, fourChars("VLPR")}), CFile::ReadWrite);
     return fileResult();
+}
+
+QMMarkerList::Markers QMRingBufferWriter::markers() const {
+    const auto list = platform::archivedObject<QMMarkerList>(_metadata["QMMarkerList"]);
+    QMMarkerList::Markers markers = list ? list->markers() : QMMarkerList::Markers();
+    for (QMMarker &marker : markers)
+        marker.position = int64_t(std::clamp(double(marker.position) * _resampleFactor, 0.0, 0x1p32 - 1));
+    return markers;
+}
+
+void QMRingBufferWriter::writeTag() {
+    if (_tag.isEmpty())
+        return;
+    _file->StartWriteChunk(fourChars("ID3 "));
+    _file->WriteData(_tag.constData(), _tag.size());
+    _file->FinishWriteChunk();
 }
 
 Result<> QMRingBufferWriter::fileResult() {
@@ -99,18 +137,15 @@ Result<> QMRingBufferWriter::fileResult() {
     return {};
 }
 
-Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, const QVariantMap &settings,
-                                             bool bigEndian) {
-    const double wantedRate = settings["resampleRate"].toDouble();
-    const bool resamples = settings["resample"].toBool() && wantedRate >= 1000;
+Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool bigEndian) {
+    const double wantedRate = _settings["resampleRate"].toDouble();
+    const bool resamples = _settings["resample"].toBool() && wantedRate >= 1000;
     const double rate = resamples ? wantedRate : quality.rate();
     _resampleFactor = rate / quality.rate();
 
-    const auto code = settings["formatID"].toUInt();
-    const bool coded = code == SampleDecoder::ALaw || code == SampleDecoder::MuLaw;
-    if (code && code != StreamDescription::LinearPcm && !coded)
-        return platform::errorWithText(tr("This sound cannot be converted to the chosen format."));
-    const int bits = coded ? 16 : std::clamp(settings["bitdepth"].toInt() / 8 * 8, 8, 32);
+    const uint32_t code = _settings["formatID"].toUInt();
+    const bool coded = code != 0;
+    const int bits = coded ? 16 : _settings["bitdepth"].toInt();
     StreamDescription samples = StreamDescription::interleaved(rate, quality.channels(), bits);
     if (bigEndian && !coded)
         samples.flags |= StreamDescription::BigEndian;
@@ -119,7 +154,7 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, cons
 
     const bool losesBits = bits < 24 && (bits < 8 * quality.bytes() || resamples);
     _blocks = std::make_shared<BlockSource>(quality.format());
-    _converted = conversion(samples, losesBits && !coded && settings["dither"].toBool());
+    _converted = conversion(samples, losesBits && !coded && _settings["dither"].toBool());
     _converted->start();
     if (const auto error = _converted->error())
         return *error;
@@ -196,7 +231,7 @@ Result<> QMRingBufferWriter::finishConversion() {
     return result;
 }
 
-Result<> QMRingBufferWriter::closeFile() {
+Result<> QMRingBufferWriter::endWrite() {
     _file->CloseFile();
     return fileResult();
 }

@@ -1,5 +1,6 @@
 #include "framework/formats/CFilePlug.h"
 
+#include "framework/dialogs/QMFormatController.h"
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>
@@ -15,4 +16,8 @@ QVariantMap CFormatDescriptor::settingsFor(const QVariantMap &metadata, const QM
     for (const QString &key : settings.keys())
         chosen[key] = metadata.value(key, chosen[key]);
     return chosen;
+}
+
+bool CFilePlug::EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const {
+    return QMFormatController(format.settingsForm).runModalForPrefs(settings);
 }

@@ -5,6 +5,7 @@
 
 #include <QStringList>
 #include <memory>
+#include <span>
 #include <vector>
 
 class CFile;
@@ -38,6 +39,9 @@ public:
     virtual ~CFilePlug() = default;
 
     virtual std::vector<CFormatDescriptor> GetFormats() const = 0;
+    /// Lets the user choose among a format's settings. No: the user cancelled. The main thread's.
+    virtual bool EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const;
+
     // The file is open, and outlives them.
     virtual std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const = 0;
     virtual std::unique_ptr<CSoundEncoder> CreateSoundEncoder(CFile &file,
@@ -51,8 +55,9 @@ public:
 
     /// Answers the quality of the samples that follow, and adds to the metadata what the file says.
     virtual platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) = 0;
-    /// Puts the next interleaved frames there, at most so many, and answers how many: 0 at the end.
-    virtual platform::Result<int64_t> ReadBlock(void *samples, int64_t frames) = 0;
+    /// The next interleaved frames, as many as come together, and none at the end. They stay the decoder's.
+    using Block = std::span<const std::byte>;
+    virtual platform::Result<Block> ReadBlock() = 0;
 };
 
 /// Writes one file, on a worker's thread.

@@ -1,6 +1,5 @@
 #include "framework/formats/QMGenericFormat.h"
 
-#include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/QMGenericReader.h"
 #include "framework/formats/QMGenericWriter.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -28,7 +27,7 @@ std::unique_ptr<QMSoundFormatWriter> QMGenericFormat::writer() const {
 
 bool QMGenericFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const {
     QVariantMap settings = _format.settingsFor(metadata, quality);
-    if (!QMFormatController(_format.settingsForm).runModalForPrefs(settings))
+    if (!_plug->EditPersonalData(settings, _format))
         return false;
     platform::UserDefaults::standard().setValue(_format.settingsKey, settings);
     metadata.insert(settings);

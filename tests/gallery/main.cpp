@@ -3,6 +3,8 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/formats/QMAIFFFormat.h"
+#include "app/formats/QMAIFFFormatController.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
@@ -113,6 +115,13 @@ QWidget *editPresets() {
     return dialog;
 }
 
+QWidget *sampleSettings() {
+    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
+    dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -140,10 +149,15 @@ QWidget *activity() {
 const struct {
     const char *name;
     QWidget *(*open)();
-} exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
-                {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
-                {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity},           {"Controls", controls}};
+} exhibits[] = {{"EditPresets", editPresets},
+                {"Echo", echo},
+                {"EchoWithStrip", echoWithStrip},
+                {"PresetMenu", presetMenu},
+                {"SavePreset", savePreset},
+                {"ArrangeStrip", arrangeStrip},
+                {"Activity", activity},
+                {"Controls", controls},
+                {"SampleSettings", sampleSettings}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

@@ -1,12 +1,13 @@
 #pragma once
 
-#include "app/shell/Bundles.h"
+#include "app/shell/Plugs.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/services/QMTaskController.h"
+#include "platform/system/Files.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Judge.h"
 #include "tests/support/Samples.h"
@@ -16,8 +17,9 @@
 #include <QTimer>
 #include <algorithm>
 #include <gmock/gmock.h>
+#include <random>
 
-/// Opens and saves files of one kind, through the bundle as the editor loads it.
+/// Opens and saves files of one kind as the editor does, through what it has loaded.
 class CodecTest : public testing::Test {
 protected:
     using Tracks = QMSoundFormat::Tracks;
@@ -25,7 +27,7 @@ protected:
     explicit CodecTest(const QString &extension) {
         QMSoundFormatManager &manager = QMSoundFormatManager::sharedInstance();
         if (manager.allFormats().empty())
-            loadBundles(builtInBundles());
+            loadPlugs();
         format = manager.formatForExtension(extension);
         saved = folder.filePath("Üben/Jürgen's \"1\"." + extension);
         QDir(folder.path()).mkdir("Üben");
@@ -38,6 +40,16 @@ protected:
     platform::Result<> save(const Tracks &tracks) {
         return format->writer()->writeTracks(tracks, saved, metadata, *task);
     }
+    /// Saves what is in a file of any kind, with its tags and these settings.
+    void convert(const QString &path, const QVariantMap &settings = {}) {
+        metadata.clear();
+        const auto original = QMSoundFormatManager::sharedInstance().formatForFile(path);
+        const platform::Result<Tracks> tracks = original->reader()->readSoundFromFile(path, metadata, *task);
+        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+        metadata.insert(settings);
+        const platform::Result<> written = save(*tracks);
+        ASSERT_TRUE(written) << written.error().text.toStdString();
+    }
     void saveAndOpen(const std::shared_ptr<QMTrack> &track, QMSoundData &data) {
         const platform::Result<> written = save({track});
         ASSERT_TRUE(written) << written.error().text.toStdString();
@@ -45,6 +57,25 @@ protected:
         ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
         ASSERT_EQ(tracks->size(), 1);
         data = tracks->front()->sound()->data();
+    }
+
+    /// Of what can be opened of such a file; -1: nothing.
+    int64_t lengthOf(const QByteArray &file) {
+        EXPECT_TRUE(platform::writeFile(saved, file));
+        const platform::Result<Tracks> tracks = open(saved);
+        return tracks ? tracks->front()->sound()->length() : -1;
+    }
+    /// Opens it with ever more wrong bytes, most of them near its start.
+    void bearsDamage(const QByteArray &file, int64_t frames) {
+        std::mt19937 random;
+        for (int faults = 0; faults < 30; faults++) {
+            QByteArray bytes = file.left(faults % 5 ? file.size() : random() % 300);
+            for (int fault = 0; fault < faults && !bytes.isEmpty(); fault++)
+                bytes[qsizetype(random() %
+                                size_t(faults % 2 ? bytes.size() : std::min<qsizetype>(bytes.size(), 200)))] =
+                    char(random());
+            EXPECT_LE(lengthOf(bytes), frames);
+        }
     }
 
     /// Shows the dialog, has a function look at it and change something, and clicks OK.

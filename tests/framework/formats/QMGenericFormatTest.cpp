@@ -31,15 +31,15 @@ public:
         return QMSoundQuality(48000, _bytes, 1);
     }
     /// Small pieces, as codecs have them.
-    Result<int64_t> ReadBlock(void *samples, int64_t frames) override {
-        const QByteArray piece = _file.ReadBytes(std::min<int64_t>(frames, 100) * _bytes);
-        std::copy(piece.begin(), piece.end(), static_cast<char *>(samples));
-        return piece.size() / _bytes;
+    Result<Block> ReadBlock() override {
+        _piece = _file.ReadBytes(100 * _bytes);
+        return std::as_bytes(std::span(_piece));
     }
 
 private:
     CFile &_file;
     char _bytes = 0;
+    QByteArray _piece;
 };
 
 /// Writes floats, and behind them the settings.
