@@ -14,9 +14,8 @@ const char Stored[] = "QMMp3Settings";
 
 constexpr int BitRates[] = {8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 192, 224, 256, 320};
 
-const QVariantMap defaults = {{"QMBitrate", 128},      {"QMLameencodingtype", 0},
-                              {"QMVbrquality", 4},     {"QMLamequality", 2},
-                              {"QMJointstereo", true}, {"QMTagversion", "id3v2.3"},
+const QVariantMap defaults = {{"QMBitrate", 128},      {"QMLameencodingtype", 0}, {"QMVbrquality", 4},
+                              {"QMLamequality", 2},    {"QMJointstereo", true},   {"QMTagversion", "id3v2.3"},
                               {"QMLamesamplerate", -2}};
 const QVariantMap noArguments = {
     {"QMHaslamearguments", false}, {"QMLamearguments", ""}, {"QMOnlylamearguments", false}};

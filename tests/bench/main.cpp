@@ -60,7 +60,7 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 /// Says how fast the editor is, as a part of the time that other programs take for the same on this machine.
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
-
-
+    benchWaveFiles();
+    benchRateConversion();
     benchCodecTools();
 }
