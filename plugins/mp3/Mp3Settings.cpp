@@ -11,14 +11,14 @@ using platform::UserDefaults;
 namespace {
 
 const char Stored[] = "QMMp3Settings";
-const char *const ArgumentKeys[] = {"QMHaslamearguments", "QMLamearguments", "QMOnlylamearguments"};
+
 constexpr int BitRates[] = {8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 192, 224, 256, 320};
 
-const QVariantMap defaults = {{"QMBitrate", 128},       {"QMLameencodingtype", 0},
-                              {"QMVbrquality", 4},      {"QMLamequality", 2},
-                              {"QMJointstereo", true},  {"QMTagversion", "id3v2.3"},
-                              {"QMLamesamplerate", -2}, {"QMHaslamearguments", false},
-                              {"QMLamearguments", ""},  {"QMOnlylamearguments", false}};
+const QVariantMap defaults = {{"QMBitrate", 128},      {"QMLameencodingtype", 0}, {"QMVbrquality", 4},
+                              {"QMLamequality", 2},    {"QMJointstereo", true},   {"QMTagversion", "id3v2.3"},
+                              {"QMLamesamplerate", -2}};
+const QVariantMap noArguments = {
+    {"QMHaslamearguments", false}, {"QMLamearguments", ""}, {"QMOnlylamearguments", false}};
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Mp3Settings)
@@ -66,20 +66,37 @@ int nearestBitRate(int wanted) {
     return *std::ranges::min_element(BitRates, {}, [&](int rate) { return std::abs(rate - wanted); });
 }
 
-} // namespace
+QVariantMap storedSettings() { return UserDefaults::standard().value(Stored).toMap(); }
 
-QVariantMap withMp3Settings(const QVariantMap &metadata) {
-    QVariantMap settings = UserDefaults::standard().value(Stored).toMap();
-    QVariantMap own = metadata;
-    for (const char *key : ArgumentKeys)
-        own.remove(key);
-    settings.insert(own);
+/// Those of the settings that are among the keys of a map.
+QVariantMap partOf(const QVariantMap &settings, const QVariantMap &keys) {
+    QVariantMap part;
+    for (auto key = keys.begin(); key != keys.end(); ++key)
+        if (settings.contains(key.key()))
+            part[key.key()] = settings[key.key()];
+    return part;
+}
+
+QVariantMap withoutArguments(QVariantMap settings) {
+    for (auto key = noArguments.begin(); key != noArguments.end(); ++key)
+        settings.remove(key.key());
     return settings;
 }
 
+} // namespace
+
+QVariantMap withMp3Settings(const QVariantMap &metadata) {
+    QVariantMap settings = storedSettings();
+    settings.insert(metadata);
+    return withoutArguments(settings);
+}
+
+QVariantMap lameArguments() { return partOf(storedSettings(), noArguments); }
+
 bool editMp3Settings(QVariantMap &metadata) {
     QVariantMap edited = defaults;
-    edited.insert(withMp3Settings(metadata));
+    for (const QVariantMap &settings : {noArguments, withMp3Settings(metadata), lameArguments()})
+        edited.insert(settings);
     edited["QMBitrate"] = nearestBitRate(edited["QMBitrate"].toInt());
     QMFormatController dialog("Mp3Settings", std::make_unique<Settings>());
     fillLists(dialog);
@@ -87,10 +104,9 @@ bool editMp3Settings(QVariantMap &metadata) {
         return false;
     if (!edited["QMHaslamearguments"].toBool())
         edited["QMOnlylamearguments"] = false; // there are none that could be the only ones
-    QVariantMap settings;
-    for (auto setting = defaults.begin(); setting != defaults.end(); ++setting)
-        settings[setting.key()] = edited[setting.key()];
+    QVariantMap settings = partOf(edited, defaults);
+    settings.insert(partOf(edited, noArguments));
     UserDefaults::standard().setValue(Stored, settings);
-    metadata = edited;
+    metadata = withoutArguments(edited);
     return true;
 }

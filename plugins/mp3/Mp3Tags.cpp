@@ -130,6 +130,8 @@ QByteArray leadingTag(const QVariantMap &metadata) {
 Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMap &metadata,
                       const std::function<bool(double)> &progress) {
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, Mp3FileType), CFile::ReadWrite);
+    if (!from.IsValid())
+        return platform::errorWithCode(from.LastError());
     const qint64 start = leadingBytes(from);
     const bool hadTrailing = !trailingTag(from, start).isEmpty();
     const qint64 end = from.GetStreamLength() - (hadTrailing ? TrailingBytes : 0);

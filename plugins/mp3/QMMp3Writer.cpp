@@ -58,12 +58,13 @@ QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
                   "-s",
                   rateInText(quality.rate()),
                   "--little-endian"};
-    if (!_metadata["QMOnlylamearguments"].toBool())
+    const QVariantMap own = lameArguments();
+    if (!own["QMOnlylamearguments"].toBool())
         arguments += tagArguments() + encodingArguments(quality);
     else if (quality.channels() == 1)
         arguments += {"-m", "m"};
-    if (_metadata["QMHaslamearguments"].toBool())
-        arguments += _metadata["QMLamearguments"].toString().split(' ', Qt::SkipEmptyParts);
+    if (own["QMHaslamearguments"].toBool())
+        arguments += own["QMLamearguments"].toString().split(' ', Qt::SkipEmptyParts);
     return arguments + QStringList{"-", _path};
 }
 

@@ -209,9 +209,7 @@ TEST_F(QMMp3FormatTest, ReadsFilesThatWerePutTogether) {
     ASSERT_TRUE(save({clickSound(44100, 2)}));
     const QByteArray stereo = platform::readFile(saved).value();
 
-    // Without what tells the length of the first part, which would count as that of the whole.
-    const QByteArray first = mono.mid(mono.indexOf("\xFF\xFB", mono.indexOf("Info")));
-    ASSERT_TRUE(platform::writeFile(saved, first + QByteArray(5000, 'x') + stereo));
+    ASSERT_TRUE(platform::writeFile(saved, mono + QByteArray(5000, 'x') + stereo));
     const Result<Tracks> tracks = open(saved);
     ASSERT_TRUE(tracks);
     const QMSoundData data = tracks->front()->sound()->data();
