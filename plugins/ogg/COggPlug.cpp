@@ -1,5 +1,3 @@
-#include "plugins/ogg/COggPlug.h"
-
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/QMGenericFormat.h"
@@ -24,29 +22,32 @@ public:
     }
 };
 
+/// Ogg Vorbis files.
+class COggPlug : public CFilePlug {
+public:
+    std::vector<CFormatDescriptor> GetFormats() const override {
+        return {{.name = "Ogg Vorbis",
+                 .localName = "Ogg Vorbis",
+                 .extensions = {"ogg", "oggs"},
+                 .types = {platform::fourChars("OggS")},
+                 .settings = {{"QMOggencodingtype", COggEncoder::Quality},
+                              {"QMOggquality", 8},
+                              {"QMBitrate", 128}},
+                 .settingsForm = "OggSettings",
+                 .settingsKey = "QMOggSettings"}};
+    }
+    bool EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const override {
+        return QMFormatController(format.settingsForm, std::make_unique<Settings>())
+            .runModalForPrefs(settings);
+    }
+    std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {
+        return std::make_unique<COggDecoder>(file);
+    }
+    std::unique_ptr<CSoundEncoder> CreateSoundEncoder(CFile &file, const CFormatDescriptor &) const override {
+        return std::make_unique<COggEncoder>(file);
+    }
+};
+
 } // namespace
-
-std::vector<CFormatDescriptor> COggPlug::GetFormats() const {
-    return {
-        {.name = "Ogg Vorbis",
-         .localName = "Ogg Vorbis",
-         .extensions = {"ogg", "oggs"},
-         .types = {platform::fourChars("OggS")},
-         .settings = {{"QMOggencodingtype", COggEncoder::Quality}, {"QMOggquality", 8}, {"QMBitrate", 128}},
-         .settingsForm = "OggSettings",
-         .settingsKey = "QMOggSettings"}};
-}
-
-bool COggPlug::EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const {
-    return QMFormatController(format.settingsForm, std::make_unique<Settings>()).runModalForPrefs(settings);
-}
-
-std::unique_ptr<CSoundDecoder> COggPlug::CreateSoundDecoder(CFile &file) const {
-    return std::make_unique<COggDecoder>(file);
-}
-
-std::unique_ptr<CSoundEncoder> COggPlug::CreateSoundEncoder(CFile &file, const CFormatDescriptor &) const {
-    return std::make_unique<COggEncoder>(file);
-}
 
 void loadPlug() { QMGenericFormat::addFormats(std::make_shared<COggPlug>()); }

@@ -50,4 +50,13 @@ void benchCodecTools() {
     benchCodec("opus",
                {"sh", {"-c", feed + "opusenc --quiet --raw --raw-rate 44100 --bitrate 128 - " + opus}},
                {"sh", {"-c", "opusdec --quiet --float " + opus + " - > " + resultFile()}});
+
+    const QString flac = resultFile() + ".flac", ogg = resultFile() + ".ogg";
+    const QString raw = "--force-raw-format --endian=little --sign=signed ";
+    benchCodec(
+        "flac",
+        {"sh", {"-c", feed + "flac -s -f " + raw + "--channels=2 --bps=16 --sample-rate=44100 - -o " + flac}},
+        {"sh", {"-c", "flac -s -d -c " + raw + flac + " > " + resultFile()}});
+    benchCodec("ogg", {"sh", {"-c", feed + "oggenc -Q -r -q 7 - -o " + ogg}},
+               {"sh", {"-c", "oggdec -Q -R -o " + resultFile() + " " + ogg}});
 }
