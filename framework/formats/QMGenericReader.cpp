@@ -10,6 +10,7 @@
 #include "platform/base/Errors.h"
 
 #include <algorithm>
+#include <cstring>
 #include <deque>
 
 using platform::Result;
@@ -49,7 +50,7 @@ public:
         const size_t room = size_t(_storer.capacity()) * _frameBytes;
         while (!block.empty()) {
             const Block part = block.first(std::min(block.size(), room - _filled));
-            std::ranges::copy(part, _storer.buffers().samples<std::byte>(0) + _filled);
+            std::memcpy(_storer.buffers().samples<std::byte>(0) + _filled, part.data(), part.size());
             _filled += part.size();
             block = block.subspan(part.size());
             if (_filled == room)

@@ -53,11 +53,15 @@ struct CFLACDecoder::Callbacks {
         if (self._changed)
             return FLAC__STREAM_DECODER_WRITE_STATUS_ABORT;
 
-        self._samples.resize(size_t(header.blocksize) * header.channels);
+        const size_t count = header.channels, frames = header.blocksize;
         const float step = std::ldexp(1.0F, 1 - int(header.bits_per_sample));
-        for (size_t channel = 0; channel < header.channels; channel++)
-            for (size_t i = 0; i < header.blocksize; i++)
-                self._samples[i * header.channels + channel] = float(channels[channel][i]) * step;
+        self._samples.resize(frames * count);
+        for (size_t channel = 0; channel < count; channel++) {
+            const FLAC__int32 *from = channels[channel];
+            float *to = self._samples.data() + channel;
+            for (size_t i = 0; i < frames; i++)
+                to[i * count] = float(from[i]) * step;
+        }
         return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
     }
 

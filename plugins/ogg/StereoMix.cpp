@@ -60,9 +60,12 @@ void StereoMix::add(const float *const *channels, int64_t frames, std::vector<fl
     for (size_t output = 0; output < _mixed.size(); output++) {
         std::vector<float> &mixed = _mixed[output];
         mixed.assign(size_t(frames), 0);
-        for (size_t channel = 0; channel < _gains[output].size(); channel++)
-            for (size_t i = 0; i < mixed.size(); i++)
-                mixed[i] += _gains[output][channel] * channels[channel][i];
+        for (size_t channel = 0; channel < _gains[output].size(); channel++) {
+            const float gain = _gains[output][channel], *from = channels[channel];
+            if (gain != 0)
+                for (float &sample : mixed)
+                    sample += gain * *from++;
+        }
     }
     for (size_t output = 0; output < _resamplers.size(); output++) {
         std::vector<float> resampled(MostAtOnce);
