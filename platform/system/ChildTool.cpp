@@ -24,7 +24,6 @@ namespace platform {
 namespace {
 
 constexpr qsizetype MostWords = 8 << 20;
-constexpr int LastLines = 3;
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ChildTool)
@@ -95,14 +94,14 @@ Result<pid_t> spawn(const QString &program, const QStringList &arguments, int in
     return process;
 }
 
-/// The end of what a tool has told, where it says what went wrong. Progress that overwrites itself counts as
-/// lines.
+/// The last line that a tool has told, where it says what went wrong. Progress that overwrites itself counts
+/// as lines.
 QString lastWords(QString words) {
-    QStringList lines = words.replace('\r', '\n').split('\n', Qt::SkipEmptyParts);
-    for (QString &line : lines)
-        line = line.simplified();
-    lines.removeAll(QString());
-    return lines.mid(std::max<qsizetype>(lines.size() - LastLines, 0)).join('\n').right(1000);
+    const QStringList lines = words.replace('\r', '\n').split('\n');
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line)
+        if (const QString text = line->simplified(); !text.isEmpty())
+            return text.left(1000);
+    return {};
 }
 
 } // namespace

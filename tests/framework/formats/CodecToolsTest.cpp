@@ -2,13 +2,13 @@
 
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
-#include "tests/support/OwnMounts.h"
 #include "tests/support/Samples.h"
 
 #include <QDir>
 #include <QTemporaryDir>
 #include <atomic>
 #include <gmock/gmock.h>
+#include <sys/wait.h>
 
 using platform::Result;
 using testing::HasSubstr;
@@ -77,6 +77,8 @@ TEST_F(CodecToolsTest, GiveTheEncoderRawIntegers) {
 TEST_F(CodecToolsTest, LeaveNoHalfFile) {
     const QString reason = failureOf("head -c 99999 > \"$0\"; echo 'too much' >&2; exit 3").text;
     EXPECT_THAT(reason.toStdString(), AllOf(HasSubstr("3"), HasSubstr("too much")));
+    const QString full = failureOf("head -c 99999 > \"$0\"; cat > /dev/full").text;
+    EXPECT_THAT(full.toStdString(), HasSubstr("No space left"));
     failureOf("cat > \"$0\"; exit 1"); // tells it at the very end
     failureOf("exit 0");
 
@@ -85,13 +87,6 @@ TEST_F(CodecToolsTest, LeaveNoHalfFile) {
         task->cancel();
     });
     EXPECT_TRUE(failureOf("sleep 1000").isCancelled());
-}
-
-TEST_F(CodecToolsTest, TellThatTheDiskIsFull) {
-    withOwnMounts([&] {
-        mountDisk(folder.path(), "size=256k");
-        EXPECT_THAT(failureOf("cat > \"$0\"").text.toStdString(), HasSubstr("No space left"));
-    });
 }
 
 TEST_F(CodecToolsTest, RunFiftyAtOnceAndLeaveNothingBehind) {

@@ -58,7 +58,7 @@ TEST(ChildTool, FailsAsTheToolDoes) {
     const Tool tool = shell("echo start; printf '1%%\\r2%%\\r\\nkein Plätz \\n\\n' >&2; exit 3");
     const Result<> finished = tool->finish();
     ASSERT_FALSE(finished);
-    EXPECT_EQ(finished.error().text, "sh failed with result 3.\n1%\n2%\nkein Plätz");
+    EXPECT_EQ(finished.error().text, "sh failed with result 3.\nkein Plätz");
 
     const Tool killed = shell("kill -9 $$");
     EXPECT_FALSE(killed->finish());
