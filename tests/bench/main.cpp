@@ -62,4 +62,5 @@ int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
     benchWaveFiles();
     benchRateConversion();
+    benchCodecTools();
 }

@@ -3,9 +3,13 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/formats/QMAIFFFormat.h"
+#include "app/formats/QMAIFFFormatController.h"
+#include "app/shell/Bundles.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
@@ -72,6 +76,15 @@ QWidget *echo() {
     return dialog;
 }
 
+QWidget *formatSettings(const QString &form) {
+    auto *dialog = new QMFormatController(form);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *flacSettings() { return formatSettings("FLACSettings"); }
+QWidget *oggSettings() { return formatSettings("OggSettings"); }
+
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
     return echo();
@@ -119,6 +132,13 @@ QWidget *editPresets() {
     return dialog;
 }
 
+QWidget *sampleSettings() {
+    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
+    dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -150,7 +170,8 @@ const struct {
                 {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},           {"Controls", controls},
-                {"ImportRawData", importRawData}};
+                {"ImportRawData", importRawData}, {"SampleSettings", sampleSettings},
+                {"FLACSettings", flacSettings},   {"OggSettings", oggSettings}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -177,6 +198,7 @@ int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     QApplication application(argc, argv);
+    loadBundles(builtInBundles());
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));
