@@ -1,6 +1,11 @@
 #include "tests/gallery/Waveforms.h"
 
-#include "app/display/QMSoundView.h"
+#include "app/display/QMDocumentSoundView.h"
+#include "app/display/QMTrackListView.h"
+#include "app/display/QMTrackView.h"
+#include "app/document/QMSoundDocument.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
 #include "tests/support/Samples.h"
 
 #include <QGridLayout>
@@ -55,4 +60,49 @@ QWidget *waveforms() {
     }
     window->show();
     return window;
+}
+
+QWidget *tracks() {
+    static std::shared_ptr<QMSoundDocument> document;
+    const auto voice = trackOf(speech()), band = trackOf(music()), empty = trackOf(made("trim 0 20 vol 0"));
+    voice->setName("Interview");
+    band->setName("Music");
+    band->setOffset(3 * 44100);
+    empty->metadata()->setValue("collapsed", false);
+    const auto gap = [](double start, double length, bool locked) {
+        return QVariantMap{
+            {"pos", qlonglong(start * 44100)}, {"length", qlonglong(length * 44100)}, {"locked", locked}};
+    };
+    QMTrackContent content = voice->content();
+    content.insertGap(4 * 44100, 2 * 44100);
+    content.insertGap(9 * 44100, 0);
+    content.insertGap(14 * 44100, 44100);
+    const auto split = trackOf(content.data);
+    split->setName("Interview");
+    split->metadata()->setValue("QMGapsList",
+                                QVariantList{gap(4, 2, true), gap(9, 0, false), gap(14, 1, false)});
+    split->volumes()->replaceVolumesWith({{0, 1},
+                                          {2 * 44100, 1.4F},
+                                          {4 * 44100 - 1, 0.8F},
+                                          {6 * 44100, 1},
+                                          {7 * 44100, 0.3F},
+                                          {9 * 44100 - 1, 1}});
+    split->sound()->setSelection({10 * 44100, 12 * 44100});
+    band->sound()->setSelection({6 * 44100, 6 * 44100});
+    document = QMSoundDocument::documentFromTracks({split, band, empty});
+    document->markers()->addMarker({"Verse", 8 * 44100, 1});
+    document->markers()->addMarker({"Chorus", 13 * 44100, 3});
+    document->setCurrentTrack(split);
+
+    auto *list = new QMTrackListView(*document);
+    list->setAttribute(Qt::WA_DeleteOnClose);
+    list->resize(1200, 560);
+    for (const auto &track : document->tracks()) {
+        QMDocumentSoundView *view = list->addTrack(track, document->indexOf(track))->soundView();
+        view->setZoomLevel(double(document->length()) / 1170, -15 * double(document->length()) / 1170);
+        view->setShowPlay(true);
+        view->setPlayHead(11.3 * 44100);
+    }
+    list->show();
+    return list;
 }

@@ -146,7 +146,7 @@ const struct {
                 {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},           {"Controls", controls},
-                {"Waveforms", waveforms}};
+                {"Waveforms", waveforms},         {"Tracks", tracks}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
