@@ -22,3 +22,4 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 void benchCodecTools();
 void benchRateConversion();
 void benchWaveFiles();
+void benchWaveforms();

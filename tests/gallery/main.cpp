@@ -6,6 +6,7 @@
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/shell/Bundles.h"
+#include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
@@ -18,6 +19,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
 #include <QDir>
@@ -172,6 +174,8 @@ const struct {
                 {"Activity", activity},           {"Controls", controls},
                 {"ImportRawData", importRawData}, {"SampleSettings", sampleSettings},
                 {"FLACSettings", flacSettings},   {"OggSettings", oggSettings}};
+{"Waveforms", waveforms}, { "Tracks", tracks }
+};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -199,6 +203,7 @@ int main(int argc, char **argv) {
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     QApplication application(argc, argv);
     loadBundles(builtInBundles());
+    QMVelmoraApplication application(argc, argv);
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));
