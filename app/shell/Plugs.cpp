@@ -7,4 +7,7 @@
         feature();                                                                                           \
     }
 
-void loadPlugs() { LOAD(loadFormats) }
+void loadPlugs() {
+    LOAD(loadFormats)
+    LOAD(loadNavigator)
+}
