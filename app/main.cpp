@@ -1,3 +1,5 @@
+#include "app/shell/FileDrops.h"
+#include "app/shell/FirstStart.h"
 #include "app/shell/Plugs.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/base/QMPasteboard.h"
@@ -6,24 +8,36 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QMainWindow>
+#include <QDir>
+#include <QUrl>
 #include <csignal>
 
 static constexpr double MostSecondsToQuit = 10;
+
+/// What the program was told to open: paths, or the URLs that some desktops give.
+static QStringList filesOf(const QStringList &arguments) {
+    QList<QUrl> urls;
+    for (const QString &argument : arguments)
+        urls += QUrl::fromUserInput(argument, QDir::currentPath(), QUrl::AssumeLocalFile);
+    return localFiles(urls);
+}
 
 int main(int argc, char **argv) {
     // Tools and network peers that hang up are reported where we write to them.
     std::signal(SIGPIPE, SIG_IGN);
 
     QMVelmoraApplication application(argc, argv);
+    const QStringList files = filesOf(QMVelmoraApplication::arguments().mid(1));
+    const FirstStart start;
+    if (!start.isThis() && FirstStart::handOver(files))
+        return 0;
+
     loadPlugs();
     platform::Devices::shared(); // looks for the sound server while the user looks for a file
     platform::async(CTempFile::CleanTempFiles);
-
-    QMainWindow window;
-    application.mainMenu().showIn(window.menuBar());
-    window.resize(1000, 600);
-    window.show();
+    QObject::connect(&start, &FirstStart::came, &application, &QMVelmoraApplication::open);
+    application.open(files);
+    application.welcome();
 
     const int status = QMVelmoraApplication::exec();
     QMPasteboard::sharedInstance().clear();

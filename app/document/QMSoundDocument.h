@@ -4,13 +4,16 @@
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundSelection.h"
 #include "platform/events/Notifications.h"
+#include "platform/events/Threads.h"
 
 #include <QVariantMap>
 #include <vector>
 
 class QMAccessController;
 class QMAudioSource;
+class QMDocumentCommands;
 class QMDocumentPlayback;
+class QMProcessing;
 class QMSound;
 class QMSoundFormat;
 class QMSoundQuality;
@@ -64,12 +67,13 @@ public:
     /// Whoever works on the tracks in the background asks it for access.
     const std::shared_ptr<QMAccessController> &accessController() const { return _accessController; }
     QMDocumentPlayback &playback() const { return *_playback; }
+    std::shared_ptr<QMPlayer> player() const override;
 
     // Tracks, in the order in which they are shown. Changes are undoable.
     const Tracks &tracks() const { return _tracks; }
     int indexOf(const std::shared_ptr<QMTrack> &track) const; ///< -1: none of its own
     std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound) const;
-    std::shared_ptr<QMTrack> currentTrack() const { return _currentTrack; }
+    std::shared_ptr<QMTrack> currentTrack() const override { return _currentTrack; }
     void setCurrentTrack(const std::shared_ptr<QMTrack> &track);
     void addTrack(const std::shared_ptr<QMTrack> &track); ///< at the end
     void addTrack(const std::shared_ptr<QMTrack> &track, int index);
@@ -101,10 +105,10 @@ public:
     void exportMarkersTo(const QString &path);
 
     // What it says of itself.
-    double rate() const { return _rate; }
-    int bits() const { return _bits; }
-    void setBits(int bits);              ///< undoable
-    int bytes() const { return _bytes; } ///< of a sample in its tracks
+    double rate() const;
+    int bits() const;       ///< that are shown and saved
+    void setBits(int bits); ///< undoable
+    int bytes() const;      ///< of a sample in its tracks
     QString qualityText() const;
     QMSoundQuality wholeSoundQuality() const; ///< that a mix of all tracks needs
     float beats() const;                      ///< a minute
@@ -146,4 +150,34 @@ private:
 
 public:
     explicit QMSoundDocument(Construction);
+
+private:
+    explicit QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController);
+    QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController,
+                    const std::shared_ptr<QMUndoManager> &undoManager);
+    static std::shared_ptr<QMSoundDocument> make();
+    void begin(const Tracks &tracks, const QVariantMap &metadata);
+    void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
+
+    void attach(const std::shared_ptr<QMTrack> &track, int index);
+    int detach(const std::shared_ptr<QMTrack> &track);
+    void registerUndo(const QString &name, const platform::Job &reverse);
+    void followSound(const platform::Notice &notice);
+    void followSelection(const platform::Notice &notice);
+    void followSwap(const platform::Notice &notice);
+    void followSettings(const platform::Notice &notice);
+    void announceChange();
+
+    const std::shared_ptr<QMAccessController> _accessController;
+    const std::shared_ptr<QMUndoManager> _undoManager;
+    const std::shared_ptr<QMMarkerList> _markers;
+    Tracks _tracks;
+    std::shared_ptr<QMTrack> _currentTrack;
+    QVariantMap _metadata;
+    std::shared_ptr<const QMSoundFormat> _format;
+    std::vector<std::unique_ptr<QMDocumentCommands>> _commands; ///< in the order in which they are asked
+    QMDocumentPlayback *_playback = nullptr;                    ///< one of them
+    bool _ready = false;
+    bool _createdEmpty = false;
+    bool _willAnnounce = false;
 };

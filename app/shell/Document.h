@@ -1,14 +1,19 @@
 #pragma once
 
+#include "app/shell/FileState.h"
 #include "platform/base/Result.h"
 #include "platform/desktop/Commands.h"
+#include "platform/events/Threads.h"
 
 #include <QObject>
 #include <QPointer>
 #include <QString>
 #include <functional>
 #include <memory>
+#include <vector>
 
+class QMPlayer;
+class QMTrack;
 class QWidget;
 
 namespace platform {
@@ -30,9 +35,12 @@ public:
     explicit Document(const std::shared_ptr<platform::Undo> &undo);
     ~Document() override;
 
-    /// The file that holds it. Empty: none yet.
-    QString path() const { return _path; }
+    /// The file that holds it, as it is now: what other programs do to it later is noticed before it is
+    /// overwritten. So this comes before the file is read. Empty: there is none, and the name stays.
     void setPath(const QString &path);
+    QString path() const { return _path; }
+    const FileState &file() const { return _file; }
+
     /// The file's name; without a file the name that it was given, else "Untitled" with a number.
     QString displayName() const;
     void setName(const QString &name);
@@ -60,26 +68,35 @@ public:
         SaveAs, ///< in another one, which is its file from then on
         SaveTo, ///< a copy
     };
-    /// Writes in the background, and tells the user what went wrong.
+    /// Writes in the background, after a save that still runs, and tells the user what went wrong.
     void save(const QString &path, SaveKind kind, const Answer &saved = {});
-    bool isSaving() const { return _saves > 0; }
+    bool isSaving() const { return _isSaving; }
 
-    /// Asks whether to save what is not saved, and closes it unless the user cancels. Waits for a running
+    /// Asks whether to save what is not saved. Yes: it is, or the user doesn't want it. Waits for a running
     /// save.
+    void askToLeave(const Answer &mayLeave);
+    /// The same, and then closes it.
     void askToClose(const Answer &closed = {});
     /// At once.
     virtual void close();
 
+    /// What effects and palettes work on while it is in front, and what plays it. Null: there is none.
+    virtual std::shared_ptr<QMTrack> currentTrack() const { return nullptr; }
+    virtual std::shared_ptr<QMPlayer> player() const { return nullptr; }
+
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 
+    /// Asks when the user closes the window.
+    bool eventFilter(QObject *window, QEvent *event) override;
+
 Q_SIGNALS:
     void nameChanged();
-    void editedChanged();
+    void editedChanged(); ///< or may have
     void closed();
 
 protected:
-    /// A window that goes on at this document as its next target, and whose close event asks it.
+    /// A window that goes on at this document as its next target.
     virtual QWidget *makeWindow() = 0;
 
     /// What writes the document as it is now. It runs on a worker while the user goes on.
@@ -89,11 +106,28 @@ protected:
     virtual void askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen);
 
 private:
+    void undo();
+    void redo();
+    void saveDocument();
+    void saveDocumentAs();
+    void saveDocumentTo();
+    void saveWhereChosen(SaveKind kind, const Answer &saved);
+    void saveInFile(const Answer &saved);
+    void askToOverwrite(const Answer &saved);
+    void write(const QString &path, SaveKind kind, const Answer &saved);
+    void finishSave(const QString &path, SaveKind kind, const State &state, const platform::Result<> &written,
+                    const FileState &file);
+    void whenSaved(const platform::Job &job);
+    void answerToLeave(bool mayLeave);
+
     const std::shared_ptr<platform::Undo> _undo;
     QString _path;
+    FileState _file;
     QString _name;
     QPointer<QWidget> _window;
     qint64 _otherChanges = 0;
     State _saved;
-    int _saves = 0;
+    bool _isSaving = false;
+    std::vector<platform::Job> _whenSaved;
+    std::vector<Answer> _leaving; ///< who waits for the answer to the question that is open
 };

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <QEventLoopLocker>
 #include <QObject>
 #include <QStringList>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class Document;
@@ -14,6 +16,7 @@ class Documents : public QObject {
 public:
     static Documents &shared();
 
+    /// One without a file or name becomes "Untitled".
     void add(const std::shared_ptr<Document> &document);
     void remove(const std::shared_ptr<Document> &document); ///< by the document, when it closes
     const std::vector<std::shared_ptr<Document>> &all() const { return _documents; }
@@ -25,11 +28,16 @@ public:
     using Opener = std::function<std::shared_ptr<Document>(const QString &path)>;
     void addOpener(const Opener &opener);
 
+    /// What the user gets who wants a new document. Until a feature sets it there is no such thing.
+    using Maker = std::function<void()>;
+    void setMaker(const Maker &maker) { _maker = maker; }
+    const Maker &maker() const { return _maker; }
+
     /// Files, and folders with all the files in them that somebody knows. One that is open already comes to
-    /// the front.
+    /// the front. Folders are searched in the background, and the user is told what can't be opened.
     void open(const QStringList &paths);
 
-    /// Asks every document, and stops at the first that stays open.
+    /// Asks every document, and closes them all unless one is to stay open.
     void closeAll(const std::function<void(bool)> &closed);
 
 Q_SIGNALS:
@@ -37,6 +45,19 @@ Q_SIGNALS:
     void currentChanged();
 
 private:
+    struct Opening;
+    struct Leaving;
+
+    Documents();
+    void openNext(const std::shared_ptr<Opening> &opening);
+    bool openFile(const QString &path);
+    void askNext(const std::shared_ptr<Leaving> &leaving);
+    void followCurrent();
+
     std::vector<std::shared_ptr<Document>> _documents;
+    std::weak_ptr<Document> _current; ///< when currentChanged was last emitted
+    /// Without windows the editor would end while documents are still being read.
+    std::optional<QEventLoopLocker> _running;
     std::vector<Opener> _openers;
+    Maker _maker;
 };

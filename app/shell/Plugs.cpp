@@ -9,5 +9,6 @@
 
 void loadPlugs() {
     LOAD(loadFormats)
+    LOAD(loadSoundDocuments)
     LOAD(loadNavigator)
 }

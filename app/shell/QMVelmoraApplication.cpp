@@ -1,21 +1,33 @@
 #include "app/shell/QMVelmoraApplication.h"
 
 #include "app/shell/Catalogue.h"
+#include "app/shell/Document.h"
+#include "app/shell/Documents.h"
+#include "app/shell/FileCommands.h"
 #include "app/shell/Preferences.h"
+#include "app/shell/RecentFiles.h"
+#include "app/shell/StartWindow.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QDesktopServices>
+#include <QFile>
+#include <QFileInfo>
+#include <QStandardPaths>
 #include <QUrl>
+#include <algorithm>
 #include <clocale>
 
 using platform::CommandItem;
 using platform::CommandTarget;
 using platform::UserDefaults;
+
+static constexpr double SecondsToWelcome = 5;
 
 QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplication(argc, argv) {
     // QApplication has just taken over the desktop's locale: numbers in files keep their point all the same.
@@ -39,11 +51,23 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
         .add("toggleShowMarkers:", &QMVelmoraApplication::toggleShown)
         .add("toggleShowStrip:", &QMVelmoraApplication::toggleShown)
         .add("envelopeShowType:", &QMVelmoraApplication::envelopeShowType);
+    FileCommands &files = FileCommands::shared();
+    for (const char *command :
+         {"newDocument:", "openDocument:", "openRecentDocument:", "clearRecentDocuments:"})
+        delegate(command, &files);
     _mainMenu.emplace(this);
+    showRecentFilesIn(_mainMenu->menuForTag(MainMenu::OpenRecent));
+    Documents::shared(); // follows the windows from now on
+    connect(this, &QGuiApplication::commitDataRequest, this, &QMVelmoraApplication::endSession,
+            Qt::DirectConnection);
     QMVelmoraController::sharedInstance().setEditor(this);
 }
 
-QMVelmoraApplication::~QMVelmoraApplication() { QMVelmoraController::sharedInstance().setEditor(nullptr); }
+QMVelmoraApplication::~QMVelmoraApplication() {
+    for (const auto &document : std::vector(Documents::shared().all()))
+        document->close(); // its window can't outlive this
+    QMVelmoraController::sharedInstance().setEditor(nullptr);
+}
 
 void QMVelmoraApplication::delegate(const QString &command, CommandTarget *feature) {
     Q_ASSERT(feature->commands().has(command));
@@ -76,8 +100,69 @@ bool QMVelmoraApplication::validate(CommandItem &item) {
 
 void QMVelmoraApplication::performClose() { activeWindow()->close(); }
 
-/// Asks every window first, and any of them may refuse.
 void QMVelmoraApplication::terminate() { quit(); }
+
+bool QMVelmoraApplication::event(QEvent *event) {
+    if (event->type() != QEvent::Quit || Documents::shared().all().empty())
+        return QApplication::event(event); // which asks the other windows
+    event->ignore();
+    Documents::shared().closeAll([](bool closed) {
+        if (closed)
+            quit();
+    });
+    return true;
+}
+
+/// The desktop waits for the answer as long as it takes the user.
+void QMVelmoraApplication::endSession(QSessionManager &session) {
+    const auto &documents = Documents::shared().all();
+    if (std::ranges::none_of(documents, &Document::isEdited) || !session.allowsInteraction())
+        return;
+    std::optional<bool> mayEnd;
+    Documents::shared().closeAll([&mayEnd](bool closed) { mayEnd = closed; });
+    while (!mayEnd)
+        processEvents(QEventLoop::WaitForMoreEvents);
+    session.release();
+    if (!*mayEnd)
+        session.cancel();
+}
+
+void QMVelmoraApplication::open(const QStringList &files) {
+    if (!files.isEmpty()) {
+        Documents::shared().open(files);
+    } else if (QWidget *front = platform::frontWindow()) {
+        front->activateWindow();
+    } else if (UserDefaults::standard().integer("QMNoUntitledSound") != 0 ||
+               platform::perform({.command = "newDocument:"}) != platform::CommandState::Enabled) {
+        (new StartWindow)->show();
+    }
+}
+
+void QMVelmoraApplication::welcome() {
+    if (UserDefaults::standard().integer("QMLastOpened") != 0)
+        return;
+    platform::inMainAfter(SecondsToWelcome, [] {
+        if (platform::perform({.command = "showHelp:"}) == platform::CommandState::Enabled)
+            UserDefaults::standard().setValue("QMLastOpened", 1);
+    });
+}
+
+void QMVelmoraApplication::openResource(const QString &name, const QString &extension) {
+    const QString fileName = QFileInfo(name).fileName() + '.' + extension;
+    QFile resource(":/" + fileName);
+    if (!resource.open(QFile::ReadOnly))
+        return;
+    // Other programs can't look into this one.
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/Resources";
+    const QString copy = folder + '/' + fileName;
+    platform::Result<> written = platform::createPrivateFolder(folder);
+    if (written)
+        written = platform::writeFile(copy, resource.readAll());
+    if (written)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(copy));
+    else
+        QMErrorPresenter::presentError(written.error(), activeWindow());
+}
 
 void QMVelmoraApplication::orderFrontStandardAboutPanel() {
     QMErrorPresenter::showInfo({.message = applicationDisplayName() + ' ' + applicationVersion(),
@@ -91,6 +176,8 @@ void QMVelmoraApplication::additionalHelp(const CommandItem &item) {
     const QVariantMap resource = resources.value(item.tag).toMap();
     if (resource["QMType"] == "URL")
         QDesktopServices::openUrl(QUrl(resource["QMLocation"].toString()));
+    else if (resource["QMType"] == "Resource")
+        openResource(resource["QMName"].toString(), resource["QMExtension"].toString());
 }
 
 void QMVelmoraApplication::toggleShown(const CommandItem &item) {
@@ -102,9 +189,15 @@ void QMVelmoraApplication::envelopeShowType(const CommandItem &item) {
     UserDefaults::standard().setValue("QMShowEnvelope", item.tag);
 }
 
-/// There are no documents yet.
-std::shared_ptr<QMTrack> QMVelmoraApplication::frontTrack() const { return nullptr; }
-std::shared_ptr<QMPlayer> QMVelmoraApplication::frontPlayer() const { return nullptr; }
+std::shared_ptr<QMTrack> QMVelmoraApplication::frontTrack() const {
+    const auto document = Documents::shared().current();
+    return document ? document->currentTrack() : nullptr;
+}
+
+std::shared_ptr<QMPlayer> QMVelmoraApplication::frontPlayer() const {
+    const auto document = Documents::shared().current();
+    return document ? document->player() : nullptr;
+}
 
 QAction *QMVelmoraApplication::createMenuItem(uint32_t place, const QString &title, const QString &command,
                                               CommandTarget *target) {

@@ -5,6 +5,7 @@
 #include "platform/desktop/Commands.h"
 
 #include <QApplication>
+#include <QSessionManager>
 #include <optional>
 
 /// The application object. It does the commands that need no document, as the last on their road.
@@ -28,12 +29,22 @@ public:
     QAction *createMenuItem(uint32_t place, const QString &title, const QString &command,
                             platform::CommandTarget *target) override;
 
+    /// What the user starts the program for: files, or else a window to begin in.
+    void open(const QStringList &files);
+    /// Shows the help to a new user.
+    void welcome();
+    /// Opens a file that the program carries, with what the desktop has for such files.
+    void openResource(const QString &name, const QString &extension);
+
+    /// Quitting asks the documents first.
+    bool event(QEvent *event) override;
     /// An exception that passed through Qt's event loop would end it, and with it all unsaved work. So what
     /// an event's handler lets out becomes an alert here.
     bool notify(QObject *receiver, QEvent *event) override;
 
 private:
     void performClose();
+    void endSession(QSessionManager &session);
     void terminate();
     void orderFrontStandardAboutPanel();
     void additionalHelp(const platform::CommandItem &item);

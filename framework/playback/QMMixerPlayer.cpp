@@ -23,26 +23,36 @@ void QMMixerPlayer::setTracks(const std::vector<std::shared_ptr<QMTrack>> &track
 }
 
 void QMMixerPlayer::setRange(const QMSoundSelection &range, bool loops) {
-    const int64_t position = this->position();
     _range = range;
     _loops = loops;
-    jumpTo(position);
+    if (!isPlaying())
+        return;
+    const QMSoundMixer::Heard taken = heard(AudioTime::max());
+    const bool isThere = taken.reel == reel()->number();
+    _position = reel()->range().positionAfter(isThere ? std::llround(taken.frames) : 0);
+    _goesOnAfter = isThere ? std::llround(taken.total) : reel()->goesOnAfter();
+    change();
 }
 
 bool QMMixerPlayer::start() { return !_tracks.empty() && QMOutputPlayer::start(); }
 
 void QMMixerPlayer::jumpTo(int64_t position) {
     _position = position;
+    _goesOnAfter.reset();
     if (isPlaying())
         change();
 }
 
-int64_t QMMixerPlayer::position() const {
-    return isPlaying() ? reel()->range().positionAfter(framesHeard()) : _position;
+int64_t QMMixerPlayer::position(AudioTime time) const {
+    if (!isPlaying())
+        return _position;
+    const QMPlayRange &range = reel()->range();
+    return std::max(range.positionAfter(framesHeard(time)), range.start);
 }
 
 void QMMixerPlayer::hasStopped() {
     _position = position();
+    _goesOnAfter.reset();
     _effects.clear();
 }
 
@@ -68,10 +78,15 @@ float QMMixerPlayer::leftLevel() const { return isPlaying() ? std::pow(heard().l
 float QMMixerPlayer::rightLevel() const { return isPlaying() ? std::pow(heard().right, 0.25F) : 0; }
 
 std::shared_ptr<QMReel> QMMixerPlayer::makeReel(int number) {
-    const bool inside = _range.start() <= _position && _position < _range.end();
-    const QMPlayRange range = {_range.start(), _range.end(), inside ? _position : _range.start(), _loops};
+    const bool isInside = _range.start() <= _position && _position < _range.end();
+    const bool isOver = number > 1 && !_loops && _position >= _range.end();
+    const QMPlayRange range = {_range.start(), _range.end(),
+                               isInside ? _position
+                               : isOver ? _range.end()
+                                        : _range.start(),
+                               _loops};
     return std::make_shared<QMReel>(number, std::make_shared<QMTracksSource>(_tracks, _rate, range), Ahead,
-                                    range, voices());
+                                    range, voices(), isInside ? _goesOnAfter : std::nullopt);
 }
 
 QMReel::Voices QMMixerPlayer::voices() {

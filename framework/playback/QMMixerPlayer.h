@@ -13,14 +13,17 @@ public:
 
     /// Stops. The rate is that of the timeline.
     void setTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks, double rate);
-    /// What is played, and with which channels. While it plays it goes on where it is, if that is in the
-    /// range.
+    /// What is played, and with which channels. While it plays it goes on where it is without a break, also
+    /// with tracks that were edited; from the start of a range that it is not in, and not from behind its end
+    /// unless it loops.
     void setRange(const QMSoundSelection &range, bool loops);
 
     bool start() override;
-    /// While it is stopped: where it will start, if that is in the range.
+    /// While it is stopped: where it will start, if that is in the range. While it plays, a jump behind the
+    /// end ends it, unless it loops.
     void jumpTo(int64_t position);
-    int64_t position() const; ///< what is heard
+    /// What is heard, now or at a time close to it.
+    int64_t position(platform::AudioTime time = platform::Devices::shared().now()) const;
 
     float volume() const { return _volume; }
     void setVolume(float volume);
@@ -45,7 +48,8 @@ private:
     double _rate = 48000;
     QMSoundSelection _range;
     bool _loops = false;
-    int64_t _position = 0; ///< where it begins
+    int64_t _position = 0;               ///< where it begins
+    std::optional<int64_t> _goesOnAfter; ///< see QMReel
     float _volume = 1;
     float _speed = 0;
     std::vector<std::shared_ptr<QMEffectUnit>> _effects; ///< that were asked whether they can work, and can

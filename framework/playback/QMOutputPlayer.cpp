@@ -70,13 +70,17 @@ void QMOutputPlayer::setPause(bool pause) {
 bool QMOutputPlayer::isFilled() const { return _mixer && _mixer->newest() == _reels && _reel->isFilled(); }
 
 /// What a device was given before it was closed counts as heard.
-QMSoundMixer::Heard QMOutputPlayer::heard() const {
-    return _mixer->heard(_stream ? Devices::shared().now() : platform::AudioTime::max());
+QMSoundMixer::Heard QMOutputPlayer::heard(AudioTime time) const {
+    return _mixer->heard(_stream ? time : AudioTime::max());
 }
 
-int64_t QMOutputPlayer::framesHeard() const {
-    const QMSoundMixer::Heard heard = this->heard();
-    return heard.reel == _reels ? std::llround(heard.frames) : 0;
+/// Below 0: the last reel is still heard, and this one goes on for it.
+int64_t QMOutputPlayer::framesHeard(AudioTime time) const {
+    const QMSoundMixer::Heard heard = this->heard(time);
+    const auto goesOnAfter = _reel->goesOnAfter();
+    if (heard.reel == _reels)
+        return goesOnAfter ? std::llround(heard.frames) : std::max<int64_t>(std::llround(heard.frames), 0);
+    return goesOnAfter ? std::llround(heard.total) - *goesOnAfter : 0;
 }
 
 bool QMOutputPlayer::openDevice() {

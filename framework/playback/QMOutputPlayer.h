@@ -38,8 +38,10 @@ protected:
     void change();
     QMSoundMixer *mixer() const { return _mixer.get(); }
     const std::shared_ptr<QMReel> &reel() const { return _reel; }
-    QMSoundMixer::Heard heard() const; ///< while it plays
-    int64_t framesHeard() const;       ///< of the reel
+    // While it plays, at a time close to now:
+    using AudioTime = platform::AudioTime;
+    QMSoundMixer::Heard heard(AudioTime time = platform::Devices::shared().now()) const;
+    int64_t framesHeard(AudioTime time = platform::Devices::shared().now()) const; ///< of the reel
 
 private:
     bool openDevice();

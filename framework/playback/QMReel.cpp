@@ -16,9 +16,10 @@ std::pair<float, float> QMVoice::gainsAt(int64_t position) const {
 }
 
 QMReel::QMReel(int number, const std::shared_ptr<QMAudioSource> &source, int64_t ahead,
-               const QMPlayRange &range, const Voices &voices) :
+               const QMPlayRange &range, const Voices &voices, std::optional<int64_t> goesOnAfter) :
     _number(number),
     _range(range),
+    _goesOnAfter(goesOnAfter),
     _buffer(source, ahead),
     _voices(std::make_unique<const Voices>(voices)),
     _read(source->format(), MostFrames),
@@ -57,6 +58,15 @@ int64_t QMReel::play(const AudioBuffers &speakers, int64_t frames, int layout) {
         });
     _played += frames;
     return frames;
+}
+
+void QMReel::skip(int64_t frames) {
+    const int64_t end = _played + frames;
+    for (int64_t part = 0; _played < end; _played += part) {
+        part = std::min(end - _played, MostFrames);
+        if (!_buffer.retrieveData(_read.buffers(), part))
+            return;
+    }
 }
 
 /// So that a fader or a switch that moves at once is heard as a fade of ten milliseconds or less.

@@ -29,8 +29,9 @@ public:
     using Voices = std::vector<QMVoice>;
 
     /// The source delivers interleaved floats, two channels for each voice, and is read so many frames ahead.
+    /// A reel that goes on where the mixer is (see goesOnAfter) is no jump.
     QMReel(int number, const std::shared_ptr<QMAudioSource> &source, int64_t ahead, const QMPlayRange &range,
-           const Voices &voices);
+           const Voices &voices, std::optional<int64_t> goesOnAfter = {});
 
     /// Waits until some sound is there.
     void start();
@@ -41,9 +42,13 @@ public:
     /// Fills a buffer for each speaker, of which the layout has so many. Silence follows the end. Answers how
     /// many frames there are; none: not at the moment.
     int64_t play(const platform::AudioBuffers &speakers, int64_t frames, int layout);
+    /// As far as it has been read.
+    void skip(int64_t frames);
 
     int number() const { return _number; } ///< tells it from earlier ones
     const QMPlayRange &range() const { return _range; }
+    /// How many frames the mixer had taken from all reels where this one begins. None: it is a jump.
+    const std::optional<int64_t> &goesOnAfter() const { return _goesOnAfter; }
     int64_t played() const { return _played; } ///< frames, with the silence at the end
     int64_t length() const { return _length; } ///< once it has ended
 
@@ -61,6 +66,7 @@ private:
 
     const int _number;
     const QMPlayRange _range;
+    const std::optional<int64_t> _goesOnAfter;
     QMSourceBuffer _buffer;
     platform::Published<Voices> _voices;
 

@@ -20,7 +20,8 @@ QMSoundMixer::QMSoundMixer(double rate) :
     _varispeed(QMReel::Speakers,
                [this](const AudioBuffers &to, int64_t frames) { return playReel(to, frames); }),
     _speakers(StreamDescription::native(rate, QMReel::Speakers), AudioTurn::MostFrames),
-    _jumpFade(std::max<int64_t>(1, std::llround(rate * JumpFade))) {}
+    _jumpFade(std::max<int64_t>(1, std::llround(rate * JumpFade))),
+    _tail(StreamDescription::native(rate, QMReel::Speakers), _jumpFade) {}
 
 void QMSoundMixer::play(const std::shared_ptr<QMReel> &reel) {
     _reels.publish(std::make_unique<const std::shared_ptr<QMReel>>(reel));
@@ -35,10 +36,13 @@ void QMSoundMixer::setOn(bool on) {
 QMSoundMixer::Heard QMSoundMixer::heard(AudioTime now) const {
     const Turn &turn = _last.get();
     Heard heard = turn.end;
-    if (now < turn.time)
-        heard.frames -= std::chrono::duration<double>(turn.time - now).count() * turn.rate;
+    if (now < turn.time) {
+        const double ahead = std::chrono::duration<double>(turn.time - now).count() * turn.rate;
+        heard.frames -= ahead;
+        heard.total -= ahead;
+    }
     heard.ended = heard.frames >= turn.length;
-    heard.frames = std::clamp(heard.frames, 0.0, turn.length);
+    heard.frames = std::min(heard.frames, turn.length);
     return heard;
 }
 
@@ -66,6 +70,7 @@ void QMSoundMixer::take(const AudioTurn &turn) {
     if (_reel) {
         last.end = {.reel = _reel->number(),
                     .frames = double(_reel->played()) - _varispeed.held(),
+                    .total = double(_taken) - _varispeed.held(),
                     .left = _left,
                     .right = _right};
         if (_reel->length() >= 0)
@@ -78,25 +83,54 @@ void QMSoundMixer::take(const AudioTurn &turn) {
 
 /// The next frames of the reel, or of the one that takes its place.
 int64_t QMSoundMixer::playReel(const AudioBuffers &speakers, int64_t frames) {
-    if (_reels.hasNext() && _presence == 0)
-        _reel = _reels.read([](const std::shared_ptr<QMReel> &reel) { return reel.get(); });
+    if (_reels.hasNext() && _tailAt == _tailEnd)
+        changeReel();
     if (!_reel)
         return 0;
-    const bool leaves = _reels.hasNext() && _presence > 0;
-    const int64_t played = _reel->play(speakers, leaves ? std::min(frames, _presence) : frames, _layout);
-    if (leaves && played == 0) {
-        _presence = 0;
-        return playReel(speakers, frames);
+    if (_tailAt < _tailEnd && !_reel->goesOnAfter()) {
+        frames = std::min(frames, _tailEnd - _tailAt);
+        speakers.silence(0, frames * int64_t(sizeof(float)));
+    } else {
+        frames = _reel->play(speakers, frames, _layout);
+        fadeIn(speakers, frames);
     }
-    if (!leaves && _presence == _jumpFade)
-        return played;
-    for (int64_t i = 0; i < played; i++) {
-        _presence = leaves ? _presence - 1 : std::min(_presence + 1, _jumpFade);
-        const float gain = float(_presence) / float(_jumpFade);
+    addTail(speakers, frames);
+    _taken += frames;
+    return frames;
+}
+
+void QMSoundMixer::changeReel() {
+    _tailAt = _tailEnd = 0;
+    while (_reel && _tailEnd < _presence) {
+        const AudioBuffers rest = _tail.buffers().after(_tailEnd * int64_t(sizeof(float)));
+        const int64_t played = _reel->play(rest, _presence - _tailEnd, _layout);
+        if (played == 0)
+            break;
+        _tailEnd += played;
+    }
+    const float gain = float(_presence) / float(_jumpFade);
+    for (int speaker = 0; speaker < QMReel::Speakers; speaker++)
+        for (int64_t i = 0; i < _tailEnd; i++)
+            _tail.buffers().samples<float>(speaker)[i] *= gain * float(_tailEnd - i - 1) / float(_tailEnd);
+
+    _reel = _reels.read([](const std::shared_ptr<QMReel> &reel) { return reel.get(); });
+    _presence = 0;
+    if (_reel->goesOnAfter())
+        _reel->skip(_taken - *_reel->goesOnAfter());
+}
+
+void QMSoundMixer::fadeIn(const AudioBuffers &speakers, int64_t frames) {
+    for (int64_t i = 0; i < frames && _presence < _jumpFade; i++) {
+        const float gain = float(++_presence) / float(_jumpFade);
         for (int speaker = 0; speaker < _layout; speaker++)
             speakers.samples<float>(speaker)[i] *= gain;
     }
-    return played;
+}
+
+void QMSoundMixer::addTail(const AudioBuffers &speakers, int64_t frames) {
+    for (int64_t i = 0; i < frames && _tailAt < _tailEnd; i++, _tailAt++)
+        for (int speaker = 0; speaker < _layout; speaker++)
+            speakers.samples<float>(speaker)[i] += _tail.buffers().samples<float>(speaker)[_tailAt];
 }
 
 /// The user's volume, and the beginning or the end when it is switched.

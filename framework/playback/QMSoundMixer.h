@@ -8,7 +8,8 @@
 #include <atomic>
 #include <cmath>
 
-/// Plays reels on a device, at any rate and speed. All that is switched, jumps or begins and ends fades.
+/// Plays reels on a device, at any rate and speed. All that is switched, jumps or begins and ends fades;
+/// where one reel goes on for another, both fade at once, which isn't heard unless they differ.
 ///
 /// The main thread steers it, and the device's thread has its turns.
 class QMSoundMixer {
@@ -31,7 +32,8 @@ public:
     /// What one hears.
     struct Heard {
         int reel = 0;              ///< its number; 0: none yet
-        double frames = 0;         ///< of the reel that have been heard
+        double frames = 0;         ///< of the reel that have been heard; below 0: the last one still is
+        double total = 0;          ///< of all reels
         bool ended = false;        ///< there are no more
         float left = 0, right = 0; ///< mean squares of the last moments
     };
@@ -46,6 +48,9 @@ private:
     };
 
     int64_t playReel(const platform::AudioBuffers &speakers, int64_t frames);
+    void changeReel();
+    void fadeIn(const platform::AudioBuffers &speakers, int64_t frames);
+    void addTail(const platform::AudioBuffers &speakers, int64_t frames);
     void fade(int64_t frames, bool on, double rate);
     void put(const platform::AudioBuffers &output, int64_t frames, const QMOutputMap &map);
     void measure(int64_t frames, double rate);
@@ -67,6 +72,9 @@ private:
     const platform::AudioBlock _speakers; ///< what a turn is made of
     const int64_t _jumpFade;              ///< frames of a reel in which it comes and goes
     int64_t _presence = 0;                ///< of these: the reel is there
+    const platform::AudioBlock _tail;     ///< how the last reel fades
+    int64_t _tailAt = 0, _tailEnd = 0;    ///< what of it is still to be played
+    int64_t _taken = 0;                   ///< frames of all reels
     double _gain = 0;                     ///< 0 while off, else 1, or on its way
     float _lastVolume = 1;
     float _left = 0, _right = 0;

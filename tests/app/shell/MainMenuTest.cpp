@@ -1,6 +1,7 @@
 #include "app/shell/MainMenu.h"
 
 #include "app/shell/QMVelmoraApplication.h"
+#include "app/shell/RecentFiles.h"
 #include "platform/base/FourChars.h"
 #include "platform/desktop/CommandAction.h"
 #include "platform/system/UserDefaults.h"
@@ -73,6 +74,7 @@ static bool isFree(const QString &key) {
 }
 
 TEST(MainMenu, HasNoKeyTwiceAndNoTextThatStandsForAnother) {
+    forgetRecentFiles(); // whose names are the user's
     const Window window;
     QStringList keys;
     for (QAction *menu : window.menuBar()->actions())

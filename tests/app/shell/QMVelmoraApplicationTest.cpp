@@ -2,12 +2,16 @@
 
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/shell/Note.h"
 
 #include <QCloseEvent>
 #include <QMessageBox>
 #include <QTimer>
 #include <algorithm>
 #include <gtest/gtest.h>
+
+using platform::UserDefaults;
 
 /// Runs the application until it shows an alert, and answers what it says.
 static QString shownAlert() {
@@ -42,27 +46,61 @@ TEST(QMVelmoraApplication, ShowsItsTasks) {
     task->stopTask();
 }
 
+/// Whether it does when it is told to, or stays.
+static bool quits() {
+    bool stays = false;
+    QTimer later;
+    QObject::connect(&later, &QTimer::timeout, [&] {
+        stays = true;
+        QApplication::exit();
+    });
+    later.start(200);
+    QTimer::singleShot(0, qApp, [] { platform::perform({.command = "terminate:"}); });
+    QApplication::exec();
+    return !stays;
+}
+
 TEST(QMVelmoraApplication, AsksItsWindowsBeforeItQuits) {
     struct Document : QWidget {
         void closeEvent(QCloseEvent *event) override { event->setAccepted(saved); }
         bool saved = false;
     } document;
     document.show();
-    const auto quits = [] {
-        bool stays = false;
-        QTimer later;
-        QObject::connect(&later, &QTimer::timeout, [&] {
-            stays = true;
-            QApplication::exit();
-        });
-        later.start(50);
-        QTimer::singleShot(0, qApp, [] { platform::perform({.command = "terminate:"}); });
-        QApplication::exec();
-        return !stays;
-    };
     EXPECT_FALSE(quits());
     document.saved = true;
     EXPECT_TRUE(quits());
+}
+
+TEST(QMVelmoraApplication, AsksItsDocumentsBeforeItQuits) {
+    const auto note = Note::make();
+    note->write("text");
+    const auto quitsAfter = [](const QString &button) {
+        platform::inMainAfter(0.01, [button] { answer(button); });
+        return quits();
+    };
+    EXPECT_FALSE(quitsAfter("Cancel"));
+    EXPECT_TRUE(note->window());
+    EXPECT_TRUE(quitsAfter("Don't Save"));
+    EXPECT_FALSE(note->window());
+}
+
+TEST(QMVelmoraApplication, BeginsWithAWindowWhateverItIsToldToOpen) {
+    QMVelmoraApplication &application = QMVelmoraApplication::sharedInstance();
+    Documents::shared().setMaker([] { Note::make(); });
+    UserDefaults::standard().setValue("QMNoUntitledSound", 1);
+    application.open({});
+    EXPECT_TRUE(comesTrue([] { return platform::frontWindow(); }));
+    EXPECT_FALSE(Documents::shared().current());
+    platform::perform({.command = "newDocument:"});
+    EXPECT_TRUE(
+        comesTrue([] { return QApplication::topLevelWidgets().size() && Documents::shared().current(); }));
+
+    Documents::shared().current()->close();
+    UserDefaults::standard().setValue("QMNoUntitledSound", 0);
+    application.open({});
+    EXPECT_TRUE(comesTrue([] { return Documents::shared().current() != nullptr; }));
+    Documents::shared().current()->close();
+    Documents::shared().setMaker({});
 }
 
 TEST(QMVelmoraApplication, HasFeaturesDoTheirCommands) {

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/desktop/Commands.h"
+
+class QMSoundDocument;
+
+/// Some of the commands of a sound document, which asks one of these after the other.
+class QMDocumentCommands : public platform::CommandTarget {
+public:
+    explicit QMDocumentCommands(QMSoundDocument &document) : _document(document) {}
+
+    void setNextTarget(platform::CommandTarget *next) { _next = next; }
+    platform::CommandTarget *nextTarget() const override {
+        return _next ? _next : platform::CommandTarget::nextTarget();
+    }
+
+protected:
+    QMSoundDocument &_document;
+
+private:
+    platform::CommandTarget *_next = nullptr;
+};

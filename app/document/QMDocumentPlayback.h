@@ -1,0 +1,65 @@
+#pragma once
+
+#include "app/document/QMDocumentCommands.h"
+#include "app/document/QMPlaybackController.h"
+#include "framework/model/QMSoundSelection.h"
+#include "platform/events/Notifications.h"
+
+#include <QCoreApplication>
+#include <vector>
+
+class QMTrack;
+
+/// Plays a document: what is selected, or from the insertion point on, or all of it, as the user wants
+/// ("QMFullSelectionPlayback", "QMEmptySelectionPlayback"). Edits and other selections are heard while it
+/// plays.
+class QMDocumentPlayback : public QObject, public QMDocumentCommands, private QMPlaybackDelegate {
+    Q_OBJECT
+public:
+    explicit QMDocumentPlayback(QMSoundDocument &document);
+
+    /// The transport: where the play head is, how loud and how fast it plays.
+    QMPlaybackController &controller() { return _controller; }
+    const std::shared_ptr<QMMixerPlayer> &player() const { return _player; }
+    bool isPlaying() const { return _controller.isPlaying(); }
+    int64_t position() const { return _controller.playerPos(); }
+
+    void play();
+    /// Only the current track, with its selected channels, from its insertion point on.
+    void playFromCurrent();
+    void stop();
+
+    /// What is played now, or would be.
+    QMSoundSelection range() const;
+    bool isSelecting() const { return _selecting > 0; } ///< the user is about to, in any document
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+private:
+    using Tracks = std::vector<std::shared_ptr<QMTrack>>;
+
+    void togglePause();
+    void fastForward() { _controller.fastForward(); }
+    void fastRewind();
+    void toggleLoopPlayback();
+    void insertionToPlayHead();
+    void playHeadToInsertion();
+
+    void startPlay() override {}
+    void stopPlay() override;
+    void start(const Tracks &tracks, const QMSoundSelection &range, int64_t position);
+    void setRange(const QMSoundSelection &range);
+    bool loops() const;
+    int64_t insertionPoint() const;
+
+    void followDocument();
+    void followSelection();
+    void startSelecting(const platform::Notice &);
+    void stopSelecting(const platform::Notice &);
+
+    const std::shared_ptr<QMMixerPlayer> _player;
+    QMPlaybackController _controller;
+    bool _playsCurrent = false; ///< since playFromCurrent
+    int _selecting = 0;
+};

@@ -1,0 +1,587 @@
+#include "app/document/QMSoundDocument.h"
+
+#include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMReadingQueue.h"
+#include "app/document/QMTrackCommands.h"
+#include "app/shell/Documents.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/playback/QMMixerPlayer.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMTaskController.h"
+#include "framework/services/QMUndoManager.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/Errors.h"
+#include "platform/base/Log.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+using platform::Notice;
+using platform::Notifications;
+using platform::UserDefaults;
+using Tracks = QMSoundDocument::Tracks;
+
+static QMSoundDocument::WindowMaker &windowMaker() {
+    static QMSoundDocument::WindowMaker maker;
+    return maker;
+}
+
+void QMSoundDocument::setWindowMaker(const WindowMaker &maker) { windowMaker() = maker; }
+
+QWidget *QMSoundDocument::makeWindow() {
+    return windowMaker()(std::static_pointer_cast<QMSoundDocument>(shared_from_this()));
+}
+
+QMSoundDocument::QMSoundDocument(Construction) : QMSoundDocument(std::make_shared<QMAccessController>()) {}
+
+QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController) :
+    QMSoundDocument(accessController, std::make_shared<QMUndoManager>(accessController)) {}
+
+QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController,
+                                 const std::shared_ptr<QMUndoManager> &undoManager) :
+    Document(undoManager),
+    _accessController(accessController),
+    _undoManager(undoManager),
+    _markers(std::make_shared<QMMarkerList>()),
+    _format(QMSoundFormatManager::sharedInstance().defaultFormat()) {
+    if (!_format)
+        _format = QMSoundFormatManager::sharedInstance().formatForExtension("velm");
+    _markers->setUndoManager(_undoManager);
+    _undoManager->setLevels(int(UserDefaults::standard().integer("QMUndoDepth")));
+    UserDefaults::standard().observe(this, "QMUndoDepth", &QMSoundDocument::followSettings);
+    UserDefaults::standard().observe(this, "QMDefaultRythm", &QMSoundDocument::followSettings);
+
+    auto playback = std::make_unique<QMDocumentPlayback>(*this);
+    _playback = playback.get();
+    _commands.push_back(std::make_unique<QMTrackCommands>(*this));
+    _commands.push_back(std::move(playback));
+    for (size_t i = 1; i < _commands.size(); i++)
+        _commands[i - 1]->setNextTarget(_commands[i].get());
+}
+
+QMSoundDocument::~QMSoundDocument() = default;
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::make() {
+    const auto document = std::make_shared<QMSoundDocument>(Construction());
+    Documents::shared().add(document);
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::current() {
+    return std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().current());
+}
+
+/// Takes over what it begins with, none of which can be undone.
+void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
+    _undoManager->setEnabled(false);
+    _metadata = metadata;
+    if (const auto markers = platform::archivedObject<QMMarkerList>(_metadata.take("QMMarkerList")))
+        _markers->replaceMarkersWith(markers->markers());
+    for (const auto &track : tracks)
+        addTrack(track);
+    if (!_metadata.contains("QMBitdepth"))
+        _metadata["QMBitdepth"] = bytes() * 8;
+    _undoManager->setEnabled(true);
+    _undoManager->clear();
+    setSaved(state());
+    _ready = true;
+    if (windowMaker())
+        showWindow();
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::newDocument() {
+    return newDocument(QMSoundQuality::defaultQuality());
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::newDocument(const QMSoundQuality &quality) {
+    const QMSoundQuality floats(quality.rate(), 4, quality.channels());
+    const auto document = make();
+    document->_createdEmpty = true;
+    document->begin({QMTrack::trackForSound(QMSound::soundWithQuality(floats))},
+                    {{"QMBitdepth", quality.bytes() * 8}});
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromTracks(const Tracks &tracks,
+                                                                     const QString &name,
+                                                                     const QVariantMap &metadata,
+                                                                     const QMMarkerList::Markers &markers) {
+    const auto document = make();
+    document->setName(name);
+    QVariantMap all = metadata;
+    if (!markers.empty())
+        all["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    document->begin(tracks, all);
+    document->noteChange();
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromSound(const std::shared_ptr<QMSound> &sound,
+                                                                    const QString &name, int bits) {
+    const int shown = bits ? bits : sound->quality().bytes() * 8;
+    return documentFromTracks({QMTrack::trackForSound(sound)}, name, {{"QMBitdepth", shown}});
+}
+
+void QMSoundDocument::documentFromSource(const std::shared_ptr<QMAudioSource> &source,
+                                         const QMSoundQuality &quality, const QString &name) {
+    platform::async([=] {
+        const auto task = QMTaskController::taskWithName(tr("Import Sound"));
+        const auto sound = QMSound::soundFromSource(source, quality, task.get());
+        task->stopTask();
+        if (sound)
+            platform::inMainAsync([sound = *sound, name] { documentFromSound(sound, name); });
+        else
+            QMErrorPresenter::presentError(sound.error());
+    });
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::documentAtPath(const QString &path, const Tracks &tracks) {
+    const auto document = make();
+    if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path))
+        document->_format = format;
+    document->setPath(path);
+    document->begin(tracks, {});
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) {
+    const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path);
+    if (!format || !format->properties().canRead)
+        return nullptr;
+    const auto document = make();
+    document->_format = format;
+    document->setPath(path);
+
+    const QString name = QFileInfo(path).fileName();
+    const auto task = QMTaskController::taskWithName(tr("Open file '%1'").arg(name));
+    task->setNotificationType(tr("File Operation"));
+    task->setTaskName(tr("Import from format: %1").arg(format->localizedFormatName()));
+    const auto end = [document, task](const platform::Job &job) {
+        task->stopTask();
+        platform::inMainAsync([document, job] {
+            if (std::ranges::find(Documents::shared().all(), document) != Documents::shared().all().end())
+                job();
+        });
+    };
+    const auto read = [=] {
+        QVariantMap metadata;
+        const auto tracks = format->reader()->readSoundFromFile(path, metadata, *task);
+        if (tracks)
+            return end([=, tracks = *tracks] { document->finishReading(path, tracks, metadata); });
+        qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
+        end([document, error = tracks.error()] {
+            if (!error.isCancelled())
+                QMErrorPresenter::showMessage(tr("An error occured while reading the file."), error.text);
+            document->close();
+        });
+    };
+    QMReadingQueue::shared().add(task, read, [end, document] { end([document] { document->close(); }); });
+    return document;
+}
+
+void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata) {
+    metadata["QMFilesize"] = QFileInfo(path).size();
+    const bool canWrite = _format->properties().canWrite;
+    if (!canWrite) {
+        _format = nullptr;
+        setPath({});
+        setName(QFileInfo(path).completeBaseName());
+    }
+    begin(tracks, metadata);
+    if (!canWrite)
+        noteChange();
+}
+
+std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->player(); }
+
+bool QMSoundDocument::isEdited() const { return Document::isEdited() && !(_createdEmpty && length() == 0); }
+
+void QMSoundDocument::close() {
+    const auto self = shared_from_this();
+    _playback->stop();
+    _accessController->cancelAllTasks();
+    Document::close();
+    for (const auto &track : Tracks(_tracks))
+        detach(track);
+    _currentTrack = nullptr;
+    _undoManager->clear();
+}
+
+void QMSoundDocument::registerUndo(const QString &name, const platform::Job &reverse) {
+    _undoManager->add(reverse);
+    _undoManager->setName(name);
+}
+
+// --- Tracks
+
+int QMSoundDocument::indexOf(const std::shared_ptr<QMTrack> &track) const {
+    const auto found = std::ranges::find(_tracks, track);
+    return found == _tracks.end() ? -1 : int(found - _tracks.begin());
+}
+
+std::shared_ptr<QMTrack> QMSoundDocument::trackForSound(const std::shared_ptr<QMSound> &sound) const {
+    const auto found = std::ranges::find(_tracks, sound, &QMTrack::sound);
+    return found == _tracks.end() ? nullptr : *found;
+}
+
+void QMSoundDocument::setCurrentTrack(const std::shared_ptr<QMTrack> &track) {
+    if (track == _currentTrack)
+        return;
+    _currentTrack = track;
+    Q_EMIT currentTrackChanged();
+}
+
+void QMSoundDocument::attach(const std::shared_ptr<QMTrack> &track, int index) {
+    track->setUndoManager(_undoManager);
+    track->setAccessController(_accessController);
+    Notifications::observe(this, "QMSoundChanged", track->sound(), &QMSoundDocument::followSound);
+    Notifications::observe(this, "QMSoundSelectionChanged", track->sound(),
+                           &QMSoundDocument::followSelection);
+    Notifications::observe(this, "QMTrack ChangeOffset", track, &QMSoundDocument::followSound);
+    Notifications::observe(this, "QMTrackSwapped", track, &QMSoundDocument::followSwap);
+    _tracks.insert(_tracks.begin() + index, track);
+    Q_EMIT trackAdded(track, index);
+    announceChange();
+}
+
+/// Answers where it was.
+int QMSoundDocument::detach(const std::shared_ptr<QMTrack> &track) {
+    const int index = indexOf(track);
+    _tracks.erase(_tracks.begin() + index);
+    track->setUndoManager(nullptr);
+    track->setAccessController(std::make_shared<QMAccessController>());
+    Notifications::ignore(this, "QMSoundChanged", track->sound());
+    Notifications::ignore(this, "QMSoundSelectionChanged", track->sound());
+    Notifications::ignore(this, "QMTrack ChangeOffset", track);
+    Notifications::ignore(this, "QMTrackSwapped", track);
+    Q_EMIT trackRemoved(track);
+    announceChange();
+    return index;
+}
+
+void QMSoundDocument::addTrack(const std::shared_ptr<QMTrack> &track) {
+    addTrack(track, int(_tracks.size()));
+}
+
+void QMSoundDocument::addTrack(const std::shared_ptr<QMTrack> &track, int index) {
+    registerUndo(tr("Add Track"), [this, track] { removeTrack(track); });
+    attach(track, index);
+    setCurrentTrack(track);
+}
+
+void QMSoundDocument::removeTrack(const std::shared_ptr<QMTrack> &track) {
+    _playback->stop();
+    const int index = detach(track);
+    registerUndo(tr("Delete Track"), [this, track, index] { addTrack(track, index); });
+    if (track == _currentTrack)
+        setCurrentTrack(_tracks.empty() ? nullptr : _tracks.back());
+    if (_tracks.empty())
+        close();
+}
+
+void QMSoundDocument::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
+    const int old = indexOf(track);
+    if (index == old)
+        return;
+    registerUndo(tr("Move Track"), [this, track, old] { moveTrack(track, old); });
+    _tracks.erase(_tracks.begin() + old);
+    _tracks.insert(_tracks.begin() + index, track);
+    Q_EMIT trackMoved(track, index);
+}
+
+void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks) {
+    _playback->stop();
+    registerUndo(tr("Change Tracks"), [this, old, tracks] { replaceTracks(tracks, old); });
+    int index = int(_tracks.size());
+    for (const auto &track : old)
+        index = std::min(index, detach(track));
+    for (const auto &track : tracks)
+        attach(track, index++);
+    if (indexOf(_currentTrack) < 0)
+        setCurrentTrack(_tracks.empty() ? nullptr : _tracks.back());
+}
+
+void QMSoundDocument::setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits) {
+    _playback->stop();
+    _undoManager->add([this, old = _tracks, oldMarkers = _markers->markers(), oldBits = this->bits()] {
+        setTracks(old, oldMarkers, oldBits);
+    });
+    _undoManager->setName(tr("Change Characteristics"));
+    for (const auto &track : Tracks(_tracks))
+        detach(track);
+    for (const auto &track : tracks)
+        attach(track, int(_tracks.size()));
+    _metadata["QMBitdepth"] = bits;
+    const bool wasEnabled = _undoManager->isEnabled();
+    _undoManager->setEnabled(false);
+    _markers->replaceMarkersWith(markers);
+    _undoManager->setEnabled(wasEnabled);
+    setCurrentTrack(_tracks.empty() ? nullptr : _tracks.back());
+}
+
+void QMSoundDocument::shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames) {
+    int64_t earliest = track->offset() + frames;
+    for (const auto &other : _tracks)
+        if (other != track)
+            earliest = std::min(earliest, other->offset());
+    for (const auto &each : _tracks)
+        each->changeOffset(each->offset() + (each == track ? frames : 0) - earliest);
+    _undoManager->setName(tr("Shift Track"));
+}
+
+/// What plays like a track, in another quality: envelopes and clips move along with the sound. Effects and
+/// panning are not copied.
+static std::shared_ptr<QMTrack> copyOf(const std::shared_ptr<QMTrack> &track, double rate, int bytes,
+                                       QMProcessing &task) {
+    const QMSoundQuality quality(rate, bytes, track->sound()->quality().channels());
+    const auto copy = track->duplicateTrack()->convertToQuality(quality, &task);
+    if (!copy)
+        return nullptr;
+    (*copy)->setEffects({});
+    (*copy)->pannings()->replaceVolumesWith(
+        QMVolumeList::flat(QMEnvelopeKind::panning(), (*copy)->sound()->length())->volumes());
+    return *copy;
+}
+
+void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index) {
+    const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
+    platform::async([=, rate = rate(), bytes = bytes()] {
+        const auto task = QMTaskController::taskWithName(tr("Copy track"));
+        const auto ended = qScopeGuard([&] { task->stopTask(); });
+        if (!self->_accessController->accessWithTask(task))
+            return;
+        const auto access = qScopeGuard([&] { self->_accessController->releaseAccess(); });
+        if (const auto copy = copyOf(track, rate, bytes, *task))
+            platform::inMain([&] { self->addTrack(copy, std::min(index, int(self->_tracks.size()))); });
+    });
+}
+
+bool QMSoundDocument::canMoveFirstClip(const QMTrack &track) const {
+    return track.offset() > 0 || std::ranges::any_of(_tracks, [&](const auto &other) {
+               return other.get() != &track && other->offset() == 0;
+           });
+}
+
+bool QMSoundDocument::canMoveClip(const QMTrack &track, int64_t frame) const {
+    const QMTrackContent content = track.content();
+    if (content.posInGap(frame))
+        return false;
+    if (canMoveFirstClip(track))
+        return true;
+    const auto gap = std::ranges::find(content.gaps, false, &QMGap::locked);
+    return gap != content.gaps.end() && frame > gap->position;
+}
+
+QMSoundSelection QMSoundDocument::adjustSelection(const QMSoundSelection &selection, const QMTrack &track,
+                                                  const QMSoundSelection &previous) const {
+    if (length() == 0)
+        return {};
+    if (selection.isEmpty()) {
+        const int64_t place = std::max(selection.start(), -track.offset());
+        return {place, place, selection.mask()};
+    }
+    const QMTrackContent content = track.content();
+    const int64_t middle = previous.center();
+    const std::vector<QMClip> clips = content.clips();
+    // On a border between two clips the direction decides.
+    const bool forwards = selection.end() > previous.end();
+    const auto holds = [&](const QMClip &clip) {
+        return forwards ? clip.start <= middle && middle < clip.end
+                        : clip.start < middle && middle <= clip.end;
+    };
+    auto clip = std::ranges::find_if(clips, holds);
+    if (clip == clips.end())
+        clip = std::ranges::find_if(
+            clips, [&](const QMClip &each) { return each.start <= middle && middle <= each.end; });
+    if (clip != clips.end())
+        return {std::clamp(selection.start(), clip->start, clip->end),
+                std::clamp(selection.end(), clip->start, clip->end), selection.mask()};
+    if (!previous.isEmpty())
+        return {middle, middle};
+    const bool atStart =
+        std::abs(previous.start() - selection.start()) > std::abs(previous.start() - selection.end());
+    const int64_t place = atStart ? selection.start() : selection.end();
+    return {place, place};
+}
+
+// --- What follows from the tracks
+
+int64_t QMSoundDocument::length() const {
+    int64_t length = 0;
+    for (const auto &track : _tracks)
+        length = std::max(length, track->offset() + track->sound()->length());
+    return length;
+}
+
+void QMSoundDocument::followSound(const Notice &) { announceChange(); }
+
+void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(); }
+
+/// The markers stay with the sound they are at, for as long as a track leads them.
+void QMSoundDocument::followSwap(const Notice &notice) {
+    const auto track = std::static_pointer_cast<const QMTrack>(notice.object);
+    if (track != markerTrack())
+        return;
+    const auto range = notice.details["selection"].value<QMSoundSelection>();
+    const int64_t newLength = notice.details["newLength"].toLongLong();
+    const auto brought = notice.details["markers"].value<QMMarkerList::Markers>();
+    if (newLength == range.length())
+        return;
+    if (newLength == 0)
+        return _markers->clearMarkers(range);
+    QMMarkerList::Markers inside;
+    if (_tracks.size() > 1)
+        inside = _markers->markersFrom(range.start(), range.end() - 1);
+    for (QMMarker &marker : inside)
+        marker.position = std::llround(double(marker.position - range.start()) * double(newLength) /
+                                       double(std::max<int64_t>(range.length(), 1)));
+    inside.insert(inside.end(), brought.begin(), brought.end());
+    _markers->clearMarkers(range);
+    _markers->insertMarkers(inside, {range.start(), range.start() + newLength});
+}
+
+void QMSoundDocument::followSettings(const Notice &notice) {
+    if (notice.name == "QMUndoDepth")
+        _undoManager->setLevels(int(UserDefaults::standard().integer("QMUndoDepth")));
+    else
+        announceChange();
+}
+
+/// Once for all that changes until the main thread is free again.
+void QMSoundDocument::announceChange() {
+    if (std::exchange(_willAnnounce, true))
+        return;
+    platform::inMainAfter(0, [weak = weak_from_this()] {
+        const auto self = std::static_pointer_cast<QMSoundDocument>(weak.lock());
+        if (!self)
+            return;
+        self->_willAnnounce = false;
+        Q_EMIT self->changed();
+    });
+}
+
+std::shared_ptr<QMTrack> QMSoundDocument::markerTrack() const {
+    const auto last = std::find_if(_tracks.rbegin(), _tracks.rend(),
+                                   [](const auto &track) { return track->offset() == 0; });
+    return last == _tracks.rend() ? nullptr : *last;
+}
+
+QMMarkerList::Markers QMSoundDocument::markersInSelectionOf(const std::shared_ptr<QMTrack> &track) const {
+    if (track != markerTrack())
+        return {};
+    const QMSoundSelection selection = track->sound()->selection();
+    QMMarkerList::Markers markers = _markers->markersFrom(selection.start(), selection.end());
+    for (QMMarker &marker : markers)
+        marker.position -= selection.start();
+    return markers;
+}
+
+// --- What it says of itself
+
+double QMSoundDocument::rate() const {
+    return _tracks.empty() ? 44100 : _tracks.back()->sound()->quality().rate();
+}
+
+int QMSoundDocument::bytes() const {
+    return _tracks.empty() ? 2 : _tracks.back()->sound()->quality().bytes();
+}
+
+int QMSoundDocument::bits() const { return _metadata.value("QMBitdepth", bytes() * 8).toInt(); }
+
+void QMSoundDocument::setBits(int bits) {
+    if (bits == this->bits())
+        return;
+    registerUndo(tr("Change Characteristics"), [this, before = this->bits()] { setBits(before); });
+    _metadata["QMBitdepth"] = bits;
+    announceChange();
+}
+
+QString QMSoundDocument::qualityText() const {
+    return tr("%1 Bit / %2 kHz").arg(bits()).arg(QLocale().toString(rate() / 1000, 'f', 1));
+}
+
+QMSoundQuality QMSoundDocument::wholeSoundQuality() const {
+    if (_tracks.empty())
+        return QMSoundQuality::defaultQuality();
+    const auto typeOf = [](const QMTrack &track) { return track.metadata()->value("type").toInt(); };
+    const QMTrack &current = _currentTrack ? *_currentTrack : *_tracks.back();
+    const bool mono = std::ranges::all_of(_tracks, [&](const auto &track) {
+        return track->sound()->quality().channels() == 1 && typeOf(*track) == typeOf(current);
+    });
+    return {rate(), bytes(), mono ? 1 : 2};
+}
+
+float QMSoundDocument::beats() const {
+    const QVariant beats = _metadata.value("QMBeats");
+    return beats.isValid() ? beats.toFloat() : float(UserDefaults::standard().number("QMDefaultRythm"));
+}
+
+void QMSoundDocument::setBeats(float beats) {
+    if (beats == this->beats())
+        return;
+    _metadata["QMBeats"] = beats;
+    for (const auto &track : _tracks)
+        track->metadata()->setValue("QMBeats", beats);
+    noteChange();
+    announceChange();
+}
+
+void QMSoundDocument::setMetadata(const QVariantMap &metadata) {
+    _metadata = metadata;
+    announceChange();
+}
+
+void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
+    if (metadata == _metadata)
+        return;
+    _undoManager->addForMetadata([this, before = _metadata] { setUndoMetadata(before); });
+    _undoManager->setName(tr("Change Metadata"));
+    setMetadata(metadata);
+}
+
+// --- Edits
+
+void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
+                                       const Edit &edit, bool showsSelection) {
+    const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
+    platform::async([=, selection = track->sound()->selection()] {
+        const auto task = QMTaskController::taskWithName(taskName);
+        const auto ended = qScopeGuard([&] {
+            task->stopTask();
+            platform::inMain([&] { self->_undoManager->breakGroup(); });
+        });
+        if (!self->_accessController->accessWithTask(task))
+            return;
+        const auto access = qScopeGuard([&] { self->_accessController->releaseAccess(); });
+        // An edit that this one waited for may have replaced the track.
+        if (!platform::inMain([&] { return self->indexOf(track) >= 0; }))
+            return;
+        track->sound()->setSelection(selection);
+        edit(track, *task);
+        if (showsSelection)
+            platform::inMainAsync([self] { Q_EMIT self->selectionWanted(); });
+    });
+}
+
+Document::Writing QMSoundDocument::writing(const QString &path, SaveKind) {
+    // Editing brings what saving needs: until then nothing is written.
+    Q_UNUSED(path)
+    return [] {
+        return platform::Result<>(platform::errorWithText(tr("Velmora cannot write in this file format")));
+    };
+}
+
+const platform::CommandTable &QMSoundDocument::commands() const { return Document::commands(); }
+
+bool QMSoundDocument::validate(platform::CommandItem &item) { return Document::validate(item); }
+
+platform::CommandTarget *QMSoundDocument::nextTarget() const { return _commands.front().get(); }
+
+#include "moc_QMSoundDocument.cpp"

@@ -1,0 +1,127 @@
+#include "app/document/QMTrackCommands.h"
+
+#include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMSoundDocument.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+
+#include <algorithm>
+#include <optional>
+
+using platform::CommandItem;
+
+const platform::CommandTable &QMTrackCommands::commands() const {
+    static const auto table = platform::CommandTable()
+                                  .add("newTrack:", &QMTrackCommands::newTrack)
+                                  .add("newMonoTrack:", &QMTrackCommands::newMonoTrack)
+                                  .add("newStereoTrack:", &QMTrackCommands::newStereoTrack)
+                                  .add("duplicateTrack:", &QMTrackCommands::duplicateTrack)
+                                  .add("deleteTrack:", &QMTrackCommands::deleteTrack)
+                                  .add("insertGap:", &QMTrackCommands::insertGap)
+                                  .add("mergeClip:", &QMTrackCommands::mergeClip)
+                                  .add("selectAll:", &QMTrackCommands::selectAll)
+                                  .add("mapToAll:", &QMTrackCommands::mapToAll)
+                                  .add("addMarker:", &QMTrackCommands::addMarker);
+    return table;
+}
+
+enum MergedGap { Before = 0, After = 1, All = 2 };
+
+/// The gap that a clip has on one side of what is selected.
+static std::optional<QMGap> gapBeside(const QMTrack &track, int side) {
+    const std::vector<QMGap> gaps = track.gaps();
+    const QMSoundSelection selection = track.sound()->selection();
+    if (track.content().posInGap(selection.start()))
+        return std::nullopt;
+    if (side == After) {
+        const auto after =
+            std::ranges::find_if(gaps, [&](const QMGap &gap) { return gap.position >= selection.start(); });
+        return after == gaps.end() ? std::nullopt : std::optional(*after);
+    }
+    const auto before = std::find_if(gaps.rbegin(), gaps.rend(),
+                                     [&](const QMGap &gap) { return gap.end() <= selection.end(); });
+    return before == gaps.rend() ? std::nullopt : std::optional(*before);
+}
+
+bool QMTrackCommands::validate(CommandItem &item) {
+    const auto &command = item.command;
+    const auto track = _document.currentTrack();
+    if (command == "newTrack:" || command == "newMonoTrack:" || command == "newStereoTrack:")
+        return true;
+    if (command == "addMarker:")
+        return track || _document.playback().isPlaying();
+    if (!track)
+        return false;
+    if (command == "deleteTrack:" || command == "mapToAll:")
+        return _document.tracks().size() >= 2;
+    if (command == "mergeClip:")
+        return item.tag == All ? !track->gaps().empty() : gapBeside(*track, item.tag).has_value();
+    if (command == "insertGap:")
+        return track->sound()->length() > 0 &&
+               !track->content().posInGap(track->sound()->selection().start());
+    if (command == "selectAll:")
+        return !track->extendedSelection().isEmpty();
+    return track->sound()->length() > 0;
+}
+
+void QMTrackCommands::addEmptyTrack(int channels) {
+    const QMSoundQuality quality(_document.rate(), _document.bytes(), channels);
+    _document.addTrack(QMTrack::trackForSound(QMSound::soundWithQuality(quality)));
+}
+
+void QMTrackCommands::newTrack() {
+    const auto track = _document.currentTrack();
+    addEmptyTrack(track && track->sound()->quality().channels() == 1 ? 1 : 2);
+}
+
+void QMTrackCommands::duplicateTrack() {
+    const auto track = _document.currentTrack();
+    _document.copyTrack(track, _document.indexOf(track));
+}
+
+void QMTrackCommands::deleteTrack() { _document.removeTrack(_document.currentTrack()); }
+
+void QMTrackCommands::insertGap() { _document.currentTrack()->splitClip(); }
+
+void QMTrackCommands::mergeClip(const CommandItem &item) {
+    const auto track = _document.currentTrack();
+    if (item.tag == All)
+        track->removeAllGaps();
+    else if (const auto gap = gapBeside(*track, item.tag))
+        track->mergeClips(*gap);
+}
+
+void QMTrackCommands::selectAll() {
+    const auto track = _document.currentTrack();
+    track->sound()->setSelection(track->extendedSelection());
+}
+
+/// What lies in one clip of a range of the timeline, or else the end of it.
+static QMSoundSelection mapped(const QMTrack &track, int64_t start, int64_t length) {
+    const int64_t from = start - track.offset(), to = from + length;
+    QMSoundSelection first = track.extendSelection({from, from}, length);
+    QMSoundSelection last = track.extendSelection({to, to}, length);
+    first.setStart(from);
+    last.setEnd(to);
+    return first.length() > last.length() ? first : last;
+}
+
+void QMTrackCommands::mapToAll() {
+    const auto current = _document.currentTrack();
+    const QMSoundSelection selection = current->sound()->selection();
+    const int64_t start = current->offset() + selection.start();
+    for (const auto &track : _document.tracks())
+        track->sound()->setSelection(mapped(*track, start, selection.length()));
+}
+
+void QMTrackCommands::addMarker() {
+    QMMarkerList &markers = *_document.markers();
+    if (_document.playback().isPlaying())
+        return markers.addMarker(QMMarker::markerAt(_document.playback().position()));
+    const auto track = _document.currentTrack();
+    const QMSoundSelection selection = track->sound()->selection().shiftedBy(track->offset());
+    const QMMarker first = markers.markerAt(selection.start());
+    if (selection.isEmpty())
+        return markers.addMarker(first);
+    markers.addMarkers({first, QMMarker::markerAt(selection.end())});
+}

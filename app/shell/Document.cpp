@@ -1,0 +1,269 @@
+#include "app/shell/Document.h"
+
+#include "app/shell/Documents.h"
+#include "app/shell/RecentFiles.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/events/Undo.h"
+
+#include <QEvent>
+#include <QFileDialog>
+#include <QFileInfo>
+
+using platform::CommandItem;
+using platform::CommandTable;
+using platform::Result;
+
+Document::Document(const std::shared_ptr<platform::Undo> &undo) : _undo(undo) {
+    _saved = state();
+    connect(undo.get(), &platform::Undo::changed, this, &Document::editedChanged);
+}
+
+Document::~Document() { delete _window; }
+
+void Document::setPath(const QString &path) {
+    if (path.isEmpty() && _name.isEmpty())
+        _name = QFileInfo(_path).completeBaseName();
+    _path = path.isEmpty() ? QString() : QFileInfo(path).absoluteFilePath();
+    _file = FileState::of(_path);
+    Q_EMIT nameChanged();
+}
+
+QString Document::displayName() const { return _path.isEmpty() ? _name : QFileInfo(_path).fileName(); }
+
+void Document::setName(const QString &name) {
+    _name = name;
+    Q_EMIT nameChanged();
+}
+
+QWidget *Document::window() const { return _window; }
+
+void Document::showWindow() {
+    if (!_window) {
+        _window = makeWindow();
+        if (!_window)
+            return;
+        _window->installEventFilter(this);
+    }
+    _window->setWindowState(_window->windowState() & ~Qt::WindowMinimized);
+    _window->show();
+    _window->raise();
+    _window->activateWindow();
+}
+
+bool Document::eventFilter(QObject *window, QEvent *event) {
+    if (window != _window || event->type() != QEvent::Close)
+        return false;
+    event->ignore();
+    askToClose();
+    return true;
+}
+
+Document::State Document::state() const { return {_undo->state(), _otherChanges}; }
+
+void Document::setSaved(const State &state) {
+    _saved = state;
+    Q_EMIT editedChanged();
+}
+
+bool Document::isEdited() const { return state() != _saved; }
+
+void Document::noteChange() {
+    ++_otherChanges;
+    Q_EMIT editedChanged();
+}
+
+// Saving
+
+void Document::whenSaved(const platform::Job &job) {
+    if (_isSaving)
+        _whenSaved.push_back(job);
+    else
+        job();
+}
+
+void Document::save(const QString &path, SaveKind kind, const Answer &saved) {
+    whenSaved([self = shared_from_this(), path, kind, saved] {
+        if (kind == SaveKind::Save && self->_file != FileState::of(path))
+            self->askToOverwrite(saved);
+        else
+            self->write(path, kind, saved);
+    });
+}
+
+void Document::askToOverwrite(const Answer &saved) {
+    const bool isThere = FileState::of(_path).exists();
+    const QString what = isThere ? tr("Another program has changed the file “%1”.")
+                                 : tr("The file “%1” is no longer where it was.");
+    const QString then = isThere ? tr("If you save, what that program has written is lost.")
+                                 : tr("Another program has moved or deleted it. If you save, there will be a "
+                                      "new one in its place.");
+    const auto answered = [self = shared_from_this(), saved](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::First)
+            self->whenSaved([self, saved] { self->write(self->_path, SaveKind::Save, saved); });
+        else if (answer == QMErrorPresenter::Second)
+            self->saveWhereChosen(SaveKind::SaveAs, saved);
+        else if (saved)
+            saved(false);
+    };
+    QMErrorPresenter::showInfo({.message = what.arg(displayName()),
+                                .description = then,
+                                .buttons = {tr("Save Anyway"), tr("Save As..."), tr("Cancel")}},
+                               _window, answered);
+}
+
+static Result<> resultOf(const std::function<Result<>()> &writing) {
+    try {
+        return writing();
+    } catch (...) {
+        platform::reportException();
+        return platform::Error::cancelled();
+    }
+}
+
+void Document::write(const QString &path, SaveKind kind, const Answer &saved) {
+    _isSaving = true;
+    auto finish = [self = shared_from_this(), path, kind, saved, state = state()](const Result<> &written,
+                                                                                  const FileState &file) {
+        self->finishSave(path, kind, state, written, file);
+        if (saved)
+            saved(bool(written));
+    };
+    platform::async([writing = writing(path, kind), path, finish]() mutable {
+        const Result<> written = resultOf(writing);
+        writing = nullptr;
+        // All that holds the document leaves this thread: it must not end here.
+        platform::inMainAfter(
+            0, [finish = std::move(finish), written, file = FileState::of(path)] { finish(written, file); });
+    });
+}
+
+void Document::finishSave(const QString &path, SaveKind kind, const State &state, const Result<> &written,
+                          const FileState &file) {
+    _isSaving = false;
+    if (written && kind != SaveKind::SaveTo) {
+        setPath(path);
+        _file = file;
+        setSaved(state);
+        noteRecentFile(_path);
+    } else if (!written && !written.error().isCancelled()) {
+        QMErrorPresenter::showMessage(tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
+                                      written.error().text, _window);
+    }
+    for (const platform::Job &job : std::exchange(_whenSaved, {}))
+        whenSaved(job);
+}
+
+void Document::askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen) {
+    auto *dialog = new QFileDialog(_window, kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDirectory(recentFolder());
+    dialog->selectFile(displayName());
+    connect(dialog, &QDialog::finished, this, [dialog, chosen](int result) {
+        chosen(result == QDialog::Accepted ? dialog->selectedFiles().value(0) : QString());
+    });
+    dialog->open();
+}
+
+void Document::saveWhereChosen(SaveKind kind, const Answer &saved) {
+    askForPath(kind, [self = shared_from_this(), kind, saved](const QString &path) {
+        if (!path.isEmpty())
+            self->save(path, kind, saved);
+        else if (saved)
+            saved(false);
+    });
+}
+
+void Document::saveInFile(const Answer &saved) {
+    if (_path.isEmpty())
+        saveWhereChosen(SaveKind::SaveAs, saved);
+    else
+        save(_path, SaveKind::Save, saved);
+}
+
+// Closing
+
+void Document::askToLeave(const Answer &mayLeave) {
+    _leaving.push_back(mayLeave);
+    if (_leaving.size() > 1)
+        return;
+    whenSaved([self = shared_from_this()] {
+        if (!self->isEdited()) {
+            self->answerToLeave(true);
+            return;
+        }
+        if (self->_window)
+            self->showWindow();
+        const auto answered = [self](QMErrorPresenter::Answer answer) {
+            if (answer == QMErrorPresenter::First)
+                self->saveInFile([self](bool saved) { self->answerToLeave(saved); });
+            else
+                self->answerToLeave(answer == QMErrorPresenter::Second);
+        };
+        QMErrorPresenter::showInfo(
+            {.message = tr("Do you want to save the changes made to “%1”?").arg(self->displayName()),
+             .description = tr("They are lost if you don't save them."),
+             .buttons = {tr("Save"), tr("Don't Save"), tr("Cancel")}},
+            self->_window, answered);
+    });
+}
+
+void Document::answerToLeave(bool mayLeave) {
+    for (const Answer &answer : std::exchange(_leaving, {}))
+        answer(mayLeave);
+}
+
+void Document::askToClose(const Answer &closed) {
+    askToLeave([self = shared_from_this(), closed](bool mayLeave) {
+        if (mayLeave)
+            self->close();
+        if (closed)
+            closed(mayLeave);
+    });
+}
+
+void Document::close() {
+    const auto self = shared_from_this();
+    if (_window) {
+        _window->removeEventFilter(this);
+        _window->hide();
+        _window->deleteLater(); // it may be what asked for this
+        _window = nullptr;
+    }
+    Documents::shared().remove(self);
+    Q_EMIT closed();
+}
+
+// Commands
+
+void Document::undo() { _undo->undo(); }
+void Document::redo() { _undo->redo(); }
+void Document::saveDocument() { saveInFile({}); }
+void Document::saveDocumentAs() { saveWhereChosen(SaveKind::SaveAs, {}); }
+void Document::saveDocumentTo() { saveWhereChosen(SaveKind::SaveTo, {}); }
+
+const CommandTable &Document::commands() const {
+    static const CommandTable table = CommandTable()
+                                          .add("undo:", &Document::undo)
+                                          .add("redo:", &Document::redo)
+                                          .add("saveDocument:", &Document::saveDocument)
+                                          .add("saveDocumentAs:", &Document::saveDocumentAs)
+                                          .add("saveDocumentTo:", &Document::saveDocumentTo);
+    return table;
+}
+
+bool Document::validate(CommandItem &item) {
+    if (item.command == "undo:") {
+        item.title = tr("Undo %1").arg(_undo->undoName()).trimmed();
+        return _undo->canUndo();
+    }
+    if (item.command == "redo:") {
+        item.title = tr("Redo %1").arg(_undo->redoName()).trimmed();
+        return _undo->canRedo();
+    }
+    if (item.command == "saveDocument:")
+        return !_isSaving && isEdited();
+    return true;
+}
+
+#include "moc_Document.cpp"

@@ -1,0 +1,191 @@
+#include "app/shell/Documents.h"
+
+#include "app/shell/Document.h"
+#include "app/shell/RecentFiles.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/Commands.h"
+#include "platform/events/Threads.h"
+
+#include <QApplication>
+#include <QCollator>
+#include <QDirIterator>
+#include <QWindow>
+#include <algorithm>
+#include <map>
+
+Documents &Documents::shared() {
+    static Documents documents;
+    return documents;
+}
+
+Documents::Documents() { connect(qApp, &QApplication::focusWindowChanged, this, &Documents::followCurrent); }
+
+/// "Untitled", "Untitled 2", …: the first that no document has.
+static QString untitledName(const std::vector<std::shared_ptr<Document>> &documents) {
+    const QString untitled = Documents::tr("Untitled");
+    QString name = untitled;
+    const auto isTaken = [&](const auto &document) { return document->displayName() == name; };
+    for (int number = 2; std::ranges::any_of(documents, isTaken); ++number)
+        name = untitled + ' ' + QString::number(number);
+    return name;
+}
+
+void Documents::add(const std::shared_ptr<Document> &document) {
+    if (document->displayName().isEmpty())
+        document->setName(untitledName(_documents));
+    if (!_running)
+        _running.emplace();
+    _documents.push_back(document);
+    Q_EMIT changed();
+}
+
+void Documents::remove(const std::shared_ptr<Document> &document) {
+    if (std::erase(_documents, document) == 0)
+        return;
+    Q_EMIT changed();
+    followCurrent();
+    if (_documents.empty())
+        _running.reset();
+}
+
+std::shared_ptr<Document> Documents::current() const {
+    QWidget *front = platform::frontWindow();
+    const auto found = std::ranges::find_if(
+        _documents, [&](const auto &document) { return front && document->window() == front; });
+    return found == _documents.end() ? nullptr : *found;
+}
+
+void Documents::followCurrent() {
+    const auto now = current();
+    if (now == _current.lock())
+        return;
+    _current = now;
+    Q_EMIT currentChanged();
+}
+
+// Opening
+
+void Documents::addOpener(const Opener &opener) { _openers.push_back(opener); }
+
+struct Documents::Opening {
+    QStringList named; ///< by the user, who wants to know if one can't be opened
+    QStringList files;
+    QStringList refused;
+    bool found = false; ///< something that could be opened
+};
+
+/// In the order in which file managers show them. Each once, whatever links lead there.
+static QStringList filesIn(const QString &folder) {
+    QStringList files;
+    QDirIterator entries(folder, QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
+    while (entries.hasNext())
+        files += entries.next();
+    QCollator order;
+    order.setNumericMode(true);
+    std::ranges::sort(files, order);
+    return files;
+}
+
+void Documents::open(const QStringList &paths) {
+    platform::async([paths] {
+        const auto opening = std::make_shared<Opening>();
+        for (const QString &path : paths) {
+            const QFileInfo info(path);
+            opening->named += info.absoluteFilePath();
+            opening->files +=
+                info.isDir() ? filesIn(info.absoluteFilePath()) : QStringList(info.absoluteFilePath());
+        }
+        platform::inMainAsync([opening] { shared().openNext(opening); });
+    });
+}
+
+static void tellRefused(const QStringList &paths) {
+    if (paths.isEmpty())
+        return;
+    QStringList names;
+    for (const QString &path : paths)
+        names += QFileInfo(path).fileName();
+    if (paths.size() > 1) {
+        QMErrorPresenter::showMessage(Documents::tr("Some files can't be opened."), names.join('\n'));
+        return;
+    }
+    const QFileInfo info(paths[0]);
+    QString reason = Documents::tr("It is of no kind that the editor knows.");
+    if (info.isDir())
+        reason = Documents::tr("There is nothing in this folder that the editor knows.");
+    else if (!info.exists())
+        reason = Documents::tr("There is no such file.");
+    QMErrorPresenter::showMessage(Documents::tr("“%1” can't be opened.").arg(names[0]), reason);
+}
+
+/// One at a time, so that the windows stay alive while hundreds open.
+void Documents::openNext(const std::shared_ptr<Opening> &opening) {
+    if (opening->files.isEmpty()) {
+        tellRefused(opening->found ? opening->refused : opening->named);
+        return;
+    }
+    const QString path = opening->files.takeFirst();
+    const bool isOpen = openFile(path);
+    opening->found |= isOpen;
+    if (opening->named.contains(path)) {
+        if (isOpen)
+            noteRecentFile(path);
+        else
+            opening->refused += path;
+    }
+    platform::inMainAfter(0, [opening] { shared().openNext(opening); });
+}
+
+bool Documents::openFile(const QString &path) {
+    const FileState file = FileState::of(path);
+    if (!file.exists())
+        return false;
+    for (const auto &document : _documents) {
+        if (document->path() != path && !document->file().isSameFile(file))
+            continue;
+        if (document->window())
+            document->showWindow();
+        return true;
+    }
+    return std::ranges::any_of(_openers, [&](const Opener &opener) { return opener(path) != nullptr; });
+}
+
+// Closing
+
+/// What the user has decided about each, until it changes again.
+struct Documents::Leaving {
+    std::map<std::shared_ptr<Document>, Document::State> decided;
+    std::function<void(bool)> closed;
+
+    bool isDecided(const std::shared_ptr<Document> &document) const {
+        if (document->isSaving())
+            return false;
+        const auto found = decided.find(document);
+        return !document->isEdited() || (found != decided.end() && found->second == document->state());
+    }
+};
+
+void Documents::closeAll(const std::function<void(bool)> &closed) {
+    askNext(std::make_shared<Leaving>(Leaving{.closed = closed}));
+}
+
+void Documents::askNext(const std::shared_ptr<Leaving> &leaving) {
+    const auto undecided = std::ranges::find_if_not(
+        _documents, [&](const auto &document) { return leaving->isDecided(document); });
+    if (undecided == _documents.end()) {
+        for (const auto &document : std::vector(_documents))
+            document->close();
+        leaving->closed(true);
+        return;
+    }
+    (*undecided)->askToLeave([leaving, document = *undecided](bool mayLeave) {
+        if (!mayLeave) {
+            leaving->closed(false);
+            return;
+        }
+        leaving->decided.insert_or_assign(document, document->state());
+        shared().askNext(leaving);
+    });
+}
+
+#include "moc_Documents.cpp"

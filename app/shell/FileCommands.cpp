@@ -1,0 +1,60 @@
+#include "app/shell/FileCommands.h"
+
+#include "app/shell/Documents.h"
+#include "app/shell/RecentFiles.h"
+#include "framework/formats/QMSoundFormatManager.h"
+
+#include <QFileDialog>
+
+using platform::CommandItem;
+using platform::CommandTable;
+
+FileCommands &FileCommands::shared() {
+    static FileCommands commands;
+    return commands;
+}
+
+const CommandTable &FileCommands::commands() const {
+    static const CommandTable table = CommandTable()
+                                          .add("newDocument:", &FileCommands::newDocument)
+                                          .add("openDocument:", &FileCommands::openDocument)
+                                          .add("openRecentDocument:", &FileCommands::openRecentDocument)
+                                          .add("clearRecentDocuments:", &FileCommands::clearRecentDocuments);
+    return table;
+}
+
+bool FileCommands::validate(CommandItem &item) {
+    if (item.command == "newDocument:")
+        return Documents::shared().maker() != nullptr;
+    if (item.command == "clearRecentDocuments:")
+        return !recentFiles().isEmpty();
+    return true;
+}
+
+void FileCommands::newDocument() { Documents::shared().maker()(); }
+
+/// Files of old systems have extensions in capitals, and some desktops' dialogs tell the two apart.
+static QStringList soundFilters() {
+    QStringList patterns;
+    for (const QString &extension : QMSoundFormatManager::sharedInstance().allReadableExtensions())
+        patterns << "*." + extension << "*." + extension.toUpper();
+    return {QFileDialog::tr("Sounds") + " (" + patterns.join(' ') + ')',
+            QFileDialog::tr("All Files") + " (*)"};
+}
+
+void FileCommands::openDocument() {
+    auto *dialog = new QFileDialog(platform::frontWindow(), QFileDialog::tr("Open"), recentFolder());
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::ExistingFiles);
+    dialog->setOption(QFileDialog::HideNameFilterDetails);
+    dialog->setNameFilters(soundFilters());
+    QObject::connect(dialog, &QFileDialog::filesSelected, &Documents::shared(), &Documents::open);
+    dialog->open();
+}
+
+void FileCommands::openRecentDocument(const CommandItem &item) {
+    if (const QString path = recentFiles().value(item.tag); !path.isEmpty())
+        Documents::shared().open({path});
+}
+
+void FileCommands::clearRecentDocuments() { forgetRecentFiles(); }

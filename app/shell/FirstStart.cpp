@@ -1,0 +1,60 @@
+#include "app/shell/FirstStart.h"
+
+#include "platform/base/Log.h"
+
+#include <QDataStream>
+#include <QGuiApplication>
+#include <QLocalSocket>
+#include <QStandardPaths>
+
+static constexpr int MostMilliseconds = 5000;
+static constexpr const char *TokenVariable = "XDG_ACTIVATION_TOKEN";
+
+/// In a folder that nobody else may enter.
+static QString socketPath() {
+    QString screen = qEnvironmentVariable("WAYLAND_DISPLAY", qEnvironmentVariable("DISPLAY"));
+    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/velmora-pro" +
+           screen.replace('/', '-');
+}
+
+FirstStart::FirstStart() : _lock(socketPath() + ".lock") {
+    _lock.setStaleLockTime(0); // it holds as long as its process lives
+    if (!_lock.tryLock())
+        return;
+    QLocalServer::removeServer(socketPath()); // a crashed one leaves its socket
+    _server.setSocketOptions(QLocalServer::UserAccessOption);
+    if (!_server.listen(socketPath()))
+        qCWarning(platform::logger) << "Later starts can't reach this one:" << _server.errorString();
+    connect(&_server, &QLocalServer::newConnection, this, &FirstStart::receive);
+}
+
+void FirstStart::receive() {
+    QLocalSocket *socket = _server.nextPendingConnection();
+    connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+    connect(socket, &QLocalSocket::readyRead, this, [this, socket] {
+        QDataStream stream(socket);
+        stream.startTransaction();
+        QStringList paths;
+        QByteArray token;
+        stream >> paths >> token;
+        if (!stream.commitTransaction())
+            return;
+        socket->write("ok");
+        socket->flush();
+        // By this the desktop lets a window come to the front.
+        qputenv(TokenVariable, token);
+        Q_EMIT came(paths);
+    });
+}
+
+bool FirstStart::handOver(const QStringList &paths) {
+    QLocalSocket socket;
+    socket.connectToServer(socketPath());
+    if (!socket.waitForConnected(MostMilliseconds))
+        return false;
+    QDataStream stream(&socket);
+    stream << paths << qgetenv(TokenVariable);
+    return socket.waitForReadyRead(MostMilliseconds);
+}
+
+#include "moc_FirstStart.cpp"

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QStringList>
+
+class QMenu;
+
+/// Files that were opened or saved lately, the last one first.
+QStringList recentFiles();
+void noteRecentFile(const QString &path);
+void forgetRecentFiles();
+
+/// Where the user opened or saved a file last.
+QString recentFolder();
+
+/// Keeps their names in a menu, in front of what it holds already: each asks for "openRecentDocument:" with
+/// its place in the list.
+void showRecentFilesIn(QMenu *menu);

@@ -1,0 +1,143 @@
+#include "tests/app/shell/Note.h"
+
+#include <gmock/gmock.h>
+
+using platform::CommandState;
+using testing::HasSubstr;
+using testing::Not;
+
+static CommandState ask(Document &document, const QString &command) {
+    return platform::perform({.command = command}, &document);
+}
+
+TEST(Document, NamesWhatCanBeUndoneAndIsSavedAgainWhenUndoLeadsBack) {
+    const auto note = Note::make();
+    const auto title = [&](const QString &command) {
+        platform::CommandItem item{.command = command};
+        return platform::commandState(item, note.get()) == CommandState::Enabled ? item.title : "-";
+    };
+    EXPECT_EQ(title("undo:"), "-");
+    EXPECT_FALSE(note->isEdited());
+    note->write("a");
+    EXPECT_EQ(title("undo:"), "Undo Typing");
+    EXPECT_TRUE(note->isEdited());
+    EXPECT_EQ(ask(*note, "undo:"), CommandState::Enabled);
+    EXPECT_EQ(title("redo:"), "Redo Typing");
+    EXPECT_FALSE(note->isEdited());
+    note->noteChange();
+    EXPECT_TRUE(note->isEdited());
+    note->close();
+}
+
+TEST(Document, CountsWhatIsChangedDuringASaveAsNotSaved) {
+    const QTemporaryDir folder;
+    std::counting_semaphore<> mayWrite(0);
+    const auto note = Note::make();
+    note->mayWrite = &mayWrite;
+    note->chosenPath = folder.filePath("a.txt");
+    note->write("first");
+    ask(*note, "saveDocument:");
+    note->write("second");
+    EXPECT_EQ(ask(*note, "saveDocument:"), CommandState::Disabled) << "one save runs";
+
+    mayWrite.release();
+    EXPECT_TRUE(comesTrue([&] { return !note->isSaving(); }));
+    EXPECT_EQ(textIn(note->chosenPath), "first");
+    EXPECT_EQ(note->displayName(), "a.txt");
+    EXPECT_TRUE(note->isEdited());
+    ask(*note, "undo:");
+    EXPECT_FALSE(note->isEdited());
+    note->close();
+}
+
+TEST(Document, KeepsItsFileWhenItSavesACopyAndItsChangesWhenASaveFails) {
+    const QTemporaryDir folder;
+    const auto note = Note::make();
+    note->write("text");
+    note->chosenPath = folder.filePath("copy.txt");
+    ask(*note, "saveDocumentTo:");
+    EXPECT_TRUE(comesTrue([&] { return !note->isSaving(); }));
+    EXPECT_EQ(textIn(note->chosenPath), "text");
+    EXPECT_EQ(note->path(), "");
+    EXPECT_TRUE(note->isEdited());
+
+    note->chosenPath = folder.filePath("missing/a.txt");
+    ask(*note, "saveDocumentAs:");
+    EXPECT_EQ(answer("OK"), "“a.txt” could not be saved.");
+    EXPECT_EQ(note->path(), "");
+    EXPECT_TRUE(note->isEdited());
+    note->close();
+}
+
+TEST(Document, NoticesWhatOtherProgramsDoToItsFile) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.txt");
+    ASSERT_TRUE(platform::writeFile(path, "old"));
+    const auto note = Note::make(path);
+    const auto save = [&](const QString &text) {
+        note->write(text);
+        ask(*note, "saveDocument:");
+    };
+    const auto isSaved = [&] { return !note->isSaving() && !note->isEdited(); };
+    save("mine");
+    EXPECT_TRUE(comesTrue(isSaved));
+
+    ASSERT_TRUE(platform::writeFile(path, "theirs"));
+    save("mine again");
+    EXPECT_THAT(answer("Cancel").toStdString(), HasSubstr("changed the file “a.txt”"));
+    EXPECT_EQ(textIn(path), "theirs");
+    ask(*note, "saveDocument:");
+    answer("Save Anyway");
+    EXPECT_TRUE(comesTrue(isSaved));
+    EXPECT_EQ(textIn(path), "mine again");
+
+    ASSERT_TRUE(QFile::rename(path, folder.filePath("b.txt")));
+    note->chosenPath = folder.filePath("c.txt");
+    save("elsewhere");
+    EXPECT_THAT(answer("Save As...").toStdString(), HasSubstr("no longer"));
+    EXPECT_TRUE(comesTrue(isSaved));
+    EXPECT_EQ(textIn(note->chosenPath), "elsewhere");
+    EXPECT_FALSE(QFile::exists(path));
+    note->close();
+}
+
+TEST(Document, AsksBeforeItsWindowClosesWithChanges) {
+    const QTemporaryDir folder;
+    const auto note = Note::make();
+    const auto isOpen = [&] { return note->window() != nullptr; };
+    note->write("text");
+    note->window()->close();
+    EXPECT_EQ(answer("Cancel"), "Do you want to save the changes made to “Untitled”?");
+    EXPECT_TRUE(isOpen());
+
+    note->window()->close();
+    answer("Save"); // and chooses no file
+    EXPECT_TRUE(isOpen());
+
+    note->chosenPath = folder.filePath("a.txt");
+    note->window()->close();
+    answer("Save");
+    EXPECT_TRUE(comesTrue([&] { return !isOpen(); }));
+    EXPECT_EQ(textIn(note->chosenPath), "text");
+
+    const auto other = Note::make();
+    other->write("text");
+    other->window()->close();
+    answer("Don't Save");
+    EXPECT_TRUE(comesTrue([&] { return !other->window(); }));
+}
+
+TEST(Document, ClosesOnlyAfterARunningSave) {
+    const QTemporaryDir folder;
+    std::counting_semaphore<> mayWrite(0);
+    const auto note = Note::make();
+    note->mayWrite = &mayWrite;
+    note->write("text");
+    note->save(folder.filePath("a.txt"), Document::SaveKind::SaveAs);
+    note->window()->close();
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(note->window());
+    EXPECT_FALSE(dialogInFront()) << "what is being saved needs no question";
+    mayWrite.release();
+    EXPECT_TRUE(comesTrue([&] { return !note->window(); }));
+}
