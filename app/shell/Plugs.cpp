@@ -13,4 +13,5 @@ void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadSoundDocuments)
     loadBundles(builtInBundles());
+    LOAD(loadNavigator)
 }
