@@ -12,6 +12,6 @@
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadSoundDocuments)
-    loadBundles(builtInBundles());
     LOAD(loadNavigator)
+    loadBundles(builtInBundles());
 }

@@ -210,9 +210,8 @@ void save(const QString &folder) {
 int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
-    QApplication application(argc, argv);
-    loadBundles(builtInBundles());
     QMVelmoraApplication application(argc, argv);
+    loadBundles(builtInBundles());
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));
