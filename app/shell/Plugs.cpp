@@ -10,4 +10,5 @@
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadSoundDocuments)
+    LOAD(loadNavigator)
 }
