@@ -21,3 +21,4 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 // One for each thing that is measured; main() calls them.
 void benchRateConversion();
 void benchWaveFiles();
+void benchWaveforms();

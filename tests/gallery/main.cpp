@@ -3,6 +3,7 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
@@ -14,6 +15,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
 #include <QDir>
@@ -143,7 +145,8 @@ const struct {
 } exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
                 {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity},           {"Controls", controls}};
+                {"Activity", activity},           {"Controls", controls},
+                {"Waveforms", waveforms}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -169,7 +172,7 @@ void save(const QString &folder) {
 int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
-    QApplication application(argc, argv);
+    QMVelmoraApplication application(argc, argv);
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));

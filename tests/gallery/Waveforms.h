@@ -1,0 +1,6 @@
+#pragma once
+
+class QWidget;
+
+/// Speech, music and silence, from all of it down to single samples.
+QWidget *waveforms();
