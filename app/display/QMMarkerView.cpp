@@ -48,22 +48,24 @@ QMMarkerList::Markers::const_iterator QMMarkerView::firstFrom(double position) c
 /// Calls with the flags that reach into a part of the view, one for each column of pixels.
 void QMMarkerView::eachFlag(double left, double right,
                             const std::function<void(const QMMarker &, const QRectF &)> &call) const {
+    const QFontMetricsF metrics(labelFont(*this));
     const auto end = _markers->markers().end();
     for (auto marker = firstFrom(screenToPos(left - widestFlag)); marker != end;) {
         const double x = columnAt(double(marker->position));
         if (x > right)
             return;
         const auto next = firstFrom(std::max(screenToPos(x + 1), double(marker->position) + 1));
-        const QRectF flag = flagOf(*marker, x, next == end ? INFINITY : columnAt(double(next->position)));
+        const double nextX = next == end ? INFINITY : columnAt(double(next->position));
+        const QRectF flag = flagAt(x, nextX, metrics.horizontalAdvance(marker->name));
         if (flag.right() >= left)
             call(*marker, flag);
         marker = next;
     }
 }
 
-QRectF QMMarkerView::flagOf(const QMMarker &marker, double x, double end) const {
-    const double text = QFontMetricsF(labelFont(*this)).horizontalAdvance(marker.name);
-    return {x, 1, std::max(1.0, std::min({text + 10, widestFlag, end - x - 1})), height() - 2.0};
+/// It ends before the next one.
+QRectF QMMarkerView::flagAt(double x, double next, double textWidth) const {
+    return {x, 1, std::max(1.0, std::min({textWidth + 10, widestFlag, next - x - 1})), height() - 2.0};
 }
 
 QRect QMMarkerView::boundsForLocation(int64_t position) const {
@@ -77,10 +79,12 @@ QRect QMMarkerView::boundsForLocation(int64_t position) const {
 }
 
 void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const {
-    QColor colour = QMMarker::colorForIndex(marker.colorIndex, platform::Appearance::shared().isDark());
+    const QColor colour = QMMarker::colorForIndex(marker.colorIndex, platform::Appearance::shared().isDark());
+    QColor light = colour;
+    light.setAlphaF(0.2f);
+    painter.fillRect(flag, palette().window()); // hides what a dragged one is over
+    painter.fillRect(flag, light);
     painter.fillRect(QRectF(flag.x(), 0, 1, height()), colour);
-    colour.setAlphaF(0.2f);
-    painter.fillRect(flag, colour);
     const QRectF text = flag.adjusted(5, 0, -3, 0);
     if (text.width() < smallestText)
         return;
@@ -98,8 +102,10 @@ void QMMarkerView::paintEvent(QPaintEvent *event) {
         if (!_drag || !_drag->moves || marker != _drag->marker)
             drawFlag(painter, marker, flag);
     });
-    if (_drag && _drag->moves && !_drag->removes)
-        drawFlag(painter, _drag->marker, flagOf(_drag->marker, columnAt(double(_drag->position)), INFINITY));
+    if (!_drag || !_drag->moves || _drag->removes)
+        return;
+    const double width = painter.fontMetrics().horizontalAdvance(_drag->marker.name);
+    drawFlag(painter, _drag->marker, flagAt(columnAt(double(_drag->position)), INFINITY, width));
 }
 
 std::optional<QMMarker> QMMarkerView::markerUnder(const QPointF &point) const {

@@ -51,7 +51,7 @@ private:
     QMMarkerList::Markers::const_iterator firstFrom(double position) const;
     void eachFlag(double left, double right,
                   const std::function<void(const QMMarker &, const QRectF &)> &call) const;
-    QRectF flagOf(const QMMarker &marker, double x, double end) const;
+    QRectF flagAt(double x, double next, double textWidth) const;
     void drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const;
     std::optional<QMMarker> markerUnder(const QPointF &point) const;
     void showDrag(const QPointF &point);

@@ -15,6 +15,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
@@ -142,11 +143,18 @@ QWidget *activity() {
 const struct {
     const char *name;
     QWidget *(*open)();
-} exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
-                {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
-                {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity},           {"Controls", controls},
-                {"Waveforms", waveforms}};
+} exhibits[] = {{"EditPresets", editPresets},
+                {"Echo", echo},
+                {"EchoWithStrip", echoWithStrip},
+                {"PresetMenu", presetMenu},
+                {"SavePreset", savePreset},
+                {"ArrangeStrip", arrangeStrip},
+                {"Activity", activity},
+                {"Controls", controls},
+                {"Waveforms", waveforms},
+                {"Scales", scales},
+                {"Axes", axes},
+                {"Navigator", navigator}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

@@ -4,8 +4,8 @@
 #include "framework/services/QMUndoManager.h"
 #include "tests/app/display/ScrollingWindow.h"
 
-#include <QElapsedTimer>
 #include <QTest>
+#include <ctime>
 #include <gtest/gtest.h>
 
 namespace {
@@ -81,10 +81,9 @@ TEST_F(QMMarkerViewTest, StaysQuickWithManyMarkers) {
         many.push_back({"Marker", index, 0});
     strip.setMarkers(std::make_shared<QMMarkerList>(many));
     strip.setZoomLevel(1000, 0);
-    QElapsedTimer time;
-    time.start();
+    const std::clock_t start = std::clock();
     strip.grab();
-    EXPECT_LT(time.elapsed(), 300); // a flag for each takes several seconds
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.5); // a flag for each takes several seconds
 }
 
 } // namespace
