@@ -10,5 +10,6 @@
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadSoundDocuments)
+    LOAD(loadSoundWindow)
     LOAD(loadNavigator)
 }

@@ -1,10 +1,13 @@
 #include "tests/gallery/Waveforms.h"
 
 #include "app/display/QMSoundView.h"
+#include "app/document/QMSoundDocument.h"
 #include "tests/support/Samples.h"
 
+#include <QEventLoop>
 #include <QGridLayout>
 #include <QProcess>
+#include <QTimer>
 
 namespace {
 
@@ -54,5 +57,24 @@ QWidget *waveforms() {
         row++;
     }
     window->show();
+    return window;
+}
+
+void loadSoundWindow();
+
+QWidget *soundWindow() {
+    loadSoundWindow();
+    const auto document =
+        QMSoundDocument::documentFromTracks({trackOf(speech()), trackOf(music())}, "Interview", {},
+                                            {{"Anna", 44100, 1}, {"The Dog", 120'000, 2}});
+    document->setSaved(document->state()); // closing asks nothing
+    document->currentTrack()->sound()->setSelection({60'000, 110'000});
+    QWidget *window = document->window();
+    window->resize(1100, 640);
+    for (auto *view : window->findChildren<QMSoundView *>())
+        view->setPatient(true);
+    QEventLoop loop; // until the overview is there, too
+    QTimer::singleShot(500, &loop, &QEventLoop::quit);
+    loop.exec();
     return window;
 }

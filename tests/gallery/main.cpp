@@ -152,6 +152,7 @@ const struct {
                 {"Activity", activity},
                 {"Controls", controls},
                 {"Waveforms", waveforms},
+                {"SoundWindow", soundWindow},
                 {"Scales", scales},
                 {"Axes", axes},
                 {"Navigator", navigator}};
