@@ -117,7 +117,8 @@ void QMSoundWindowController::followDocument() {
     connect(document, &QMSoundDocument::selectionWanted, this, &Self::moveToSelection);
     connect(document, &QMSoundDocument::nameChanged, this, &Self::showTitle);
     connect(document, &QMSoundDocument::editedChanged, this, &Self::showTitle);
-    connect(this, &QMStandardSoundWindowController::playHeadMoved, this, &Self::followPlayHead);
+    connect(this, &QMStandardSoundWindowController::playHeadMoved, this, &Self::showPlayHead);
+    UserDefaults::standard().observe(this, "QMAlwaysShowPlayback", &Self::settingChanged);
 }
 
 platform::CommandTarget *QMSoundWindowController::nextTarget() const { return _document.get(); }
@@ -134,6 +135,7 @@ void QMSoundWindowController::addTrack(const std::shared_ptr<QMTrack> &track, in
     view->setMagnification(std::exp(_magnification));
     addView(view);
     _overview->overview()->addTrack(track, index);
+    showPlayHead();
 }
 
 void QMSoundWindowController::removeTrack(const std::shared_ptr<QMTrack> &track) {
@@ -161,7 +163,8 @@ void QMSoundWindowController::makeCurrentTrackKey() {
 // What the document says
 
 void QMSoundWindowController::showTitle() {
-    setWindowTitle(_document->displayName() + "[*]");
+    const QString name = _document->displayName().replace("[*]", "[*][*]"); // shown as it is
+    setWindowTitle(name + "[*]");
     setWindowModified(_document->isEdited());
 }
 
@@ -184,13 +187,14 @@ QMSoundSelection QMSoundWindowController::selection() const {
 
 void QMSoundWindowController::showSelection() { _scaleView->setSelection(selection()); }
 
-void QMSoundWindowController::followPlayHead(std::optional<int64_t> position) {
+void QMSoundWindowController::showPlayHead() {
+    const int64_t position = playbackController()->playerPos();
     const bool shown = isPlaying() || UserDefaults::standard().boolean("QMAlwaysShowPlayback");
     _scaleView->setPlayHead(position);
     _overview->overview()->setPlayHead(position);
     for (const QMTrackView *view : trackViews()) {
         view->soundView()->setShowPlay(shown);
-        view->soundView()->setPlayHead(double(position.value_or(0)));
+        view->soundView()->setPlayHead(double(position));
     }
 }
 

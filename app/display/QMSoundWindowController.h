@@ -4,6 +4,7 @@
 #include "app/display/QMStandardSoundWindowController.h"
 #include "app/display/SoundKeys.h"
 #include "framework/model/QMSoundSelection.h"
+#include "platform/events/Notifications.h"
 
 #include <memory>
 #include <vector>
@@ -72,8 +73,8 @@ private:
 
     void buildViews();
     void followDocument();
-    void followPlayHead(std::optional<int64_t> position);
-    void placeWindow();
+    void showPlayHead();
+    void settingChanged(const platform::Notice &) { showPlayHead(); }
 
     void addTrack(const std::shared_ptr<QMTrack> &track, int index);
     void removeTrack(const std::shared_ptr<QMTrack> &track);

@@ -2,8 +2,6 @@
 
 #include "app/display/QMScrollableController.h"
 
-#include <optional>
-
 class QMPlaybackController;
 
 /// A window that shows a sound in time, and follows what plays it. It may have nothing that does.
@@ -16,8 +14,7 @@ public:
     void setPlaybackController(QMPlaybackController *controller); ///< once; it outlives the window
 
 Q_SIGNALS:
-    /// None: there is nothing that plays.
-    void playHeadMoved(std::optional<int64_t> position);
+    void playHeadMoved(int64_t position); ///< or it has begun to run, or come to rest
 
 protected:
     double anchor() const override;

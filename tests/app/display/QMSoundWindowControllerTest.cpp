@@ -4,6 +4,7 @@
 #include "app/display/QMDocumentSoundView.h"
 #include "app/display/QMMarkerView.h"
 #include "app/display/QMScaleView.h"
+#include "app/display/QMScrollView.h"
 #include "app/display/QMTrackView.h"
 #include "app/display/QMWholeSoundView.h"
 #include "app/display/SelectionField.h"
@@ -18,8 +19,10 @@
 #include "tests/support/Samples.h"
 
 #include <QLineEdit>
+#include <QScrollBar>
 #include <QSlider>
 #include <QToolButton>
+#include <QWheelEvent>
 #include <gmock/gmock.h>
 
 void loadSoundWindow();
@@ -180,8 +183,7 @@ TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
     platform::commandState(item, window);
     EXPECT_EQ(item.title, "Hide Whole Sound");
     window->perform("toggleWholeView:");
-    EXPECT_TRUE(comesTrue([&] { return window->height() == 560 - high; }));
-    EXPECT_EQ(waveform()->height(), tracks);
+    EXPECT_TRUE(comesTrue([&] { return window->height() == 560 - high && waveform()->height() == tracks; }));
     EXPECT_EQ(UserDefaults::standard().string("QMSoundDocumentFrame"), QString("{760, %1}").arg(560 - high));
 
     const auto other = QMSoundDocument::documentFromSound(document->tracks()[0]->sound());
@@ -216,6 +218,31 @@ TEST_F(SoundWindow, ZoomsAroundWhatTheUserWorksOn) {
     window->scrollTo(300'000);
     window->perform("moveToSelection:");
     EXPECT_TRUE(window->isSeen(110'000));
+}
+
+TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
+    const auto turn = [&](Qt::KeyboardModifiers modifiers) {
+        const QPointF place(300, 20);
+        QWheelEvent event(place, waveform()->mapToGlobal(place), {}, {0, -120}, Qt::NoButton, modifiers,
+                          Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&event); // else nobody but the waveform gets it
+        qApp->notify(waveform(), &event);
+    };
+    const double fit = window->zoomLevel();
+    turn(Qt::ControlModifier);
+    EXPECT_GT(window->zoomLevel(), fit);
+    window->scrollToZoom(1000, 10);
+    turn({});
+    EXPECT_GT(window->leftPos(), 1000);
+
+    while (window->trackViews().size() < 8)
+        document->addTrack(document->tracks()[0]->duplicateTrack());
+    const QScrollBar *bar = find<QMScrollView>()->verticalScrollBar();
+    ASSERT_TRUE(comesTrue([&] { return bar->maximum() > 0; }));
+    const double left = window->leftPos();
+    turn({});
+    EXPECT_GT(bar->value(), 0);
+    EXPECT_EQ(window->leftPos(), left);
 }
 
 TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
