@@ -32,10 +32,10 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
     for (const char *name : {"change QMGapsList", "remove QMGapsList"})
         Notifications::observe(this, name, track->metadata(), &Self::trackChanged);
     Notifications::observe(this, "QMChangeEnvelope", track, &Self::envelopesChanged);
-    Notifications::observe(this, "QMChangeMarkers", document.markers(), &Self::lookChanged);
+    Notifications::observe(this, "QMChangeMarkers", document.markers(), &Self::overlayChanged);
     for (const char *key :
          {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers", "QMVolumesColor", "QMVolumesColor-Dark"})
-        UserDefaults::standard().observe(this, key, &Self::lookChanged);
+        UserDefaults::standard().observe(this, key, &Self::overlayChanged);
     connect(&document, &QMSoundDocument::currentTrackChanged, this, &Self::currentTrackChanged);
     followEnvelopes();
     setSound(track->sound());

@@ -45,7 +45,7 @@ private:
     void trackChanged(const platform::Notice &) { showTrack(); }
     void envelopesChanged(const platform::Notice &);
     void followEnvelopes();
-    void lookChanged(const platform::Notice &) { update(); }
+    void overlayChanged(const platform::Notice &) { update(); }
     void currentTrackChanged();
 
     // What lies under the pointer. Null: nothing of that kind.

@@ -35,7 +35,8 @@ QMSoundView::QMSoundView(QWidget *parent) :
                             "QMSelectionColor", "QMPlaybackColor", "QMSelectedTrackColor"})
         for (const char *appearance : {"", "-Dark"})
             platform::UserDefaults::standard().observe(this, QString(key) + appearance,
-                                                       &QMSoundView::coloursChanged);
+                                                       &QMSoundView::lookChanged);
+    platform::UserDefaults::standard().observe(this, "QMAverageDisplay", &QMSoundView::lookChanged);
     connect(&platform::Appearance::shared(), &platform::Appearance::changed, this, &QMSoundView::redraw);
 }
 
@@ -140,8 +141,10 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
 void QMSoundView::drawMissing() {
     const double scale = devicePixelRatioF(), step = columnStep();
     const QSize pixels(int(std::ceil(width() * scale)), int(std::ceil(height() * scale)));
-    for (const auto &[first, end] : _picture.moveTo(pixels, step, std::llround(screenToPos(0) / step))) {
-        const auto [columns, isFinal] = _collector.columns(step, first - 1, end + 1);
+    const int64_t left = std::llround(screenToPos(0) / step);
+    for (const auto &[first, end] : _picture.moveTo(pixels, step, left)) {
+        const auto [columns, isFinal] =
+            _collector.columns(step, {first - 1, end + 1}, {left - 1, left + pixels.width() + 1});
         _picture.draw(columns, colours(first, end, columns.lanes), {_magnification, scale}, isFinal);
         _isFinal = isFinal;
     }
@@ -261,6 +264,7 @@ public:
         _view(view),
         _sound(view._sound),
         _pressed(event.position()),
+        _before(_sound->selection()),
         _anchor(view.frameAt(event.position().x())),
         _channels(view.channelsAt(event.position().y())) {
         Notifications::post("QMSoundStartChangeSelection", _sound);
@@ -289,10 +293,13 @@ public:
                                                               _view.timeText(selection.length())));
     }
 
+    void cancel() override { _sound->setSelection(_before); }
+
 private:
     QMSoundView &_view;
     const std::shared_ptr<QMSound> _sound;
     const QPointF _pressed;
+    const QMSoundSelection _before;
     int64_t _anchor;
     uint16_t _channels;
     bool _hasMoved = false; // so far that it is no click

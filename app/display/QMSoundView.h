@@ -100,7 +100,7 @@ private:
 
     void dataChanged(const platform::Notice &) { soundChanged(); }
     void selectionChanged(const platform::Notice &) { redraw(); }
-    void coloursChanged(const platform::Notice &) { redraw(); }
+    void lookChanged(const platform::Notice &) { redraw(); }
 
     void drawMissing();
     std::vector<WaveColours> colours(int64_t first, int64_t end, int lanes) const;

@@ -15,7 +15,8 @@
 #include <QDrag>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QPainter>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
 #include <QToolButton>
 #include <cmath>
 
@@ -43,8 +44,25 @@ void TrackSettings::setValue(const QString &key, const QVariant &value) {
         _track->metadata()->setValue(key, value);
 }
 
-static QToolButton *button(const char *key, const QString &name) {
-    auto *button = new QToolButton;
+/// An arrow that points down while its track is open.
+class FoldButton : public QToolButton {
+protected:
+    void paintEvent(QPaintEvent *) override {
+        QStylePainter painter(this);
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        option.rect = QRect(0, 0, 12, 12);
+        option.rect.moveCenter(rect().center());
+        painter.drawPrimitive(isChecked() ? QStyle::PE_IndicatorArrowDown : QStyle::PE_IndicatorArrowRight,
+                              option);
+        if (hasFocus()) {
+            option.rect = rect();
+            painter.drawPrimitive(QStyle::PE_FrameFocusRect, option);
+        }
+    }
+};
+
+static QToolButton *prepared(QToolButton *button, const char *key, const QString &name) {
     button->setCheckable(true);
     button->setAutoRaise(true);
     button->setProperty("settingsKey", key);
@@ -57,10 +75,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     QFrame(parent), _track(track), _document(document), _name(new QLineEdit), _location(new QComboBox) {
     setFixedHeight(Height);
 
-    QToolButton *fold = button("collapsed", tr("Show Waveform"));
-    const auto turn = [fold](bool open) { fold->setArrowType(open ? Qt::DownArrow : Qt::RightArrow); };
-    turn(false);
-    connect(fold, &QToolButton::toggled, fold, turn);
+    QToolButton *fold = prepared(new FoldButton, "collapsed", tr("Show Waveform"));
 
     _name->setProperty("settingsKey", "name");
     _name->setPlaceholderText(tr("Name"));
@@ -83,7 +98,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
         return gain > 0 ? tr("%1 dB").arg(20 * std::log10(gain), 0, 'f', 1) : tr("silent");
     });
 
-    QToolButton *mute = button("mute", tr("Mute"));
+    QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
     mute->setIcon(platform::tintedIcon(":/icons/mute.svg"));
 
     _location->setProperty("settingsKey", "type");
@@ -134,6 +149,7 @@ void TrackBar::paintEvent(QPaintEvent *) {
     }
     QColor line = palette().color(QPalette::WindowText);
     line.setAlphaF(0.15F);
+    painter.fillRect(0, 0, width(), 1, line);
     painter.fillRect(0, height() - 1, width(), 1, line);
 }
 

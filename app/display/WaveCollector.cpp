@@ -40,17 +40,18 @@ void WaveCollector::setSound(const QMSoundData &data, int64_t shift) {
     _state->version++;
 }
 
-WaveCollector::Found WaveCollector::columns(double step, int64_t first, int64_t end) {
+WaveCollector::Found WaveCollector::columns(double step, const Range &missing, const Range &visible) {
     const State &state = *_state;
+    const auto [first, end] = missing;
     if (!WaveColumns::readsSamples(step))
         return {WaveColumns::collect(state.data, state.shift, step, first, end), true};
     if (_patient)
         return {readColumns(state.data, state.shift, step, first, end), true};
 
     const bool isCurrent = state.read.step == step && state.readVersion == state.version;
-    const int64_t near = (end - first) / 2;
-    if (!isCurrent || !state.read.covers(first - near, end + near))
-        read(step, first - 2 * near, end + 2 * near);
+    const int64_t near = (visible.second - visible.first) / 2;
+    if (!isCurrent || !state.read.covers(visible.first - near, visible.second + near))
+        read(step, visible.first - 2 * near, visible.second + 2 * near);
     if (isCurrent && state.read.covers(first, end))
         return {state.read.stretched(step, first, end), true};
     return {preview(step, first, end), false};

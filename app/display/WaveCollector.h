@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <utility>
 
 /// Gets the columns that a view wants to show. Where they come out of summaries, they are there at once.
 /// Samples may have to be read from a disk: that happens in the background, for more than is in sight, while
@@ -19,7 +20,9 @@ public:
         WaveColumns columns;
         bool final; ///< no: ask again when there is more
     };
-    Found columns(double step, int64_t first, int64_t end);
+    using Range = std::pair<int64_t, int64_t>; ///< columns
+    /// Those that are missing of what is in sight.
+    Found columns(double step, const Range &missing, const Range &visible);
     /// The single samples of some frames of the timeline, which columns() had when it was final.
     WaveColumns samples(int64_t first, int64_t end) const;
 

@@ -1,6 +1,7 @@
 #include "app/display/WaveColumns.h"
 
 #include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,6 +23,35 @@ Peaks peaksBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, 
             std::copy_n(&all[(i - from) * channels], lanes, &peaks[i * size_t(lanes)]);
     });
     return peaks;
+}
+
+/// How loud it is on average: the means of the peaks in parts of each stretch.
+Peaks meansBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, int lanes) {
+    const int64_t mean = (bounds.back() - bounds.front()) / int64_t(bounds.size() - 1);
+    const int64_t parts = std::clamp<int64_t>(mean / QMSummary::Factor, 1, 16);
+    std::vector<int64_t> finer;
+    for (size_t i = 0; i + 1 < bounds.size(); i++)
+        for (int64_t part = 0; part < parts; part++)
+            finer.push_back(bounds[i] + (bounds[i + 1] - bounds[i]) * part / parts);
+    finer.push_back(bounds.back());
+
+    const Peaks peaks = peaksBetween(data, finer, lanes);
+    Peaks means;
+    for (size_t i = 0; i + 1 < bounds.size(); i++) {
+        for (int lane = 0; lane < lanes; lane++) {
+            QMPeak sum{0, 0};
+            int count = 0;
+            for (int64_t part = 0; part < parts; part++) {
+                const QMPeak &peak = peaks[(i * size_t(parts) + size_t(part)) * size_t(lanes) + size_t(lane)];
+                if (peak.low > peak.high)
+                    continue;
+                sum = {sum.low + peak.low, sum.high + peak.high};
+                count++;
+            }
+            means.push_back(count ? QMPeak{sum.low / float(count), sum.high / float(count)} : QMPeak());
+        }
+    }
+    return means;
 }
 
 /// Several columns from one frame to the next: a straight line leads there.
@@ -72,7 +102,9 @@ WaveColumns WaveColumns::collect(const QMSoundData &data, int64_t shift, double 
     std::vector<int64_t> bounds(size_t(end - first + 1));
     for (int64_t column = first; column <= end; column++)
         bounds[size_t(column - first)] = int64_t(std::ceil((double(column) - roundingError) * step)) - shift;
-    columns.peaks = peaksBetween(data, bounds, lanes);
+    const bool showsMeans =
+        !readsSamples(step) && platform::UserDefaults::standard().boolean("QMAverageDisplay");
+    columns.peaks = showsMeans ? meansBetween(data, bounds, lanes) : peaksBetween(data, bounds, lanes);
     return columns;
 }
 

@@ -4,70 +4,59 @@
 
 #include <QPainter>
 #include <algorithm>
-#include <array>
 #include <cmath>
 
-/// From where to where the waveform reaches in each column of a lane but the outermost, in pixels from the
-/// top.
-struct WavePicture::Line {
-    std::vector<float> top, bottom;
+/// A stripe of columns, which one thread draws.
+struct WavePicture::Stripe {
+    const WaveColumns &columns;
+    const int64_t first;
+    const size_t count;
+    uchar *const pixels; ///< the first row of its first column
+    const qsizetype bytesPerRow;
 
-    Line(const WaveColumns &columns, int lane, double laneTop, double height, const Scale &scale) {
-        const size_t count = size_t(columns.end() - columns.first) - 2;
-        top.assign(count, 1e9F);
-        bottom.assign(count, -1e9F);
-        const double middle = laneTop + height / 2, factor = scale.magnification * height / 2;
-        const auto peak = [&](size_t column) {
-            return columns.peaks[column * size_t(columns.lanes) + size_t(lane)];
-        };
-        for (size_t i = 0; i < count; i++) {
-            QMPeak here = peak(i + 1);
-            if (here.low > here.high)
-                continue;
-            // Neighbours meet half way, or a steep line would have holes.
-            for (const QMPeak &other : {peak(i), peak(i + 2)}) {
-                if (other.low > other.high)
-                    continue;
-                here.high = std::max(here.high, (here.high + other.low) / 2);
-                here.low = std::min(here.low, (here.low + other.high) / 2);
-            }
-            double high = middle - here.high * factor, low = middle - here.low * factor;
-            const double missing = std::max(0.0, scale.thickness - (low - high)) / 2;
-            high = std::clamp(high - missing, laneTop, laneTop + height - scale.thickness);
-            low = std::clamp(low + missing, laneTop + scale.thickness, laneTop + height);
-            top[i] = float(high);
-            bottom[i] = float(low);
-        }
+    QRgb *row(int y) const { return reinterpret_cast<QRgb *>(pixels + y * bytesPerRow); }
+    QMPeak peak(int64_t column, int lane) const {
+        return columns.peaks[size_t((column - columns.first) * columns.lanes + lane)];
     }
+    void draw(int lane, int top, int bottom, const WaveColours &colours, const Scale &scale) const;
 };
 
 namespace {
 
-QRgb mixed(QRgb under, QRgb over, float part) {
-    const auto mix = [part](int a, int b) { return a + int(std::lround(float(b - a) * part)); };
-    return qRgb(mix(qRed(under), qRed(over)), mix(qGreen(under), qGreen(over)),
-                mix(qBlue(under), qBlue(over)));
+/// From where to where the waveform reaches in each column, in pixels from the top.
+struct Line {
+    std::vector<float> top, bottom;
+
+    explicit Line(size_t count) : top(count, 1e9F), bottom(count, -1e9F) {}
+};
+
+/// Of 256 parts.
+QRgb mixed(QRgb under, QRgb over, uint32_t parts) {
+    constexpr uint32_t Others = 0xFF00FF, Half = 0x800080;
+    const auto mix = [parts](uint32_t a, uint32_t b) { return a * (256 - parts) + b * parts + Half; };
+    return 0xFF000000 | (mix(under & Others, over & Others) >> 8 & Others) |
+           (mix(under >> 8 & 0xFF, over >> 8 & 0xFF) & 0xFF00);
 }
 
 /// The background of a lane, row by row. It fades in few steps, as the eye sees no more.
 class Ground {
 public:
-    Ground(const WaveColours &colours, int top, int middle) : _top(top), _middle(middle) {
-        for (int step = 0; step <= Steps; step++) {
-            std::vector<QRgb> &row = _rows[size_t(step)] = colours.below;
-            for (size_t i = 0; step > 0 && i < row.size(); i++)
-                row[i] = mixed(row[i], colours.top[i], float(step) / Steps);
-        }
+    Ground(const QRgb *atTop, const QRgb *below, size_t count, int top, int middle) :
+        _count(count), _top(top), _middle(middle), _rows(count * (Steps + 1)) {
+        for (uint32_t step = 0; step <= Steps; step++)
+            for (size_t i = 0; i < count; i++)
+                _rows[step * count + i] = mixed(below[i], atTop[i], step * 256 / Steps);
     }
     const QRgb *at(int y) const {
-        const int step = y < _middle ? 1 + (_middle - 1 - y) * Steps / (_middle - _top) : 0;
-        return _rows[size_t(step)].data();
+        const int step = y < _middle ? 1 + (_middle - 1 - y) * int(Steps) / (_middle - _top) : 0;
+        return &_rows[size_t(step) * _count];
     }
 
 private:
-    static constexpr int Steps = 16;
+    static constexpr uint32_t Steps = 16;
+    const size_t _count;
     const int _top, _middle;
-    std::array<std::vector<QRgb>, Steps + 1> _rows;
+    std::vector<QRgb> _rows;
 };
 
 /// A row of pixels that are either background or waveform. The compiler makes vectors of this loop.
@@ -80,6 +69,45 @@ void drawRow(QRgb *pixels, size_t count, float y, const float *top, const float 
 }
 
 } // namespace
+
+void WavePicture::Stripe::draw(int lane, int top, int bottom, const WaveColours &colours,
+                               const Scale &scale) const {
+    Line line(count);
+    const double middle = (top + bottom) / 2.0, factor = scale.magnification * (bottom - top) / 2;
+    for (size_t i = 0; i < count; i++) {
+        const int64_t column = first + int64_t(i);
+        QMPeak here = peak(column, lane);
+        if (here.low > here.high)
+            continue;
+        // Neighbours meet half way, or a steep line would have holes.
+        for (const QMPeak &other : {peak(column - 1, lane), peak(column + 1, lane)}) {
+            if (other.low > other.high)
+                continue;
+            here.high = std::max(here.high, (here.high + other.low) / 2);
+            here.low = std::min(here.low, (here.low + other.high) / 2);
+        }
+        const double high = middle - here.high * factor, low = middle - here.low * factor;
+        const double missing = std::max(0.0, scale.thickness - (low - high)) / 2;
+        line.top[i] = float(std::clamp(high - missing, double(top), bottom - scale.thickness));
+        line.bottom[i] = float(std::clamp(low + missing, top + scale.thickness, double(bottom)));
+    }
+
+    const size_t offset = size_t(first - columns.first) - 1;
+    const QRgb *wave = &colours.wave[offset];
+    const Ground ground(&colours.top[offset], &colours.below[offset], count, top, (top + bottom) / 2);
+    for (int y = top; y < bottom; y++)
+        drawRow(row(y), count, float(y) + 0.5F, line.top.data(), line.bottom.data(), ground.at(y), wave);
+    // Both ends of each column lie somewhere within a pixel.
+    for (size_t i = 0; i < count; i++) {
+        const float high = line.top[i], low = line.bottom[i];
+        if (high > low)
+            continue;
+        for (const int y : {int(high), std::min(int(low), bottom - 1)}) {
+            const float covered = std::min(low, float(y + 1)) - std::max(high, float(y));
+            row(y)[i] = mixed(ground.at(y)[i], wave[i], uint32_t(covered * 256 + 0.5F));
+        }
+    }
+}
 
 int WavePicture::place(int64_t column) const {
     const int64_t width = _image.width(), place = column % width;
@@ -117,43 +145,21 @@ void WavePicture::draw(const WaveColumns &columns, const std::vector<WaveColours
                        const Scale &scale, bool final) {
     const int height = _image.height();
     const int64_t first = columns.first + 1, end = columns.end() - 1;
-    const auto count = size_t(end - first);
-    uchar *const bytes = _image.bits();
-    const auto row = [&](int y) { return reinterpret_cast<QRgb *>(bytes + y * _image.bytesPerLine()); };
-    // In the image, the columns may go on at its beginning.
-    const auto start = size_t(place(first));
-    const size_t head = std::min(count, size_t(_image.width()) - start);
-
-    for (int lane = 0; lane < columns.lanes; lane++) {
-        const int top = height * lane / columns.lanes, bottom = height * (lane + 1) / columns.lanes;
-        const Line line(columns, lane, top, bottom - top, scale);
-        const Ground ground(colours[size_t(lane)], top, (top + bottom) / 2);
-        const std::vector<QRgb> &wave = colours[size_t(lane)].wave;
-        const int rows = std::max(1, int((1 << 17) / count));
-        platform::parallel((bottom - top + rows - 1) / rows, [&](int part) {
-            const int from = top + part * rows;
-            for (int y = from; y < std::min(from + rows, bottom); y++) {
-                const QRgb *under = ground.at(y);
-                const float *high = line.top.data(), *low = line.bottom.data();
-                const float centre = float(y) + 0.5F;
-                drawRow(row(y) + start, head, centre, high, low, under, wave.data());
-                drawRow(row(y), count - head, centre, high + head, low + head, under + head,
-                        wave.data() + head);
-            }
-        });
-        // Both ends of each column lie somewhere within a pixel.
-        for (size_t i = 0; i < count; i++) {
-            const float high = line.top[i], low = line.bottom[i];
-            if (high > low)
-                continue;
-            const size_t x = i < head ? start + i : i - head;
-            for (const int y : {int(high), int(low)}) {
-                const float covered = std::min(low, float(y + 1)) - std::max(high, float(y));
-                if (y < bottom)
-                    row(y)[x] = mixed(ground.at(y)[i], wave[i], covered);
-            }
+    uchar *const pixels = _image.bits();
+    platform::parallel(int((end - first + StripeWidth - 1) / StripeWidth), [&](int part) {
+        int64_t from = first + part * StripeWidth;
+        const int64_t to = std::min(from + StripeWidth, end);
+        while (from < to) {
+            // In the image, the columns may go on at its beginning.
+            const int64_t count = std::min<int64_t>(to - from, _image.width() - place(from));
+            const Stripe stripe{columns, from, size_t(count), pixels + qsizetype(sizeof(QRgb)) * place(from),
+                                _image.bytesPerLine()};
+            for (int lane = 0; lane < columns.lanes; lane++)
+                stripe.draw(lane, height * lane / columns.lanes, height * (lane + 1) / columns.lanes,
+                            colours[size_t(lane)], scale);
+            from += count;
         }
-    }
+    });
     if (!final)
         return;
     if (_finished.first == _finished.second)

@@ -36,7 +36,8 @@ public:
     void paint(QPainter &painter, const QRect &pixels) const;
 
 private:
-    struct Line;
+    static constexpr int64_t StripeWidth = 512;
+    struct Stripe;
     std::vector<Range> moveTo(int64_t first);
     int place(int64_t column) const;
 

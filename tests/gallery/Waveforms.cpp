@@ -2,6 +2,8 @@
 
 #include "app/display/QMSoundView.h"
 #include "app/document/QMSoundDocument.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
 #include "tests/support/Samples.h"
 
 #include <QEventLoop>
@@ -64,13 +66,39 @@ void loadSoundWindow();
 
 QWidget *soundWindow() {
     loadSoundWindow();
-    const auto document =
-        QMSoundDocument::documentFromTracks({trackOf(speech()), trackOf(music())}, "Interview", {},
-                                            {{"Anna", 44100, 1}, {"The Dog", 120'000, 2}});
+    const auto voice = trackOf(speech()), band = trackOf(music()), empty = trackOf(made("trim 0 20 vol 0"));
+    voice->setName("Interview");
+    band->setName("Music");
+    band->setOffset(3 * 44100);
+    empty->metadata()->setValue("collapsed", false);
+    const auto gap = [](double start, double length, bool locked) {
+        return QVariantMap{
+            {"pos", qlonglong(start * 44100)}, {"length", qlonglong(length * 44100)}, {"locked", locked}};
+    };
+    QMTrackContent content = voice->content();
+    content.insertGap(4 * 44100, 2 * 44100);
+    content.insertGap(9 * 44100, 0);
+    content.insertGap(14 * 44100, 44100);
+    const auto split = trackOf(content.data);
+    split->setName("Interview");
+    split->metadata()->setValue("QMGapsList",
+                                QVariantList{gap(4, 2, true), gap(9, 0, false), gap(14, 1, false)});
+    split->volumes()->replaceVolumesWith({{0, 1},
+                                          {2 * 44100, 1.4F},
+                                          {4 * 44100 - 1, 0.8F},
+                                          {6 * 44100, 1},
+                                          {7 * 44100, 0.3F},
+                                          {9 * 44100 - 1, 1}});
+    split->sound()->setSelection({10 * 44100, 12 * 44100});
+    band->sound()->setSelection({6 * 44100, 6 * 44100});
+    const auto document = QMSoundDocument::documentFromTracks({split, band, empty}, "Interview");
+    document->markers()->addMarker({"Verse", 8 * 44100, 1});
+    document->markers()->addMarker({"Chorus", 13 * 44100, 3});
+    document->setCurrentTrack(split);
     document->setSaved(document->state()); // closing asks nothing
-    document->currentTrack()->sound()->setSelection({60'000, 110'000});
+
     QWidget *window = document->window();
-    window->resize(1100, 640);
+    window->resize(1200, 720);
     for (auto *view : window->findChildren<QMSoundView *>())
         view->setPatient(true);
     QEventLoop loop; // until the overview is there, too

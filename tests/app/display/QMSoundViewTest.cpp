@@ -48,6 +48,18 @@ TEST(QMSoundView, ShowsASingleSampleAtEveryZoomWhereTheRulerHasIt) {
     }
 }
 
+TEST(QMSoundView, ShowsMeansInsteadIfTheUserWants) {
+    QMSoundView view;
+    view.resize(700, 200);
+    view.setSound(soundWithClick());
+    view.setZoomLevel(4000, 0);
+    EXPECT_FALSE(fullColumns(view).empty());
+    platform::UserDefaults::standard().setValue("QMAverageDisplay", true);
+    EXPECT_TRUE(fullColumns(view).empty());
+    platform::UserDefaults::standard().setValue("QMAverageDisplay", {});
+    EXPECT_FALSE(fullColumns(view).empty());
+}
+
 TEST(QMSoundView, LooksTheSameHoweverItWasScrolledThere) {
     std::vector<int16_t> samples(400'000);
     for (size_t i = 0; i < samples.size(); i++)
