@@ -31,8 +31,8 @@ public:
     void setPlayer(const std::shared_ptr<QMMixerPlayer> &player);
     bool isPlaying() const;
 
-    /// Where the sound is that one hears, or where it will go on. Where it comes to its end by itself, the
-    /// play head returns to the first position.
+    /// What one hears, or what will be heard next. From the end of the range the play head returns to the
+    /// first position.
     int64_t playerPos() const { return _playerPos; }
     void setPlayerPos(int64_t position); ///< the player jumps there
 
@@ -49,6 +49,9 @@ public:
     float playerSpeed() const { return _playerSpeed; } ///< in octaves
     void setPlayerSpeed(float speed);
 
+    void setRate(double rate);  ///< of the timeline
+    void setBeats(float beats); ///< a minute
+
     /// Skip while it plays, as often as they are called within reason. Rewinding a stopped one leads to 0.
     void fastForward();
     void fastRewind();
@@ -60,8 +63,6 @@ public:
     /// wants ("QMRemainDisplay").
     QString positionText() const;
     void toggleRemainDisplay();
-    void setRate(double rate);  ///< of the timeline
-    void setBeats(float beats); ///< a minute
 
 Q_SIGNALS:
     void playerPosChanged(); ///< no more often than the screen shows it

@@ -163,6 +163,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     const auto task = QMTaskController::taskWithName(tr("Open file '%1'").arg(name));
     task->setNotificationType(tr("File Operation"));
     task->setTaskName(tr("Import from format: %1").arg(format->localizedFormatName()));
+    document->_reading = task;
     const auto end = [document, task](const platform::Job &job) {
         task->stopTask();
         platform::inMainAsync([document, job] {
@@ -205,6 +206,8 @@ bool QMSoundDocument::isEdited() const { return Document::isEdited() && !(_creat
 
 void QMSoundDocument::close() {
     const auto self = shared_from_this();
+    if (_reading)
+        _reading->cancel();
     _playback->stop();
     _accessController->cancelAllTasks();
     Document::close();

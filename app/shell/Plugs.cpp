@@ -1,5 +1,7 @@
 #include "app/shell/Plugs.h"
 
+#include "app/shell/Bundles.h"
+
 // Features are named, not included: each defines its function somewhere in its folder.
 #define LOAD(feature)                                                                                        \
     {                                                                                                        \
@@ -11,5 +13,6 @@ void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadSoundDocuments)
     LOAD(loadSoundWindow)
+    loadBundles(builtInBundles());
     LOAD(loadNavigator)
 }

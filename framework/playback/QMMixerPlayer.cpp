@@ -59,6 +59,11 @@ void QMMixerPlayer::hasStopped() {
 void QMMixerPlayer::prepare(QMSoundMixer &mixer) {
     mixer.setVolume(_volume);
     mixer.setSpeed(std::exp2(double(_speed)));
+    if (!_listener)
+        return;
+    const auto sound = std::make_shared<QMPlayedSound>();
+    mixer.setPlayedSound(sound);
+    _listening.async([sound, listener = _listener] { sound->deliverTo(*listener); });
 }
 
 void QMMixerPlayer::setVolume(float volume) {
@@ -78,15 +83,14 @@ float QMMixerPlayer::leftLevel() const { return isPlaying() ? std::pow(heard().l
 float QMMixerPlayer::rightLevel() const { return isPlaying() ? std::pow(heard().right, 0.25F) : 0; }
 
 std::shared_ptr<QMReel> QMMixerPlayer::makeReel(int number) {
-    const bool isInside = _range.start() <= _position && _position < _range.end();
-    const bool isOver = number > 1 && !_loops && _position >= _range.end();
-    const QMPlayRange range = {_range.start(), _range.end(),
-                               isInside ? _position
-                               : isOver ? _range.end()
-                                        : _range.start(),
-                               _loops};
+    QMPlayRange range = {_range.start(), _range.end(), _position, _loops};
+    if (_position < range.start || _position >= range.end) {
+        const bool ends = number > 1 && !_loops && _position >= range.end;
+        range.from = ends ? range.end : range.start;
+        _goesOnAfter.reset();
+    }
     return std::make_shared<QMReel>(number, std::make_shared<QMTracksSource>(_tracks, _rate, range), Ahead,
-                                    range, voices(), isInside ? _goesOnAfter : std::nullopt);
+                                    range, voices(), _goesOnAfter);
 }
 
 QMReel::Voices QMMixerPlayer::voices() {

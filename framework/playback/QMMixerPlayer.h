@@ -3,6 +3,7 @@
 #include "framework/model/QMSoundSelection.h"
 #include "framework/playback/QMOutputPlayer.h"
 
+class QMPlaybackListener;
 class QMTrack;
 
 /// Plays tracks together. Their volume, place, envelopes and effects may change while they play; what was
@@ -30,6 +31,9 @@ public:
     float speed() const { return _speed; }
     void setSpeed(float octaves);
 
+    /// From the next start on. Null: nobody.
+    void setListener(const std::shared_ptr<QMPlaybackListener> &listener) { _listener = listener; }
+
     /// For meters: the square root of the amplitude.
     float leftLevel() const;
     float rightLevel() const;
@@ -52,5 +56,7 @@ private:
     std::optional<int64_t> _goesOnAfter; ///< see QMReel
     float _volume = 1;
     float _speed = 0;
+    std::shared_ptr<QMPlaybackListener> _listener;
+    platform::SerialQueue _listening;
     std::vector<std::shared_ptr<QMEffectUnit>> _effects; ///< that were asked whether they can work, and can
 };

@@ -29,7 +29,6 @@ public:
     using Voices = std::vector<QMVoice>;
 
     /// The source delivers interleaved floats, two channels for each voice, and is read so many frames ahead.
-    /// A reel that goes on where the mixer is (see goesOnAfter) is no jump.
     QMReel(int number, const std::shared_ptr<QMAudioSource> &source, int64_t ahead, const QMPlayRange &range,
            const Voices &voices, std::optional<int64_t> goesOnAfter = {});
 

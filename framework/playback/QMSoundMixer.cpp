@@ -23,6 +23,11 @@ QMSoundMixer::QMSoundMixer(double rate) :
     _jumpFade(std::max<int64_t>(1, std::llround(rate * JumpFade))),
     _tail(StreamDescription::native(rate, QMReel::Speakers), _jumpFade) {}
 
+QMSoundMixer::~QMSoundMixer() {
+    if (_playedSound)
+        _playedSound->close();
+}
+
 void QMSoundMixer::play(const std::shared_ptr<QMReel> &reel) {
     _reels.publish(std::make_unique<const std::shared_ptr<QMReel>>(reel));
     _newest = reel->number();
@@ -61,6 +66,8 @@ void QMSoundMixer::take(const AudioTurn &turn) {
     fade(frames, on, turn.rate);
     measure(frames, turn.rate);
     put(turn.output, frames, map);
+    if (_playedSound)
+        _playedSound->push(_speakers.buffers().part(0, 2), frames, turn.rate);
     if (frames < wanted || wanted < turn.frames)
         _gain = 0;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/playback/QMOutputDevice.h"
+#include "framework/playback/QMPlayedSound.h"
 #include "framework/playback/QMReel.h"
 #include "platform/audio/Varispeed.h"
 #include "platform/events/Latest.h"
@@ -15,6 +16,9 @@
 class QMSoundMixer {
 public:
     explicit QMSoundMixer(double rate); ///< of the reels
+    ~QMSoundMixer();
+    /// Gets what is played, until the mixer goes. Before the first turn.
+    void setPlayedSound(const std::shared_ptr<QMPlayedSound> &sound) { _playedSound = sound; }
 
     /// The device's.
     void take(const platform::AudioTurn &turn);
@@ -64,6 +68,7 @@ private:
     platform::Published<QMOutputMap> _map;
     platform::Published<std::shared_ptr<QMReel>> _reels;
     platform::Latest<Turn> _last;
+    std::shared_ptr<QMPlayedSound> _playedSound; ///< null: nobody listens
 
     // The device thread's.
     QMReel *_reel = nullptr;

@@ -321,17 +321,27 @@ void SerialQueue::sync(const Job &job) {
     runElsewhere(job, [this](Job call) { State::add(_state, {std::move(call), true}); });
 }
 
-bool finishBackground(double seconds) {
-    const auto deadline =
-        Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
+/// Calls may start jobs, and jobs call. No: it took too long.
+static bool serveJobs(Clock::time_point deadline) {
     const auto idle = [] { return !pool().isBusy(); };
-    pool().finishing = true;
     bool finished = false;
     do
         finished = mainQueue().serveUntil(idle, deadline);
     while (finished && mainQueue().serveNext());
+    return finished;
+}
+
+bool finishBackground(double seconds) {
+    const auto duration = std::chrono::duration<double>(seconds);
+    pool().finishing = true;
+    const bool finished = serveJobs(Clock::now() + std::chrono::duration_cast<Clock::duration>(duration));
     pool().finishing = false;
     return finished;
+}
+
+bool waitForBackground() {
+    const bool served = mainQueue().serveNext() || pool().isBusy();
+    return serveJobs(Clock::time_point::max()) && served;
 }
 
 /// The main thread's.

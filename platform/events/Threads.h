@@ -93,6 +93,10 @@ private:
 /// that time, and the process should end without destroying what it uses (std::_Exit).
 bool finishBackground(double seconds);
 
+/// Serves the jobs that run until there are none. No: there were none. For programs that drive the editor and
+/// want to see what came of a command: events in between are theirs to process.
+bool waitForBackground();
+
 /// Exceptions that leave a job which nobody waits for are logged, and told to this handler on the main
 /// thread.
 void setExceptionHandler(std::function<void(const QString &reason)> handler);

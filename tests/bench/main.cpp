@@ -65,4 +65,5 @@ int main(int argc, char **argv) {
     benchWaveforms();
     benchWaveFiles();
     benchRateConversion();
+    benchCodecTools();
 }

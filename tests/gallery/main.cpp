@@ -3,10 +3,14 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/formats/QMAIFFFormat.h"
+#include "app/formats/QMAIFFFormatController.h"
+#include "app/shell/Bundles.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
@@ -75,9 +79,24 @@ QWidget *echo() {
     return dialog;
 }
 
+QWidget *formatSettings(const QString &form) {
+    auto *dialog = new QMFormatController(form);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *flacSettings() { return formatSettings("FLACSettings"); }
+QWidget *oggSettings() { return formatSettings("OggSettings"); }
+
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
     return echo();
+}
+
+QWidget *importRawData() {
+    auto *dialog = new QMGenericModalController("ImportRawData");
+    dialog->runNonmodal();
+    return dialog;
 }
 
 QWidget *presetMenu() {
@@ -112,6 +131,13 @@ QWidget *arrangeStrip() {
 QWidget *editPresets() {
     auto *dialog = new QMEditPresetsController;
     dialog->setSettings(presets);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *sampleSettings() {
+    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
+    dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
     dialog->runNonmodal();
     return dialog;
 }
@@ -151,6 +177,10 @@ const struct {
                 {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},
                 {"Controls", controls},
+                {"ImportRawData", importRawData},
+                {"SampleSettings", sampleSettings},
+                {"FLACSettings", flacSettings},
+                {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
                 {"SoundWindow", soundWindow},
                 {"Scales", scales},
@@ -182,6 +212,7 @@ int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     QMVelmoraApplication application(argc, argv);
+    loadBundles(builtInBundles());
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));

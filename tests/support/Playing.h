@@ -1,7 +1,8 @@
 #pragma once
 
-#include "framework/playback/QMOutputPlayer.h"
+#include "framework/playback/QMMixerPlayer.h"
 #include "tests/support/FakeDevices.h"
+#include "tests/support/Samples.h"
 
 #include <thread>
 
@@ -12,4 +13,24 @@ inline void run(FakeDevices &devices, const QMOutputPlayer &player, double secon
             std::this_thread::sleep_for(std::chrono::microseconds(100));
         devices.run(std::min(0.1, seconds - done));
     }
+}
+
+inline void stop(FakeDevices &devices, QMPlayer &player) {
+    devices.runWhile([&] { player.stop(); });
+}
+
+/// Each sample is its place in the sound, from 0 to 1.
+inline std::shared_ptr<QMTrack> ramp(int64_t frames, double rate = 48000) {
+    std::vector<float> samples;
+    for (int64_t i = 0; i < frames; i++)
+        samples.push_back(float(i) / float(frames));
+    return trackOf(dataOf(samples, 1, rate));
+}
+
+inline std::shared_ptr<QMMixerPlayer> playerOf(const std::vector<std::shared_ptr<QMTrack>> &tracks,
+                                               const QMSoundSelection &range, bool loops = false) {
+    const auto player = std::make_shared<QMMixerPlayer>();
+    player->setTracks(tracks, tracks.back()->sound()->quality().rate());
+    player->setRange(range, loops);
+    return player;
 }

@@ -1,44 +1,26 @@
 #include "framework/playback/QMMixerPlayer.h"
 
 #include "framework/playback/QMMixerSource.h"
+#include "framework/playback/QMPlaybackListener.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/framework/playback/JudgedMix.h"
 #include "tests/support/AudioServer.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/Gain.h"
 #include "tests/support/Playing.h"
 #include "tests/support/Recording.h"
-#include "tests/support/Samples.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
 #include <thread>
 
+using namespace std::chrono_literals;
 using platform::UserDefaults;
 
 namespace {
 
 using Samples = std::vector<float>;
-
-/// Each sample is its place in the sound, from 0 to 1.
-std::shared_ptr<QMTrack> ramp(int64_t frames, double rate = 48000) {
-    Samples samples;
-    for (int64_t i = 0; i < frames; i++)
-        samples.push_back(float(i) / float(frames));
-    return trackOf(dataOf(samples, 1, rate));
-}
-
-std::shared_ptr<QMMixerPlayer> playerOf(const std::vector<std::shared_ptr<QMTrack>> &tracks,
-                                        const QMSoundSelection &range, bool loops = false) {
-    const auto player = std::make_shared<QMMixerPlayer>();
-    player->setTracks(tracks, tracks.back()->sound()->quality().rate());
-    player->setRange(range, loops);
-    return player;
-}
-
-void stop(FakeDevices &devices, QMPlayer &player) {
-    devices.runWhile([&] { player.stop(); });
-}
 
 /// The longest way from one sample to the next.
 float biggestStep(const Samples &samples) {
@@ -123,6 +105,34 @@ TEST(QMMixerPlayer, LoopsWithoutAMissingFrameAndFollowsANewRange) {
     run(devices, *player, 0.3);
     EXPECT_EQ(player->position(), 30'000);
     stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, GoesOnWithoutAMissingFrameWhenItsRangeGrows) {
+    const struct {
+        int64_t latency, end, newEnd;
+    } cases[] = {{0, 1000, 2000}, {4800, 20'000, 24'000}};
+    for (const auto &[latency, end, newEnd] : cases) {
+        FakeDevices devices;
+        devices.plugIn(
+            {.id = "box", .name = "Box", .outputs = {"FL", "FR"}, .rate = 48000, .latency = latency});
+        devices.makeDefault("box");
+        const auto player = playerOf({ramp(48'000)}, {0, end}, true);
+        ASSERT_TRUE(player->start());
+        const Samples &left = devices.played("box", 0);
+        run(devices, *player, double(end) * 10.3 / 48000);
+        const size_t change = left.size();
+        const int64_t position = player->position();
+        player->setRange({0, newEnd}, true);
+        EXPECT_EQ(player->position(), position);
+        run(devices, *player, double(newEnd) * 10.3 / 48000);
+        int64_t place = 0;
+        for (size_t i = 0; i < left.size(); i++) {
+            if (i >= Fade)
+                ASSERT_NEAR(left[i] * 48'000, place, 0.01) << i - change;
+            place = (place + 1) % (i < change ? end : newEnd);
+        }
+        stop(devices, *player);
+    }
 }
 
 TEST(QMMixerPlayer, FadesWhereItBeginsJumpsAndStops) {
@@ -226,6 +236,7 @@ TEST(QMMixerPlayer, ShowsThePositionThatIsHeardAlsoAfterTenMinutes) {
         const double end = double(played.back()) * 5'000'000;
         EXPECT_GE(double(player->position()), end - 512 - Latency - 2) << minute;
         EXPECT_LE(double(player->position()), end - Latency + 2) << minute;
+        EXPECT_NEAR(double(player->position(devices.now() - 10ms)), double(player->position() - 80), 1);
     }
     stop(devices, *player);
 }
@@ -255,6 +266,62 @@ TEST(QMMixerPlayer, TakesTheChannelsThatTheUserHasChosenForTheDevice) {
     EXPECT_FALSE(UserDefaults::standard().value(key).isValid());
 }
 
+namespace {
+
+class Listener : public QMPlaybackListener {
+public:
+    void setPlaybackRate(double rate) override { say(QString::number(rate)); }
+    void startPushing() override { say("start"); }
+    void stopPushing() override { say("stop"); }
+    void pushData(const platform::AudioBuffers &buffers, int64_t frames) override {
+        const std::lock_guard lock(_mutex);
+        const auto *samples = buffers.samples<float>(0);
+        heard.insert(heard.end(), samples, samples + frames);
+    }
+    bool hasSaid(const QString &words, size_t frames) const {
+        const std::lock_guard lock(_mutex);
+        return _said.endsWith(words) && heard.size() >= frames;
+    }
+    Samples heard; ///< to be looked at after "stop"
+
+private:
+    void say(const QString &word) {
+        const std::lock_guard lock(_mutex);
+        _said += ' ' + word;
+    }
+    mutable std::mutex _mutex;
+    QString _said;
+};
+
+} // namespace
+
+TEST(QMMixerPlayer, ListenersHearWhatTheDeviceGets) {
+    FakeDevices devices;
+    const auto listener = std::make_shared<Listener>();
+    const auto player = playerOf({ramp(96'000)}, {0, 96'000});
+    player->setListener(listener);
+    player->setVolume(0.5F);
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 0.2);
+    ASSERT_TRUE(comesTrue([&] { return listener->hasSaid(" 48000 start", 8192); }));
+
+    devices.setRate("speaker", 44100);
+    run(devices, *player, 0.05);
+    ASSERT_TRUE(comesTrue([&] { return listener->hasSaid("start 44100", 8192); }));
+    run(devices, *player, 0.2);
+    stop(devices, *player);
+    ASSERT_TRUE(comesTrue([&] { return listener->hasSaid("44100 stop", 16'192); }));
+
+    Samples played = devices.played("speaker", 0);
+    while (played.back() == 0)
+        played.pop_back();
+    Samples &heard = listener->heard;
+    while (heard.back() == 0)
+        heard.pop_back();
+    EXPECT_TRUE(std::equal(heard.begin(), heard.begin() + 8192, played.begin()));
+    EXPECT_TRUE(std::equal(heard.end() - 8000, heard.end(), played.end() - 8000));
+}
+
 /// Whether a device of the sound server has got a ramp without a hole, for as long as it was recorded.
 static bool arrivesWhole(platform::Devices &devices) {
     constexpr int64_t Length = 441'000, Recorded = 60'000;
@@ -275,14 +342,35 @@ static bool arrivesWhole(platform::Devices &devices) {
     return true;
 }
 
+/// Whether it has got what another program makes of the same tracks.
+static bool arrivesMixed(platform::Devices &devices) {
+    const JudgedMix mix;
+    constexpr int64_t Recorded = 80'000;
+    const Recording recording(devices, devices.defaultOutput(), Recorded);
+    EXPECT_TRUE(comesTrue([&] { return recording.length() > 0; }));
+    const auto player = playerOf(mix.tracks, {0, mix.length()});
+    EXPECT_TRUE(player->start());
+    EXPECT_TRUE(comesTrue([&] { return recording.length() == Recorded; }));
+    const int64_t begin = recording.firstSound();
+    if (recording.isDisturbed() || begin + mix.length() > Recorded)
+        return false;
+    for (int64_t i = Fade; i < mix.length(); i++)
+        for (int channel = 0; channel < 2; channel++)
+            if (std::abs(recording.sample(channel, begin + i) - mix.sample(channel, i)) > 1e-5)
+                return false;
+    return true;
+}
+
 TEST(QMMixerPlayer, ASoundServerGetsEachFrameInItsPlace) {
     const AudioServer server;
     const std::unique_ptr<platform::Devices> devices = platform::Devices::ofServer();
     platform::Devices *const usual = platform::Devices::replaceShared(devices.get());
     EXPECT_TRUE(comesTrue([&] { return !devices->defaultOutput().isEmpty(); }));
-    bool whole = false;
-    for (int attempt = 0; attempt < 20 && !whole; attempt++) // a busy machine makes holes of its own
-        whole = arrivesWhole(*devices);
-    EXPECT_TRUE(whole);
+    for (const auto &arrives : {arrivesWhole, arrivesMixed}) {
+        bool arrived = false;
+        for (int attempt = 0; attempt < 20 && !arrived; attempt++) // a busy machine makes holes of its own
+            arrived = arrives(*devices);
+        EXPECT_TRUE(arrived);
+    }
     platform::Devices::replaceShared(usual);
 }

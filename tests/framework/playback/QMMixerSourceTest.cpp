@@ -1,14 +1,9 @@
 #include "framework/playback/QMMixerSource.h"
 
-#include "framework/services/QMUndoableMutableDictionary.h"
-#include "platform/system/Files.h"
+#include "tests/framework/playback/JudgedMix.h"
 #include "tests/support/Gain.h"
-#include "tests/support/Judge.h"
-#include "tests/support/Samples.h"
 
-#include <QTemporaryDir>
 #include <gtest/gtest.h>
-#include <random>
 
 /// A track on which every sample has one value.
 static std::shared_ptr<QMTrack> steady(float value, int64_t frames, int channels, int64_t offset,
@@ -61,35 +56,12 @@ TEST(QMMixerSource, SumsTracksAsTheyAreHeard) {
 }
 
 TEST(QMMixerSource, SoundsLikeTheMixOfAnotherProgram) {
-    QTemporaryDir folder;
-    std::mt19937 random(4);
-    std::vector<std::shared_ptr<QMTrack>> tracks;
-    const struct {
-        const char *name;
-        int64_t frames, offset;
-        double volume;
-    } parts[] = {{"/first", 50'000, 0, 0.5}, {"/second", 30'000, 24'000, 0.25}};
-    for (const auto &[name, frames, offset, volume] : parts) {
-        std::vector<float> samples(size_t(frames * 2));
-        for (float &sample : samples)
-            sample = std::uniform_real_distribution<float>(-0.9F, 0.9F)(random);
-        const QByteArrayView bytes(reinterpret_cast<const char *>(samples.data()),
-                                   qsizetype(samples.size() * 4));
-        ASSERT_TRUE(platform::writeFile(folder.path() + name, bytes));
-        tracks.push_back(trackOf(dataOf(samples, 2, 48000)));
-        tracks.back()->setOffset(offset);
-        tracks.back()->metadata()->setValue("volume", volume);
-    }
-    const QString sox = "cd " + folder.path() + " && raw='-t raw -r 48000 -e float -b 32 -c 2' && " +
-                        "sox -m -v 0.5 $raw first -v 0.25 \"|sox $raw second -p pad 24000s\" $raw -";
-    const QByteArray wanted = outputOf("sh", {"-c", sox});
-    const auto *expected = reinterpret_cast<const float *>(wanted.constData());
-
-    const auto result = mixed(tracks);
-    ASSERT_EQ(qsizetype(result[0].size() * 8), wanted.size());
-    for (size_t i = 0; i < result[0].size(); i++)
-        for (size_t channel = 0; channel < 2; channel++)
-            ASSERT_NEAR(result[channel][i], expected[2 * i + channel], 1e-6) << i;
+    const JudgedMix mix;
+    const auto result = mixed(mix.tracks);
+    ASSERT_EQ(int64_t(result[0].size()), mix.length());
+    for (int64_t i = 0; i < mix.length(); i++)
+        for (int channel = 0; channel < 2; channel++)
+            ASSERT_NEAR(result[size_t(channel)][size_t(i)], mix.sample(channel, i), 1e-6) << i;
 }
 
 TEST(QMMixerSource, MixesRatesAndKeepsMonoWhereAllIsMono) {

@@ -1,0 +1,220 @@
+#include "app/document/QMSoundDocument.h"
+
+#include "app/document/QMDocumentPlayback.h"
+#include "app/shell/Documents.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/model/QMSmartEdits.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMProcessing.h"
+#include "framework/services/QMUndoManager.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/Errors.h"
+#include "platform/events/Threads.h"
+#include "platform/system/Files.h"
+#include "platform/system/Machine.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/Samples.h"
+
+#include <QTemporaryDir>
+#include <atomic>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::Field;
+using testing::IsEmpty;
+using Tracks = QMSoundDocument::Tracks;
+
+static std::shared_ptr<QMTrack> trackOf(int frames, int64_t offset = 0) {
+    const auto track = trackOf(dataOf<int16_t>(std::vector<int16_t>(size_t(frames), 1000)));
+    track->setOffset(offset);
+    return track;
+}
+
+static void closeAll() {
+    for (const auto &document : std::vector(Documents::shared().all()))
+        document->close();
+}
+
+static std::vector<int64_t> offsetsOf(const QMSoundDocument &document) {
+    std::vector<int64_t> offsets;
+    for (const auto &track : document.tracks())
+        offsets.push_back(track->offset());
+    return offsets;
+}
+
+/// As what the undo menu shows, one after the other, until all is undone.
+static QStringList undoAll(QMSoundDocument &document) {
+    QStringList names;
+    while (document.undoManager()->canUndo()) {
+        names += document.undoManager()->undoName();
+        document.undoManager()->undo();
+    }
+    return names;
+}
+
+TEST(QMSoundDocument, UndoesWhatHappensToItsTracks) {
+    const auto a = trackOf(100), b = trackOf(200, 500), c = trackOf(300), d = trackOf(10);
+    const auto document = QMSoundDocument::documentFromTracks({a, b});
+    const auto step = [&](const platform::Job &change) {
+        change();
+        document->undoManager()->breakGroup();
+    };
+    step([&] { document->addTrack(c, 1); });
+    EXPECT_EQ(document->currentTrack(), c);
+    step([&] { document->moveTrack(a, 2); });
+    EXPECT_THAT(document->tracks(), ElementsAre(c, b, a));
+    step([&] { document->replaceTracks({b, a}, {d}); });
+    EXPECT_THAT(document->tracks(), ElementsAre(c, d));
+    step([&] { document->removeTrack(c); });
+    EXPECT_EQ(document->currentTrack(), d);
+    EXPECT_EQ(document->length(), 10);
+    step([&] { document->setTracks({a}, {{"Verse", 5}}, 24); });
+    EXPECT_EQ(document->bits(), 24);
+
+    EXPECT_THAT(undoAll(*document), ElementsAre("Change Characteristics", "Delete Track", "Change Tracks",
+                                                "Move Track", "Add Track"));
+    EXPECT_THAT(document->tracks(), ElementsAre(a, b));
+    EXPECT_THAT(document->markers()->markers(), IsEmpty());
+    EXPECT_EQ(document->bits(), 16);
+    while (document->undoManager()->redo()) {}
+    EXPECT_THAT(document->tracks(), ElementsAre(a));
+    EXPECT_EQ(document->markers()->markers().size(), 1);
+    document->removeTrack(a);
+    EXPECT_THAT(Documents::shared().all(), IsEmpty()) << "without a track it closes";
+}
+
+TEST(QMSoundDocument, HasItsEarliestTrackBeginAtZero) {
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(100), trackOf(100, 500)});
+    document->shiftTrack(document->tracks()[0], 100);
+    EXPECT_THAT(offsetsOf(*document), ElementsAre(0, 400));
+    document->undoManager()->breakGroup();
+    document->shiftTrack(document->tracks()[1], -600);
+    EXPECT_THAT(offsetsOf(*document), ElementsAre(200, 0));
+    EXPECT_THAT(undoAll(*document), ElementsAre("Shift Track", "Shift Track"));
+    EXPECT_THAT(offsetsOf(*document), ElementsAre(0, 500));
+    closeAll();
+}
+
+TEST(QMSoundDocument, KeepsMarkersWithTheSoundThatTheyAreAt) {
+    const QMSmartEdits::Off off;
+    const auto first = trackOf(1000), last = trackOf(1000);
+    const auto document =
+        QMSoundDocument::documentFromTracks({first, last}, {}, {}, {{"A", 100}, {"B", 500}, {"C", 900}});
+    const auto positions = [&] {
+        std::vector<int64_t> positions;
+        for (const QMMarker &marker : document->markers()->markers())
+            positions.push_back(marker.position);
+        return positions;
+    };
+    first->sound()->setSelection({200, 300});
+    first->clear();
+    EXPECT_THAT(positions(), ElementsAre(100, 500, 900)) << "another track leads them";
+    last->sound()->setSelection({400, 600});
+    last->clear();
+    EXPECT_THAT(positions(), ElementsAre(100, 700));
+    document->undoManager()->breakGroup();
+    last->sound()->setSelection({0, 200});
+    last->replaceSelection(dataOf<int16_t>(std::vector<int16_t>(400)), "Stretch");
+    EXPECT_THAT(positions(), ElementsAre(200, 900)) << "twice as slow";
+    undoAll(*document);
+    EXPECT_THAT(positions(), ElementsAre(100, 500, 900));
+    closeAll();
+}
+
+/// Clips 0 to 100 and 150 to 300, with a cut at 200.
+TEST(QMSoundDocument, LetsTheUserSelectInOneClip) {
+    const QMSmartEdits::Off off;
+    const auto track = trackOf(300, 1000);
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(1), track});
+    track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 100}, {"length", 50}},
+                                                           QVariantMap{{"pos", 200}, {"length", 0}}});
+    struct Case {
+        QMSoundSelection wanted, previous, got;
+    };
+    for (const Case &each : std::vector<Case>{{{20, 80}, {50, 50}, {20, 80}},
+                                              {{50, 250}, {50, 50}, {50, 100}},
+                                              {{120, 250}, {250, 250}, {200, 250}},
+                                              {{200, 250}, {200, 200}, {200, 250}},
+                                              {{160, 200}, {200, 200}, {160, 200}},
+                                              {{120, 180}, {120, 120}, {180, 180}},
+                                              {{-2000, -2000}, {0, 0}, {-1000, -1000}}}) {
+        const QMSoundSelection got = document->adjustSelection(each.wanted, *track, each.previous);
+        EXPECT_EQ(got, each.got) << each.wanted.start() << " to " << each.wanted.end() << " after "
+                                 << each.previous.start() << ": " << got.start() << " to " << got.end();
+    }
+    closeAll();
+}
+
+TEST(QMSoundDocument, CountsADifferentTempoAsAChange) {
+    const auto document = QMSoundDocument::newDocument();
+    document->addTrack(trackOf(100));
+    document->undoManager()->clear();
+    document->setSaved(document->state());
+    EXPECT_FALSE(document->isEdited());
+    document->setBeats(133);
+    EXPECT_TRUE(document->isEdited());
+    EXPECT_EQ(document->tracks()[0]->metadata()->value("QMBeats").toInt(), 133);
+    closeAll();
+}
+
+namespace {
+
+/// Files whose reading the test holds up.
+struct SlowFormat : QMSoundFormat {
+    QString formatName() const override { return "Slow"; }
+    QString localizedFormatName() const override { return "Slow"; }
+    QString defaultExtension() const override { return "slow"; }
+    Properties properties() const override { return {.canWrite = false}; }
+
+    struct Reader : QMSoundFormatReader {
+        platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &,
+                                                   QMProcessing &) override {
+            most = std::max(most.load(), ++reading);
+            while (held)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            --reading;
+            if (path.endsWith("bad.slow"))
+                return platform::errorWithText("It is damaged");
+            return Tracks{trackOf(100)};
+        }
+    };
+    std::unique_ptr<QMSoundFormatReader> reader() const override { return std::make_unique<Reader>(); }
+
+    static inline std::atomic<int> reading = 0, most = 0;
+    static inline std::atomic<bool> held = false;
+};
+
+} // namespace
+
+TEST(QMSoundDocument, ReadsManyFilesAFewAtATimeWhileTheEditorGoesOn) {
+    const auto format = std::make_shared<SlowFormat>();
+    QMSoundFormatManager::sharedInstance().addFormat(format);
+    const QTemporaryDir folder;
+    SlowFormat::held = true;
+    constexpr int Files = 50;
+    std::vector<std::weak_ptr<QMSoundDocument>> documents;
+    for (int i = 0; i < Files; i++) {
+        const QString path = folder.filePath(QString::number(i) + ".slow");
+        ASSERT_TRUE(platform::writeFile(path, "x"));
+        documents.push_back(QMSoundDocument::openFile(path));
+    }
+    EXPECT_TRUE(comesTrue([] { return SlowFormat::reading == platform::physicalCores(); }));
+    documents[Files - 1].lock()->close();
+    SlowFormat::held = false;
+    EXPECT_TRUE(comesTrue([] {
+        return std::ranges::all_of(Documents::shared().all(), [](const auto &document) {
+            return std::static_pointer_cast<QMSoundDocument>(document)->isReady();
+        });
+    }));
+    EXPECT_EQ(SlowFormat::most, platform::physicalCores());
+    EXPECT_EQ(Documents::shared().all().size(), Files - 1);
+    EXPECT_TRUE(comesTrue([&] { return documents[Files - 1].expired(); }));
+
+    const auto first = documents[0].lock();
+    EXPECT_EQ(first->displayName(), "0") << "a format that can't be written leaves it without a file";
+    EXPECT_TRUE(first->isEdited());
+    closeAll();
+    QMSoundFormatManager::sharedInstance().removeFormat(format);
+}

@@ -1,0 +1,37 @@
+#include "app/shell/Plugs.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "platform/events/Threads.h"
+#include "tests/driver/Driver.h"
+
+#include <QTemporaryDir>
+#include <csignal>
+#include <iostream>
+#include <string>
+
+extern "C" const char *__asan_default_options() { return "alloc_dealloc_mismatch=0"; }
+
+/// The editor without a window, for shells and scripts: reads commands, one a line, and answers each with a
+/// line. It has settings of its own, which it forgets. Its status is the number of errors.
+int main(int argc, char **argv) {
+    std::signal(SIGPIPE, SIG_IGN);
+    static const QTemporaryDir home; // outlives main(), as settings are written until the program ends
+    for (const char *folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME"})
+        qputenv(folder, home.path().toUtf8());
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+
+    QMVelmoraApplication application(argc, argv);
+    QMVelmoraApplication::setQuitOnLastWindowClosed(false);
+    loadPlugs();
+
+    int errors = 0;
+    {
+        Driver driver;
+        for (std::string line; std::getline(std::cin, line);)
+            if (const QString command = QString::fromStdString(line).trimmed(); !command.isEmpty())
+                std::cout << driver.answer(command).toStdString() << std::endl;
+        errors = driver.errors();
+    }
+    platform::finishBackground(10);
+    return std::min(errors, 100);
+}
