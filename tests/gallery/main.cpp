@@ -182,6 +182,7 @@ const struct {
                 {"FLACSettings", flacSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
+                {"SoundWindow", soundWindow},
                 {"Scales", scales},
                 {"Axes", axes},
                 {"Navigator", navigator}};
