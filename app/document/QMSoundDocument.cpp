@@ -1,5 +1,6 @@
 #include "app/document/QMSoundDocument.h"
 
+#include "app/document/CueSheet.h"
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMReadingQueue.h"
 #include "app/document/QMTrackCommands.h"
@@ -18,6 +19,7 @@
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Log.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QFileInfo>
@@ -481,6 +483,28 @@ QMMarkerList::Markers QMSoundDocument::markersInSelectionOf(const std::shared_pt
     for (QMMarker &marker : markers)
         marker.position -= selection.start();
     return markers;
+}
+
+void QMSoundDocument::importMarkersFrom(const QString &path) {
+    const auto content = platform::readFile(path); // one that can't be read has no markers
+    const auto markers = CueSheet::markersIn(content.value_or(QByteArray()), rate());
+    if (markers.empty())
+        return QMErrorPresenter::showMessage(tr("No marker was found!"),
+                                             tr("Make sure that the file is a valid CUE file"), window());
+    _markers->addMarkers(markers);
+}
+
+void QMSoundDocument::exportMarkersTo(const QString &path) {
+    QString title = displayName();
+    for (const char *key : {"QMAlbumTitle", "QMAlbum"})
+        if (const QString album = _metadata.value(key).toString(); !album.isEmpty())
+            title = album;
+    const CueSheet sheet{title, displayName(),
+                         CueSheet::typeOfExtension(_format ? _format->defaultExtension() : QString()),
+                         _metadata.value("QMArtist").toString()};
+    const auto written = platform::writeFile(path, sheet.text(_markers->markers(), rate()));
+    if (!written)
+        QMErrorPresenter::showMessage(tr("Exporting the markers failed!"), written.error().text, window());
 }
 
 // --- What it says of itself

@@ -147,6 +147,23 @@ TEST(QMSoundDocument, LetsTheUserSelectInOneClip) {
     closeAll();
 }
 
+TEST(QMSoundDocument, TakesMarkersToAFileAndFromThere) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("markers.cue");
+    const auto document = QMSoundDocument::documentFromTracks(
+        {trackOf(1000)}, "Concert", {{"QMAlbum", "Live"}, {"QMAlbumTitle", "Old"}}, {{"A", 100}, {"B", 500}});
+    document->exportMarkersTo(path);
+    EXPECT_TRUE(platform::readFile(path)->startsWith("TITLE \"Live\"\nFILE \"Concert\" AIFF\n"));
+    const auto other = QMSoundDocument::documentFromTracks({trackOf(1000)});
+    other->importMarkersFrom(path);
+    EXPECT_EQ(other->markers()->markers(), document->markers()->markers());
+    EXPECT_THAT(undoAll(*other), ElementsAre("Add Markers"));
+    ASSERT_TRUE(platform::writeFile(path, "TRACK 01 \xff\nINDEX 01 00:00:00\n"));
+    other->importMarkersFrom(path);
+    EXPECT_THAT(other->markers()->markers(), IsEmpty()) << "it is no text";
+    closeAll();
+}
+
 TEST(QMSoundDocument, CountsADifferentTempoAsAChange) {
     const auto document = QMSoundDocument::newDocument();
     document->addTrack(trackOf(100));
