@@ -14,7 +14,7 @@
 #include "framework/playback/QMMixerPlayer.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMErrorPresenter.h"
-#include "framework/services/QMTaskController.h"
+#include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/base/Errors.h"
@@ -162,8 +162,8 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     document->setPath(path);
 
     const QString name = QFileInfo(path).fileName();
-    const auto task = QMTaskController::taskWithName(tr("Open file '%1'").arg(name));
-    task->setNotificationType(tr("File Operation"));
+    const auto task = std::make_shared<QMFileTaskController>(path);
+    task->startTaskWithName(tr("Open file '%1'").arg(name));
     task->setTaskName(tr("Import from format: %1").arg(format->localizedFormatName()));
     const auto end = [document, task](const platform::Job &job) {
         task->stopTask();
