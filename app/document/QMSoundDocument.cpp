@@ -2,6 +2,8 @@
 
 #include "app/document/CueSheet.h"
 #include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMGoToCommands.h"
+#include "app/document/QMQualityCommands.h"
 #include "app/document/QMReadingQueue.h"
 #include "app/document/QMTrackCommands.h"
 #include "app/shell/Documents.h"
@@ -63,6 +65,8 @@ QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &acce
     auto playback = std::make_unique<QMDocumentPlayback>(*this);
     _playback = playback.get();
     _commands.push_back(std::make_unique<QMTrackCommands>(*this));
+    _commands.push_back(std::make_unique<QMGoToCommands>(*this));
+    _commands.push_back(std::make_unique<QMQualityCommands>(*this));
     _commands.push_back(std::move(playback));
     for (size_t i = 1; i < _commands.size(); i++)
         _commands[i - 1]->setNextTarget(_commands[i].get());

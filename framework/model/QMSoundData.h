@@ -32,6 +32,12 @@ public:
     /// This with a range replaced by other data of the same quality: inserted, cut out or overwritten.
     QMSoundData replaced(int64_t from, int64_t to, const QMSoundData &by) const;
     QMSoundData joined(const QMSoundData &end) const { return replaced(length(), length(), end); }
+    /// The same samples, played faster or slower.
+    QMSoundData withRate(double rate) const {
+        QMSoundData data = *this;
+        data._quality.setRate(rate);
+        return data;
+    }
 
     /// The samples of a range that lies in it, looked at from afar: each value is the peak of its part.
     void summarise(int64_t from, int64_t to, int channel, QMPeak *values, int count) const;
