@@ -4,10 +4,14 @@
 #include "platform/system/Machine.h"
 
 #include <QScopeGuard>
+#include <algorithm>
+#include <functional>
+#include <ranges>
 
 using namespace std::chrono_literals;
 
 static constexpr qint64 ShownAfter = 500; // milliseconds
+static constexpr int MostShown = 10;
 
 QMReadingQueue &QMReadingQueue::shared() {
     static QMReadingQueue queue;
@@ -48,20 +52,17 @@ void QMReadingQueue::startNext() {
         _timer.stop();
 }
 
-/// Drops what was cancelled, and shows what waits so long that the user wonders.
+/// Drops what was cancelled, and shows the next ones in line when the user wonders.
 void QMReadingQueue::lookAtWaiting() {
-    std::deque<Waiting> cancelled;
-    for (auto waiting = _waiting.begin(); waiting != _waiting.end();) {
-        if (waiting->task->cancelled()) {
-            cancelled.push_back(std::move(*waiting));
-            waiting = _waiting.erase(waiting);
+    const auto isCancelled = [](const Waiting &each) { return each.task->cancelled(); };
+    const auto rest = std::ranges::stable_partition(_waiting, std::not_fn(isCancelled)).begin();
+    const std::vector<Waiting> cancelled(std::move_iterator(rest), std::move_iterator(_waiting.end()));
+    _waiting.erase(rest, _waiting.end());
+    for (Waiting &next : _waiting | std::views::take(MostShown)) {
+        if (next.isShown || next.since.elapsed() < ShownAfter)
             continue;
-        }
-        if (!waiting->isShown && waiting->since.elapsed() > ShownAfter) {
-            waiting->task->startIndeterminate();
-            waiting->isShown = true;
-        }
-        ++waiting;
+        next.task->startIndeterminate();
+        next.isShown = true;
     }
     for (const Waiting &each : cancelled)
         each.cancelled();

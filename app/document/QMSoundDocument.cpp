@@ -169,6 +169,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     const auto task = std::make_shared<QMFileTaskController>(path);
     task->startTaskWithName(tr("Open file '%1'").arg(name));
     task->setTaskName(tr("Import from format: %1").arg(format->localizedFormatName()));
+    document->_reading = task;
     const auto end = [document, task](const platform::Job &job) {
         task->stopTask();
         platform::inMainAsync([document, job] {
@@ -211,6 +212,8 @@ bool QMSoundDocument::isEdited() const { return Document::isEdited() && !(_creat
 
 void QMSoundDocument::close() {
     const auto self = shared_from_this();
+    if (_reading)
+        _reading->cancel();
     _playback->stop();
     _accessController->cancelAllTasks();
     Document::close();

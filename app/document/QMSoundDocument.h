@@ -17,6 +17,7 @@ class QMProcessing;
 class QMSound;
 class QMSoundFormat;
 class QMSoundQuality;
+class QMTaskController;
 class QMTrack;
 class QMUndoManager;
 
@@ -177,6 +178,7 @@ private:
     std::shared_ptr<const QMSoundFormat> _format;
     std::vector<std::unique_ptr<QMDocumentCommands>> _commands; ///< in the order in which they are asked
     QMDocumentPlayback *_playback = nullptr;                    ///< one of them
+    std::shared_ptr<QMTaskController> _reading;                 ///< its file
     bool _ready = false;
     bool _createdEmpty = false;
     bool _willAnnounce = false;

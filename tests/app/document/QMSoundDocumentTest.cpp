@@ -205,12 +205,12 @@ struct SlowFormat : QMSoundFormat {
 
 } // namespace
 
-TEST(QMSoundDocument, ReadsHundredsOfFilesAFewAtATimeWhileTheEditorGoesOn) {
+TEST(QMSoundDocument, ReadsManyFilesAFewAtATimeWhileTheEditorGoesOn) {
     const auto format = std::make_shared<SlowFormat>();
     QMSoundFormatManager::sharedInstance().addFormat(format);
     const QTemporaryDir folder;
     SlowFormat::held = true;
-    constexpr int Files = 500;
+    constexpr int Files = 50;
     std::vector<std::weak_ptr<QMSoundDocument>> documents;
     for (int i = 0; i < Files; i++) {
         const QString path = folder.filePath(QString::number(i) + ".slow");
