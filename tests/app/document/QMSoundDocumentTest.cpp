@@ -14,7 +14,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/Machine.h"
-#include "tests/support/ComesTrue.h"
+#include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
 #include <QTemporaryDir>
@@ -161,6 +161,8 @@ TEST(QMSoundDocument, TakesMarkersToAFileAndFromThere) {
     ASSERT_TRUE(platform::writeFile(path, "TRACK 01 \xff\nINDEX 01 00:00:00\n"));
     other->importMarkersFrom(path);
     EXPECT_THAT(other->markers()->markers(), IsEmpty()) << "it is no text";
+    ASSERT_TRUE(comesTrue([] { return dialogInFront(); })) << "the user is told";
+    dialogInFront()->close();
     closeAll();
 }
 
