@@ -4,10 +4,15 @@
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
 #include "app/document/QMSoundQualityController.h"
+#include "app/formats/QMAIFFFormat.h"
+#include "app/formats/QMAIFFFormatController.h"
+#include "app/shell/Bundles.h"
+#include "app/shell/QMVelmoraApplication.h"
 #include "framework/controls/Converters.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
@@ -16,6 +21,8 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Scales.h"
+#include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
 #include <QDir>
@@ -74,9 +81,24 @@ QWidget *echo() {
     return dialog;
 }
 
+QWidget *formatSettings(const QString &form) {
+    auto *dialog = new QMFormatController(form);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *flacSettings() { return formatSettings("FLACSettings"); }
+QWidget *oggSettings() { return formatSettings("OggSettings"); }
+
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
     return echo();
+}
+
+QWidget *importRawData() {
+    auto *dialog = new QMGenericModalController("ImportRawData");
+    dialog->runNonmodal();
+    return dialog;
 }
 
 QWidget *presetMenu() {
@@ -111,6 +133,13 @@ QWidget *arrangeStrip() {
 QWidget *editPresets() {
     auto *dialog = new QMEditPresetsController;
     dialog->setSettings(presets);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *sampleSettings() {
+    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
+    dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
     dialog->runNonmodal();
     return dialog;
 }
@@ -165,7 +194,15 @@ const struct {
                 {"Activity", activity},
                 {"Controls", controls},
                 {"GoTo", goTo},
-                {"ChangeQuality", changeQuality}};
+                {"ChangeQuality", changeQuality},
+                {"ImportRawData", importRawData},
+                {"SampleSettings", sampleSettings},
+                {"FLACSettings", flacSettings},
+                {"OggSettings", oggSettings},
+                {"Waveforms", waveforms},
+                {"Scales", scales},
+                {"Axes", axes},
+                {"Navigator", navigator}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -191,12 +228,13 @@ void save(const QString &folder) {
 int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
-    QApplication application(argc, argv);
+    QMVelmoraApplication application(argc, argv);
     if (QIcon::themeName().isEmpty()) { // there is no desktop that names its icons
         QIcon::setThemeSearchPaths({"/usr/share/icons"});
         QIcon::setThemeName("Adwaita");
     }
     addConverters([] { return QMTimeBase(); });
+    loadBundles(builtInBundles());
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));

@@ -1,6 +1,6 @@
 #include "platform/desktop/Forms.h"
-#include "framework/controls/Converters.h"
 
+#include "framework/controls/Converters.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/Settings.h"
 
