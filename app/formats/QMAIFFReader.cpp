@@ -39,60 +39,53 @@ Format readFormat(CFile &file) {
     return {channels, bits, packets, ConvertFromIeeeExtended(rate), compression};
 }
 
-StreamDescription linear(const Format &format, uint32_t flags) {
-    const int bytes = (std::clamp(format.bits, 1, 64) + 7) / 8;
-    StreamDescription description = StreamDescription::interleaved(format.rate, format.channels, 8 * bytes);
-    description.flags = StreamDescription::Packed | flags;
-    return description;
-}
+constexpr uint32_t Integers = StreamDescription::SignedInteger, BigEndian = StreamDescription::BigEndian,
+                   Floats = StreamDescription::Float | BigEndian;
+/// How samples lie in a file that are not compressed.
+constexpr struct {
+    quint32 compression;
+    uint32_t flags;
+} Linear[] = {{0, Integers | BigEndian},
+              {fourChars("NONE"), Integers | BigEndian},
+              {fourChars("CONV"), Integers | BigEndian},
+              {fourChars("twos"), Integers | BigEndian},
+              {fourChars("in24"), Integers | BigEndian},
+              {fourChars("in32"), Integers | BigEndian},
+              {fourChars("sowt"), Integers},
+              {fourChars("42ni"), Integers},
+              {fourChars("23ni"), Integers},
+              {fourChars("raw "), 0},
+              {fourChars("fl32"), Floats},
+              {fourChars("FL32"), Floats},
+              {fourChars("fl64"), Floats},
+              {fourChars("FL64"), Floats}};
 
-/// None: nobody here can read such samples.
-std::optional<StreamDescription> descriptionOf(const Format &format) {
+/// Empty: there is no such thing, or nobody here knows it.
+StreamDescription descriptionOf(const Format &format) {
     const int channels = format.channels;
     const bool possible =
         channels >= 1 && channels <= platform::AudioBuffers::Most && format.rate >= 1 && format.rate < 1e9;
     if (!possible)
         return {};
-    StreamDescription description;
+    for (const auto &[compression, flags] : Linear) {
+        if (compression != format.compression)
+            continue;
+        const int bytes = (std::clamp(format.bits, 1, 64) + 7) / 8;
+        StreamDescription description = StreamDescription::interleaved(format.rate, channels, 8 * bytes);
+        description.flags = StreamDescription::Packed | flags;
+        return description;
+    }
     switch (format.compression) {
-    case 0:
-    case fourChars("NONE"):
-    case fourChars("CONV"):
-    case fourChars("twos"):
-    case fourChars("in24"):
-    case fourChars("in32"):
-        description = linear(format, StreamDescription::SignedInteger | StreamDescription::BigEndian);
-        break;
-    case fourChars("sowt"):
-    case fourChars("42ni"):
-    case fourChars("23ni"):
-        description = linear(format, StreamDescription::SignedInteger);
-        break;
-    case fourChars("raw "):
-        description = linear(format, 0);
-        break;
-    case fourChars("fl32"):
-    case fourChars("FL32"):
-    case fourChars("fl64"):
-    case fourChars("FL64"):
-        description = linear(format, StreamDescription::Float | StreamDescription::BigEndian);
-        break;
     case fourChars("alaw"):
     case fourChars("ALAW"):
-        description = SampleDecoder::packets(SampleDecoder::ALaw, format.rate, channels, channels, 1);
-        break;
+        return SampleDecoder::packets(SampleDecoder::ALaw, format.rate, channels, channels, 1);
     case fourChars("ulaw"):
     case fourChars("ULAW"):
-        description = SampleDecoder::packets(SampleDecoder::MuLaw, format.rate, channels, channels, 1);
-        break;
-    case fourChars("ima4"):
-        description =
-            SampleDecoder::packets(SampleDecoder::AppleAdpcm, format.rate, channels, 34 * channels, 64);
-        break;
+        return SampleDecoder::packets(SampleDecoder::MuLaw, format.rate, channels, channels, 1);
+    case SampleDecoder::AppleAdpcm:
+        return SampleDecoder::packets(SampleDecoder::AppleAdpcm, format.rate, channels, 34 * channels, 64);
     }
-    if (description.isEmpty() || !SampleDecoder::create(description))
-        return {};
-    return description;
+    return {};
 }
 
 } // namespace
@@ -112,17 +105,13 @@ QMAIFFReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMPr
         return platform::errorWithText(tr("This is not an AIFF file."));
     quint32 offset, blockSize;
     file >> offset >> blockSize;
-    StoredSamples samples{{}, file.GetMarker() + offset, 0};
-    size = std::max<qint64>(size - 8 - offset, 0);
-
-    const std::optional<StreamDescription> description = descriptionOf(format);
-    if (!description)
+    StoredSamples samples{descriptionOf(format), file.GetMarker() + offset, 0};
+    if (samples.format.isEmpty() || !SampleDecoder::create(samples.format))
         return platform::errorWithText(tr("This kind of AIFF file cannot be read."));
-    samples.format = *description;
-    samples.packets = size / description->bytesPerPacket;
+    samples.packets = std::max<int64_t>(size - 8 - offset, 0) / samples.format.bytesPerPacket;
     if (format.packets > 0)
         samples.packets = std::min<int64_t>(samples.packets, format.packets);
-    describeSamples(*description, format.bits, metadata);
+    describeSamples(samples.format, format.bits, metadata);
     const uint32_t speakers = readAiffSpeakers(file);
     readAiffTags(file, metadata);
     file.LastError(); // tags that are cut off don't matter

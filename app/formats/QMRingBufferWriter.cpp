@@ -10,13 +10,16 @@
 #include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
+#include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 
 #include <QFile>
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
+using platform::AudioBuffers;
 using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
@@ -34,6 +37,8 @@ public:
         _position = 0;
     }
     void end() { _ended = true; }
+    std::byte *block() { return _block.data(); }
+    int64_t bytes() const { return int64_t(_block.size()); }
 
     StreamDescription format() const override { return _format; }
     bool handlesFormat(const StreamDescription &format) const override { return format == _format; }
@@ -53,40 +58,17 @@ private:
     bool _ended = false;
 };
 
-namespace {
-
-/// Dithers from the first sample on that lies between two steps. Until then there is nothing to lose, and no
-/// reason to take the time.
-class Ditherer : public QMQuantiser {
-public:
-    Ditherer(const std::shared_ptr<QMAudioSource> &source, int bits) :
-        QMQuantiser(source), _steps(float(1 << (bits - 1))) {
-        setDepth(bits);
-        setDither(true);
-        setNilpotent(true);
+/// Whether floats become integers of so many bits without loss.
+static bool lieOnSteps(const float *samples, int64_t count, uint32_t bits) {
+    constexpr float Rounding = 0x1.8p23F; // beside it, floats have no fraction
+    const auto steps = float(1 << (bits - 1));
+    int between = 0;
+    for (int64_t i = 0; i < count; i++) {
+        const float step = samples[i] * steps;
+        between |= step + Rounding - Rounding != step;
     }
-    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override {
-        _needed = _needed || !liesOnSteps(buffers.samples<float>(0), frames * format().channels);
-        if (_needed)
-            QMQuantiser::transformData(buffers, frames);
-    }
-
-private:
-    bool liesOnSteps(const float *samples, int64_t count) const {
-        constexpr float Rounding = 0x1.8p23F; // beside it, floats have no fraction
-        int between = 0;
-        for (int64_t i = 0; i < count; i++) {
-            const float step = samples[i] * _steps;
-            between |= step + Rounding - Rounding != step;
-        }
-        return !between;
-    }
-
-    const float _steps; ///< from 0 to full scale
-    bool _needed = false;
-};
-
-} // namespace
+    return !between;
+}
 
 QMRingBufferWriter::QMRingBufferWriter() { _written.finish(); }
 
@@ -153,8 +135,10 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool
         samples.flags &= ~StreamDescription::SignedInteger;
 
     const bool losesBits = bits < 24 && (bits < 8 * quality.bytes() || resamples);
+    _dithers = losesBits && !coded && _settings["dither"].toBool();
+    _isSimple = !resamples && !coded && (!_dithers || quality.format().isFloat());
     _blocks = std::make_shared<BlockSource>(quality.format());
-    _converted = conversion(samples, losesBits && !coded && _settings["dither"].toBool());
+    _converted = conversion(samples);
     _converted->start();
     if (const auto error = _converted->error())
         return *error;
@@ -168,18 +152,19 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool
     return {};
 }
 
-std::shared_ptr<QMAudioSource> QMRingBufferWriter::conversion(const StreamDescription &samples,
-                                                              bool dither) const {
-    const auto converted = [](const std::shared_ptr<QMAudioSource> &source, const StreamDescription &format) {
-        const auto converter = std::make_shared<QMAudioConverter>(source, format);
-        converter->setMaster(true);
-        return converter;
-    };
-    if (!dither)
-        return converted(_blocks, samples);
-    const auto floats = StreamDescription::interleaved(samples.rate, int(samples.channels), 32);
-    return converted(std::make_shared<Ditherer>(converted(_blocks, floats), int(samples.bitsPerChannel)),
-                     samples);
+std::shared_ptr<QMAudioSource> QMRingBufferWriter::conversion(const StreamDescription &samples) const {
+    std::shared_ptr<QMAudioSource> source = _blocks;
+    if (_dithers) {
+        const auto floats = StreamDescription::interleaved(samples.rate, int(samples.channels), 32);
+        const auto quantiser = std::make_shared<QMQuantiser>(QMAudioConverter::convertedTo(floats, _blocks));
+        quantiser->setDepth(int(samples.bitsPerChannel));
+        quantiser->setDither(true);
+        quantiser->setNilpotent(true);
+        source = quantiser;
+    }
+    const auto converter = std::make_shared<QMAudioConverter>(source, samples);
+    converter->setMaster(true);
+    return converter;
 }
 
 Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
@@ -200,6 +185,8 @@ Result<> QMRingBufferWriter::waitForBlock() {
 }
 
 Result<> QMRingBufferWriter::convert() try {
+    if (_isSimple && convertAtOnce())
+        return fileResult();
     int64_t frames = _samples.frames();
     while (_converted->retrieveData(_samples.buffers(), frames)) {
         if (Result<> written = writeSamples(frames); !written)
@@ -211,6 +198,32 @@ Result<> QMRingBufferWriter::convert() try {
     return {};
 } catch (const std::exception &exception) {
     return platform::errorWithText(exception.what());
+}
+
+/// On all cores. No: from now on there is something to dither, where one sample depends on the others.
+bool QMRingBufferWriter::convertAtOnce() {
+    constexpr int64_t Piece = 1 << 14;
+    const StreamDescription from = _blocks->format();
+    const int channels = int(from.channels);
+    std::byte *block = _blocks->block();
+    const int64_t frames = _blocks->bytes() / from.bytesPerFrame;
+    if (_samples.frames() < frames)
+        _samples = platform::AudioBlock(_fileFormat, frames);
+    const AudioBuffers converted = _samples.buffers();
+    std::atomic<bool> isSimple = true;
+    platform::parallel(int((frames + Piece - 1) / Piece), [&](int piece) {
+        const int64_t start = piece * Piece, count = std::min(Piece, frames - start);
+        const AudioBuffers samples(block + start * from.bytesPerFrame, count * from.bytesPerFrame, channels);
+        if (_dithers && !lieOnSteps(samples.samples<float>(0), count * channels, _fileFormat.bitsPerChannel))
+            isSimple = false;
+        if (isSimple)
+            convertSamples(from, samples, _fileFormat, converted.after(start * _fileFormat.bytesPerFrame),
+                           count);
+    });
+    _isSimple = isSimple;
+    if (_isSimple)
+        _file->WriteData(converted[0].data, frames * _fileFormat.bytesPerFrame);
+    return _isSimple;
 }
 
 Result<> QMRingBufferWriter::writeSamples(int64_t frames) {
@@ -226,7 +239,7 @@ Result<> QMRingBufferWriter::finishConversion() {
     if (Result<> before = waitForBlock(); !before)
         return before;
     _blocks->end();
-    Result<> result = convert();
+    Result<> result = _isSimple ? Result<>() : convert();
     _converted->stop();
     return result;
 }

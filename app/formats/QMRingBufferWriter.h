@@ -49,8 +49,9 @@ protected:
     double resampleFactor() const { return _resampleFactor; }
 
 private:
-    std::shared_ptr<QMAudioSource> conversion(const platform::StreamDescription &samples, bool dither) const;
+    std::shared_ptr<QMAudioSource> conversion(const platform::StreamDescription &samples) const;
     platform::Result<> convert();
+    bool convertAtOnce();
     platform::Result<> writeSamples(int64_t frames);
 
     std::unique_ptr<CFile> _file;
@@ -59,6 +60,8 @@ private:
     uint32_t _speakers = 0; ///< the mask of the channels; 0: not known
     platform::StreamDescription _fileFormat;
     double _resampleFactor = 1;
+    bool _dithers = false;  ///< where samples have more bits than the file
+    bool _isSimple = false; ///< until now, each sample could be converted alone
 
     class BlockSource;
     std::shared_ptr<BlockSource> _blocks;
