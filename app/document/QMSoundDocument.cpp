@@ -446,7 +446,7 @@ void QMSoundDocument::followSwap(const Notice &notice) {
     if (newLength == 0)
         return _markers->clearMarkers(range);
     QMMarkerList::Markers inside;
-    if (_tracks.size() > 1)
+    if (_tracks.size() > 1 || notice.details["sameSound"].toBool())
         inside = _markers->markersFrom(range.start(), range.end() - 1);
     for (QMMarker &marker : inside)
         marker.position = std::llround(double(marker.position - range.start()) * double(newLength) /
