@@ -72,6 +72,13 @@ QWidget *echo() {
     return dialog;
 }
 
+QWidget *pasteOver() {
+    auto *dialog = new QMEffectController(
+        "PasteOver", "QMPasteOver", {{"duck", true}, {"duckingAmount", -10.0}, {"duckingDuration", 100.0}});
+    dialog->runNonmodal();
+    return dialog;
+}
+
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
     return echo();
@@ -143,7 +150,8 @@ const struct {
 } exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
                 {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity},           {"Controls", controls}};
+                {"Activity", activity},           {"Controls", controls},
+                {"PasteOver", pasteOver}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
