@@ -63,9 +63,11 @@ platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, con
     if (!mixed)
         return mixed.error();
 
-    // Nothing is cut at the ends, where it goes on as it was.
-    const QMTrackPiece result{(*mixed)->data(), 0, 0, range.start() == content.clipStart(range.start()),
-                              range.end() == content.clipEnd(range.end())};
+    // Both ends go on as they were, or lie where nothing is.
+    const int64_t start = range.start(), end = range.end();
+    const QMTrackPiece result{(*mixed)->data(), 0, 0,
+                              content.posInGap(start) || content.clipStart(start) == start,
+                              content.posInGap(end) || content.clipEnd(end) == end};
     editAsOneStep(*track, QCoreApplication::translate("QMClipboardCommands", "Paste Over"), [&] {
         track->sound()->setSelection(range);
         track->replaceSelection(result, {});

@@ -325,24 +325,38 @@ TEST_F(Editing, PastesWhereTheSoundWasCopiedFromInAnotherQuality) {
 }
 
 TEST_F(Editing, PastesOverWhatIsThere) {
-    const auto document = QMSoundDocument::documentFromTracks({steady(100, 1000), steady(30'000, 4000)});
-    const auto track = document->tracks()[1];
-    document->setCurrentTrack(document->tracks()[0]);
-    document->tracks()[0]->sound()->selectAll();
-    ASSERT_TRUE(perform(*document, "copy:"));
-    document->setCurrentTrack(track);
-    track->sound()->setSelection({500, 700});
-    ASSERT_TRUE(perform(*document, "pasteOver:"));
-    click(dialogInFront(), "OK");
-    perform(*document, "");
-    EXPECT_EQ(document->undoManager()->undoName(), "Paste Over");
-    std::vector<int16_t> samples = samplesOf(*track);
-    EXPECT_EQ(samples.size(), 30'000);
-    EXPECT_THAT((std::vector{samples[499], samples[500], samples[599], samples[600]}),
-                ElementsAre(4000, 5000, 5000, 4000));
-    perform(*document, "undo:");
-    EXPECT_THAT(samplesOf(*track), Each(4000));
-    EXPECT_EQ(track->sound()->selection(), QMSoundSelection(500, 700));
+    struct Case {
+        double smart;
+        bool ducks;
+        std::vector<int16_t> around; ///< just before, at the start, in the middle, at the end, behind
+    };
+    for (const Case &each :
+         {Case{0, false, {4000, 5000, 5000, 5000, 4000}}, Case{20, false, {4000, 4000, 5000, 4000, 4000}},
+          Case{20, true, {4000, 4000, 3000, 4000, 4000}}}) {
+        setSmartEdits(each.smart);
+        platform::UserDefaults::standard().setValue(
+            "QMPasteOver-Current",
+            QVariantMap{{"duck", each.ducks}, {"duckingAmount", -6.0206}, {"duckingDuration", 20.0}});
+        const auto source = steady(20'000, 1000), track = steady(30'000, 4000);
+        const auto document = QMSoundDocument::documentFromTracks({source, track});
+        document->setCurrentTrack(source);
+        source->sound()->setSelection({5000, 15'000});
+        ASSERT_TRUE(perform(*document, "copy:"));
+        document->setCurrentTrack(track);
+        track->sound()->setSelection({500, 700});
+        ASSERT_TRUE(perform(*document, "pasteOver:"));
+        click(dialogInFront(), "OK");
+        perform(*document, {});
+        EXPECT_EQ(document->undoManager()->undoName(), "Paste Over");
+        const std::vector<int16_t> samples = samplesOf(*track);
+        ASSERT_EQ(samples.size(), 30'000);
+        const size_t places[] = {499, 500, 5500, 10'499, 10'500};
+        for (size_t i = 0; i < 5; i++)
+            EXPECT_NEAR(samples[places[i]], each.around[i], 10) << places[i] << " with " << each.smart;
+        perform(*document, "undo:");
+        EXPECT_THAT(samplesOf(*track), Each(4000));
+        EXPECT_EQ(track->sound()->selection(), QMSoundSelection(500, 700));
+    }
 }
 
 TEST_F(Editing, ShowsARangeOfATrackAsATrack) {
