@@ -185,27 +185,33 @@ void Document::saveInFile(const Answer &saved) {
 
 void Document::askToLeave(const Answer &mayLeave) {
     _leaving.push_back(mayLeave);
-    if (_leaving.size() > 1)
+    if (_leaving.size() == 1)
+        whenSaved([self = shared_from_this()] { self->decideToLeave(); });
+}
+
+void Document::decideToLeave() {
+    if (!isEdited()) {
+        answerToLeave(true);
         return;
-    whenSaved([self = shared_from_this()] {
-        if (!self->isEdited()) {
-            self->answerToLeave(true);
-            return;
-        }
-        if (self->_window)
-            self->showWindow();
-        const auto answered = [self](QMErrorPresenter::Answer answer) {
-            if (answer == QMErrorPresenter::First)
-                self->saveInFile([self](bool saved) { self->answerToLeave(saved); });
-            else
-                self->answerToLeave(answer == QMErrorPresenter::Second);
-        };
-        QMErrorPresenter::showInfo(
-            {.message = tr("Do you want to save the changes made to “%1”?").arg(self->displayName()),
-             .description = tr("They are lost if you don't save them."),
-             .buttons = {tr("Save"), tr("Don't Save"), tr("Cancel")}},
-            self->_window, answered);
-    });
+    }
+    if (_window)
+        showWindow();
+    const auto answered = [self = shared_from_this()](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::First)
+            self->saveInFile([self](bool saved) {
+                if (saved) // but the user may have gone on meanwhile
+                    self->whenSaved([self] { self->decideToLeave(); });
+                else
+                    self->answerToLeave(false);
+            });
+        else
+            self->answerToLeave(answer == QMErrorPresenter::Second);
+    };
+    QMErrorPresenter::showInfo(
+        {.message = tr("Do you want to save the changes made to “%1”?").arg(displayName()),
+         .description = tr("They are lost if you don't save them."),
+         .buttons = {tr("Save"), tr("Don't Save"), tr("Cancel")}},
+        _window, answered);
 }
 
 void Document::answerToLeave(bool mayLeave) {

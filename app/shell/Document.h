@@ -118,6 +118,7 @@ private:
     void finishSave(const QString &path, SaveKind kind, const State &state, const platform::Result<> &written,
                     const FileState &file);
     void whenSaved(const platform::Job &job);
+    void decideToLeave();
     void answerToLeave(bool mayLeave);
 
     const std::shared_ptr<platform::Undo> _undo;

@@ -99,12 +99,16 @@ void Documents::open(const QStringList &paths) {
     });
 }
 
+static constexpr int MostNames = 10;
+
 static void tellRefused(const QStringList &paths) {
     if (paths.isEmpty())
         return;
     QStringList names;
     for (const QString &path : paths)
         names += QFileInfo(path).fileName();
+    if (names.size() > MostNames)
+        names = names.mid(0, MostNames) << "…";
     if (paths.size() > 1) {
         QMErrorPresenter::showMessage(Documents::tr("Some files can't be opened."), names.join('\n'));
         return;

@@ -130,12 +130,16 @@ void QMVelmoraApplication::endSession(QSessionManager &session) {
 void QMVelmoraApplication::open(const QStringList &files) {
     if (!files.isEmpty()) {
         Documents::shared().open(files);
-    } else if (QWidget *front = platform::frontWindow()) {
-        front->activateWindow();
-    } else if (UserDefaults::standard().integer("QMNoUntitledSound") != 0 ||
-               platform::perform({.command = "newDocument:"}) != platform::CommandState::Enabled) {
-        (new StartWindow)->show();
+        return;
     }
+    if (QWidget *front = platform::frontWindow()) {
+        front->activateWindow();
+        return;
+    }
+    if (UserDefaults::standard().integer("QMNoUntitledSound") == 0)
+        platform::perform({.command = "newDocument:"});
+    if (std::ranges::none_of(Documents::shared().all(), &Document::window))
+        (new StartWindow)->show();
 }
 
 void QMVelmoraApplication::welcome() {

@@ -3,9 +3,15 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/document/QMPasteOver.h"
+#include "app/formats/QMAIFFFormat.h"
+#include "app/formats/QMAIFFFormatController.h"
+#include "app/shell/Bundles.h"
+#include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
@@ -14,6 +20,8 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Scales.h"
+#include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
 #include <QDir>
@@ -72,9 +80,17 @@ QWidget *echo() {
     return dialog;
 }
 
+QWidget *formatSettings(const QString &form) {
+    auto *dialog = new QMFormatController(form);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *flacSettings() { return formatSettings("FLACSettings"); }
+QWidget *oggSettings() { return formatSettings("OggSettings"); }
+
 QWidget *pasteOver() {
-    auto *dialog = new QMEffectController(
-        "PasteOver", "QMPasteOver", {{"duck", true}, {"duckingAmount", -10.0}, {"duckingDuration", 100.0}});
+    auto *dialog = new QMPasteOverController;
     dialog->runNonmodal();
     return dialog;
 }
@@ -82,6 +98,12 @@ QWidget *pasteOver() {
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
     return echo();
+}
+
+QWidget *importRawData() {
+    auto *dialog = new QMGenericModalController("ImportRawData");
+    dialog->runNonmodal();
+    return dialog;
 }
 
 QWidget *presetMenu() {
@@ -120,6 +142,13 @@ QWidget *editPresets() {
     return dialog;
 }
 
+QWidget *sampleSettings() {
+    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
+    dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -147,10 +176,22 @@ QWidget *activity() {
 const struct {
     const char *name;
     QWidget *(*open)();
-} exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
-                {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
-                {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity},           {"Controls", controls},
+} exhibits[] = {{"EditPresets", editPresets},
+                {"Echo", echo},
+                {"EchoWithStrip", echoWithStrip},
+                {"PresetMenu", presetMenu},
+                {"SavePreset", savePreset},
+                {"ArrangeStrip", arrangeStrip},
+                {"Activity", activity},
+                {"Controls", controls},
+                {"ImportRawData", importRawData},
+                {"SampleSettings", sampleSettings},
+                {"FLACSettings", flacSettings},
+                {"OggSettings", oggSettings},
+                {"Waveforms", waveforms},
+                {"Scales", scales},
+                {"Axes", axes},
+                {"Navigator", navigator},
                 {"PasteOver", pasteOver}};
 
 void save(const QString &folder) {
@@ -177,7 +218,8 @@ void save(const QString &folder) {
 int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
-    QApplication application(argc, argv);
+    QMVelmoraApplication application(argc, argv);
+    loadBundles(builtInBundles());
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));

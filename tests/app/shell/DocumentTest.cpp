@@ -141,3 +141,19 @@ TEST(Document, ClosesOnlyAfterARunningSave) {
     mayWrite.release();
     EXPECT_TRUE(comesTrue([&] { return !note->window(); }));
 }
+
+TEST(Document, AsksAgainAboutWhatIsChangedWhileItIsSavedToClose) {
+    const QTemporaryDir folder;
+    std::counting_semaphore<> mayWrite(0);
+    const auto note = Note::make();
+    note->mayWrite = &mayWrite;
+    note->chosenPath = folder.filePath("a.txt");
+    note->write("first");
+    note->window()->close();
+    answer("Save");
+    EXPECT_TRUE(comesTrue([&] { return note->isSaving(); }));
+    note->write("second");
+    mayWrite.release();
+    EXPECT_EQ(answer("Don't Save"), "Do you want to save the changes made to “a.txt”?");
+    EXPECT_TRUE(comesTrue([&] { return !note->window(); }));
+}
