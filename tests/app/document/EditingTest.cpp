@@ -1,12 +1,12 @@
 #include "tests/app/document/Editing.h"
 
 #include "app/document/QMTrackProxy.h"
+#include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "tests/support/Gain.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Judge.h"
 
-#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 using testing::Each;
@@ -357,6 +357,33 @@ TEST_F(Editing, PastesOverWhatIsThere) {
         EXPECT_THAT(samplesOf(*track), Each(4000));
         EXPECT_EQ(track->sound()->selection(), QMSoundSelection(500, 700));
     }
+}
+
+TEST_F(Editing, WaitsForOtherWorkOnTheTracks) {
+    const auto track = steady(1000, 1);
+    const auto document = QMSoundDocument::documentFromTracks({track});
+    const platform::Completion begun, end;
+    platform::async([=] {
+        EXPECT_TRUE(document->accessController()->access(10));
+        begun.finish();
+        end.wait();
+        document->accessController()->releaseAccess();
+    });
+    begun.wait();
+    track->sound()->setSelection({100, 300});
+    platform::perform({.command = "clear:"}, document.get());
+    track->sound()->setSelection({0, 500});
+    EXPECT_EQ(document->length(), 1000);
+    end.finish();
+    perform(*document, {});
+    EXPECT_EQ(document->length(), 800) << "what was selected when the command was given";
+
+    platform::perform({.command = "convertToStereo:"}, document.get());
+    platform::perform({.command = "convertToStereo:"}, document.get());
+    perform(*document, {});
+    ASSERT_EQ(document->tracks().size(), 1);
+    perform(*document, "undo:");
+    EXPECT_EQ(document->tracks()[0], track) << "the second found its track replaced";
 }
 
 TEST_F(Editing, ShowsARangeOfATrackAsATrack) {
