@@ -4,10 +4,12 @@
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
 #include "app/document/QMPasteOver.h"
+#include "app/document/QMSoundQualityController.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/shell/Bundles.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "framework/controls/Converters.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
@@ -160,7 +162,8 @@ QWidget *activity() {
         {.name = "Save /home/anna/Music/Recordings/2026/Concert in the town hall, second half.wav",
          .progress = 0.8,
          .timeLeft = "2 minutes",
-         .paused = true},
+         .paused = true,
+         .file = "second half.wav"},
         {.name = "Normalize", .taskName = "Wait for previous tasks to finish...", .indeterminate = true}};
     tasksShown.clear();
     for (const QMTaskStatus &status : tasks) {
@@ -171,6 +174,19 @@ QWidget *activity() {
         if (dynamic_cast<QMConcreteTaskController *>(window) && window->isVisible())
             return window;
     return nullptr;
+}
+
+QWidget *goTo() {
+    auto *dialog = new QMEffectController("GoToTimeWindow", "QMLocationSettings", {{"location", 3682350}});
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *changeQuality() {
+    auto *dialog = new QMSoundQualityController;
+    dialog->setChannels(2);
+    dialog->runNonmodal();
+    return dialog;
 }
 
 const struct {
@@ -184,11 +200,14 @@ const struct {
                 {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},
                 {"Controls", controls},
+                {"GoTo", goTo},
+                {"ChangeQuality", changeQuality},
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
                 {"FLACSettings", flacSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
+                {"SoundWindow", soundWindow},
                 {"Scales", scales},
                 {"Axes", axes},
                 {"Navigator", navigator},
@@ -219,6 +238,11 @@ int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     QMVelmoraApplication application(argc, argv);
+    if (QIcon::themeName().isEmpty()) { // there is no desktop that names its icons
+        QIcon::setThemeSearchPaths({"/usr/share/icons"});
+        QIcon::setThemeName("Adwaita");
+    }
+    addConverters([] { return QMTimeBase(); });
     loadBundles(builtInBundles());
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
