@@ -176,8 +176,7 @@ QMTrackContent QMTrack::content() const {
     return content;
 }
 
-/// The index of a location at the front or at the back, as another one was, for so many channels.
-static int locationFor(int channels, int old) {
+int QMTrack::locationFor(int channels, int old) {
     if (channels == 1)
         return old == 1 ? 5 : 2;
     return old >= 3 && old <= 5 ? 1 : 0;

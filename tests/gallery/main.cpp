@@ -3,6 +3,7 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
@@ -89,6 +90,12 @@ QWidget *formatSettings(const QString &form) {
 
 QWidget *flacSettings() { return formatSettings("FLACSettings"); }
 QWidget *oggSettings() { return formatSettings("OggSettings"); }
+
+QWidget *pasteOver() {
+    auto *dialog = new QMPasteOverController;
+    dialog->runNonmodal();
+    return dialog;
+}
 
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
@@ -203,7 +210,8 @@ const struct {
                 {"SoundWindow", soundWindow},
                 {"Scales", scales},
                 {"Axes", axes},
-                {"Navigator", navigator}};
+                {"Navigator", navigator},
+                {"PasteOver", pasteOver}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
