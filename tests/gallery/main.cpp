@@ -3,10 +3,15 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/document/QMSoundSaveController.h"
+#include "app/shell/Plugs.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
 #include "framework/dialogs/QMLevelSettings.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
@@ -119,6 +124,17 @@ QWidget *editPresets() {
     return dialog;
 }
 
+QWidget *saveSound() {
+    const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(QMSoundQuality::defaultQuality()));
+    auto *panel = new QMSoundSaveController({}, QMSoundFormatManager::sharedInstance().formatForName("WAVE"),
+                                            {track, track->duplicateTrack()}, nullptr);
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setWindowTitle("Save As");
+    panel->setName("Concert in the town hall");
+    panel->show();
+    return panel;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -150,7 +166,7 @@ const struct {
                 {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},           {"Controls", controls},
-                {"ImportRawData", importRawData}};
+                {"ImportRawData", importRawData}, {"SaveSound", saveSound}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -177,6 +193,7 @@ int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     QApplication application(argc, argv);
+    loadPlugs();
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));
