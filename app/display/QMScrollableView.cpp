@@ -19,4 +19,9 @@ void QMScrollableView::setZoomLevel(double zoom, double offset) {
     viewChanged();
 }
 
+double QMScrollableView::columnAt(double position) const {
+    constexpr double roundingError = 1e-3;
+    return std::floor(posToScreen(position) * devicePixelRatioF() + roundingError) / devicePixelRatioF();
+}
+
 #include "moc_QMScrollableView.cpp"

@@ -22,6 +22,9 @@ public:
     /// what was drawn may be shifted when the view scrolls.
     double posToScreen(double position) const { return (position - _drawnOffset) / _zoomLevel; }
     double screenToPos(double x) const { return _drawnOffset + _zoomLevel * x; }
+    /// The left edge of the column of pixels that shows a position: where its line, its flag and its peak
+    /// are.
+    double columnAt(double position) const;
 
 protected:
     /// After a change of the zoom, the offset or the rate. Repaints.

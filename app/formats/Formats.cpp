@@ -1,3 +1,4 @@
+#include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/QMWaveFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -7,4 +8,5 @@ void loadFormats() {
     QMSoundFormatManager &manager = QMSoundFormatManager::sharedInstance();
     manager.addFormat(std::make_shared<QMVelmoraFormat>());
     manager.addFormat(std::make_shared<QMWaveFormat>());
+    manager.addFormat(std::make_shared<QMAIFFFormat>());
 }

@@ -1,17 +1,25 @@
 #include "app/formats/QMRingBufferWriter.h"
 
+#include "app/formats/PlainFormat.h"
 #include "app/formats/SampleCodes.h"
 #include "app/formats/SampleDecoder.h"
+#include "app/formats/TrackSource.h"
+#include "framework/formats/QMid3Converter.h"
+#include "framework/formats/Speakers.h"
 #include "framework/model/QMSoundQuality.h"
+#include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
+#include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 
 #include <QFile>
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
+using platform::AudioBuffers;
 using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
@@ -29,6 +37,8 @@ public:
         _position = 0;
     }
     void end() { _ended = true; }
+    std::byte *block() { return _block.data(); }
+    int64_t bytes() const { return int64_t(_block.size()); }
 
     StreamDescription format() const override { return _format; }
     bool handlesFormat(const StreamDescription &format) const override { return format == _format; }
@@ -48,49 +58,59 @@ private:
     bool _ended = false;
 };
 
-namespace {
-
-/// Dithers from the first sample on that lies between two steps. Until then there is nothing to lose, and no
-/// reason to take the time.
-class Ditherer : public QMQuantiser {
-public:
-    Ditherer(const std::shared_ptr<QMAudioSource> &source, int bits) :
-        QMQuantiser(source), _steps(float(1 << (bits - 1))) {
-        setDepth(bits);
-        setDither(true);
-        setNilpotent(true);
+/// Whether floats become integers of so many bits without loss.
+static bool lieOnSteps(const float *samples, int64_t count, uint32_t bits) {
+    constexpr float Rounding = 0x1.8p23F; // beside it, floats have no fraction
+    const auto steps = float(1 << (bits - 1));
+    int between = 0;
+    for (int64_t i = 0; i < count; i++) {
+        const float step = samples[i] * steps;
+        between |= step + Rounding - Rounding != step;
     }
-    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override {
-        _needed = _needed || !liesOnSteps(buffers.samples<float>(0), frames * format().channels);
-        if (_needed)
-            QMQuantiser::transformData(buffers, frames);
-    }
-
-private:
-    bool liesOnSteps(const float *samples, int64_t count) const {
-        constexpr float Rounding = 0x1.8p23F; // beside it, floats have no fraction
-        int between = 0;
-        for (int64_t i = 0; i < count; i++) {
-            const float step = samples[i] * _steps;
-            between |= step + Rounding - Rounding != step;
-        }
-        return !between;
-    }
-
-    const float _steps; ///< from 0 to full scale
-    bool _needed = false;
-};
-
-} // namespace
+    return !between;
+}
 
 QMRingBufferWriter::QMRingBufferWriter() { _written.finish(); }
 
 QMRingBufferWriter::~QMRingBufferWriter() { _written.wait(); }
 
-Result<> QMRingBufferWriter::openFile(const QString &path, uint32_t type) {
+Result<std::shared_ptr<QMAudioSource>> QMRingBufferWriter::sourceForTracks(const Tracks &tracks,
+                                                                           const QVariantMap &metadata) {
+    if (tracks.empty() || (tracks.size() == 1 && tracks.front()->offset() == 0))
+        return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
+    const SpeakerOrder speakers = speakersForTracks(tracks);
+    _speakers = speakers.mask;
+    return sourceOfChannels(tracks, speakers.order);
+}
+
+Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &format,
+                                      const QVariantMap &metadata) {
+    _metadata = metadata;
+    _settings = format.settingsFromMetadata(metadata);
+    QVariantMap tags = metadata;
+    tags.remove("QMMarkerList"); // which chunks of their own hold
+    if (savesTags() && QMid3Converter::hasTags(tags))
+        _tag = QMid3Converter().dataFromTags(tags);
     QFile::resize(path, 0); // what it held, if it is there already
+    const uint32_t type = format.fileTypes().front();
     _file = std::make_unique<CFile>(CFileRec(path, {type, fourChars("VLPR")}), CFile::ReadWrite);
     return fileResult();
+}
+
+QMMarkerList::Markers QMRingBufferWriter::markers() const {
+    const auto list = platform::archivedObject<QMMarkerList>(_metadata["QMMarkerList"]);
+    QMMarkerList::Markers markers = list ? list->markers() : QMMarkerList::Markers();
+    for (QMMarker &marker : markers)
+        marker.position = int64_t(std::clamp(double(marker.position) * _resampleFactor, 0.0, 0x1p32 - 1));
+    return markers;
+}
+
+void QMRingBufferWriter::writeTag() {
+    if (_tag.isEmpty())
+        return;
+    _file->StartWriteChunk(fourChars("ID3 "));
+    _file->WriteData(_tag.constData(), _tag.size());
+    _file->FinishWriteChunk();
 }
 
 Result<> QMRingBufferWriter::fileResult() {
@@ -99,18 +119,15 @@ Result<> QMRingBufferWriter::fileResult() {
     return {};
 }
 
-Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, const QVariantMap &settings,
-                                             bool bigEndian) {
-    const double wantedRate = settings["resampleRate"].toDouble();
-    const bool resamples = settings["resample"].toBool() && wantedRate >= 1000;
+Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool bigEndian) {
+    const double wantedRate = _settings["resampleRate"].toDouble();
+    const bool resamples = _settings["resample"].toBool() && wantedRate >= 1000;
     const double rate = resamples ? wantedRate : quality.rate();
     _resampleFactor = rate / quality.rate();
 
-    const auto code = settings["formatID"].toUInt();
-    const bool coded = code == SampleDecoder::ALaw || code == SampleDecoder::MuLaw;
-    if (code && code != StreamDescription::LinearPcm && !coded)
-        return platform::errorWithText(tr("This sound cannot be converted to the chosen format."));
-    const int bits = coded ? 16 : std::clamp(settings["bitdepth"].toInt() / 8 * 8, 8, 32);
+    const uint32_t code = _settings["formatID"].toUInt();
+    const bool coded = code != 0;
+    const int bits = coded ? 16 : _settings["bitdepth"].toInt();
     StreamDescription samples = StreamDescription::interleaved(rate, quality.channels(), bits);
     if (bigEndian && !coded)
         samples.flags |= StreamDescription::BigEndian;
@@ -118,8 +135,10 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, cons
         samples.flags &= ~StreamDescription::SignedInteger;
 
     const bool losesBits = bits < 24 && (bits < 8 * quality.bytes() || resamples);
+    _dithers = losesBits && !coded && _settings["dither"].toBool();
+    _isSimple = !resamples && !coded && (!_dithers || quality.format().isFloat());
     _blocks = std::make_shared<BlockSource>(quality.format());
-    _converted = conversion(samples, losesBits && !coded && settings["dither"].toBool());
+    _converted = conversion(samples);
     _converted->start();
     if (const auto error = _converted->error())
         return *error;
@@ -133,18 +152,19 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, cons
     return {};
 }
 
-std::shared_ptr<QMAudioSource> QMRingBufferWriter::conversion(const StreamDescription &samples,
-                                                              bool dither) const {
-    const auto converted = [](const std::shared_ptr<QMAudioSource> &source, const StreamDescription &format) {
-        const auto converter = std::make_shared<QMAudioConverter>(source, format);
-        converter->setMaster(true);
-        return converter;
-    };
-    if (!dither)
-        return converted(_blocks, samples);
-    const auto floats = StreamDescription::interleaved(samples.rate, int(samples.channels), 32);
-    return converted(std::make_shared<Ditherer>(converted(_blocks, floats), int(samples.bitsPerChannel)),
-                     samples);
+std::shared_ptr<QMAudioSource> QMRingBufferWriter::conversion(const StreamDescription &samples) const {
+    std::shared_ptr<QMAudioSource> source = _blocks;
+    if (_dithers) {
+        const auto floats = StreamDescription::interleaved(samples.rate, int(samples.channels), 32);
+        const auto quantiser = std::make_shared<QMQuantiser>(QMAudioConverter::convertedTo(floats, _blocks));
+        quantiser->setDepth(int(samples.bitsPerChannel));
+        quantiser->setDither(true);
+        quantiser->setNilpotent(true);
+        source = quantiser;
+    }
+    const auto converter = std::make_shared<QMAudioConverter>(source, samples);
+    converter->setMaster(true);
+    return converter;
 }
 
 Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
@@ -165,6 +185,8 @@ Result<> QMRingBufferWriter::waitForBlock() {
 }
 
 Result<> QMRingBufferWriter::convert() try {
+    if (_isSimple && convertAtOnce())
+        return fileResult();
     int64_t frames = _samples.frames();
     while (_converted->retrieveData(_samples.buffers(), frames)) {
         if (Result<> written = writeSamples(frames); !written)
@@ -176,6 +198,32 @@ Result<> QMRingBufferWriter::convert() try {
     return {};
 } catch (const std::exception &exception) {
     return platform::errorWithText(exception.what());
+}
+
+/// On all cores. No: from now on there is something to dither, where one sample depends on the others.
+bool QMRingBufferWriter::convertAtOnce() {
+    constexpr int64_t Piece = 1 << 14;
+    const StreamDescription from = _blocks->format();
+    const int channels = int(from.channels);
+    std::byte *block = _blocks->block();
+    const int64_t frames = _blocks->bytes() / from.bytesPerFrame;
+    if (_samples.frames() < frames)
+        _samples = platform::AudioBlock(_fileFormat, frames);
+    const AudioBuffers converted = _samples.buffers();
+    std::atomic<bool> isSimple = true;
+    platform::parallel(int((frames + Piece - 1) / Piece), [&](int piece) {
+        const int64_t start = piece * Piece, count = std::min(Piece, frames - start);
+        const AudioBuffers samples(block + start * from.bytesPerFrame, count * from.bytesPerFrame, channels);
+        if (_dithers && !lieOnSteps(samples.samples<float>(0), count * channels, _fileFormat.bitsPerChannel))
+            isSimple = false;
+        if (isSimple)
+            convertSamples(from, samples, _fileFormat, converted.after(start * _fileFormat.bytesPerFrame),
+                           count);
+    });
+    _isSimple = isSimple;
+    if (_isSimple)
+        _file->WriteData(converted[0].data, frames * _fileFormat.bytesPerFrame);
+    return _isSimple;
 }
 
 Result<> QMRingBufferWriter::writeSamples(int64_t frames) {
@@ -191,12 +239,12 @@ Result<> QMRingBufferWriter::finishConversion() {
     if (Result<> before = waitForBlock(); !before)
         return before;
     _blocks->end();
-    Result<> result = convert();
+    Result<> result = _isSimple ? Result<>() : convert();
     _converted->stop();
     return result;
 }
 
-Result<> QMRingBufferWriter::closeFile() {
+Result<> QMRingBufferWriter::endWrite() {
     _file->CloseFile();
     return fileResult();
 }

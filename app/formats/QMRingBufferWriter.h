@@ -2,15 +2,18 @@
 
 #include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMMarkerList.h"
 #include "platform/audio/AudioBuffers.h"
 #include "platform/events/Threads.h"
 
 #include <memory>
 
+class PlainFormat;
 class QMAudioSource;
 
-/// The base of writers whose files hold plain samples. Each block is converted and written in the background
-/// while the caller gets the next one ready, so that a recording is not held up.
+/// The base of writers whose files hold plain samples. Each track keeps its own channels. Each block is
+/// converted and written in the background while the caller gets the next one ready, so that a recording is
+/// not held up.
 class QMRingBufferWriter : public QMSoundFormatWriter {
     Q_DECLARE_TR_FUNCTIONS(QMRingBufferWriter)
 public:
@@ -18,34 +21,47 @@ public:
     ~QMRingBufferWriter() override;
 
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
+    platform::Result<> endWrite() override;
 
 protected:
-    /// Creates the file, which old programs of the Mac know by that type.
-    platform::Result<> openFile(const QString &path, uint32_t type);
-    /// Makes ready for blocks of that quality, which become what the settings say: "formatID" (a code of
-    /// SampleDecoder, or none), "bitdepth", "dither", "resample" and "resampleRate".
-    platform::Result<> startConversion(const QMSoundQuality &quality, const QVariantMap &settings,
-                                       bool bigEndian);
+    platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
+                                                                     const QVariantMap &metadata) override;
+
+    platform::Result<> openFile(const QString &path, const PlainFormat &format, const QVariantMap &metadata);
+    /// Makes ready for blocks of that quality, which become what the settings in the metadata say.
+    platform::Result<> startConversion(const QMSoundQuality &quality, bool bigEndian);
+    platform::Result<> waitForBlock(); ///< which the file belongs to until then
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();
-    platform::Result<> closeFile();
+    void writeTag(); ///< as a chunk of the file, where there is anything to say
     /// What went wrong with the file since the last call.
     platform::Result<> fileResult();
 
     CFile &file() { return *_file; }
+    /// At their positions in the file, which have 32 bits there.
+    QMMarkerList::Markers markers() const;
+    const QVariantMap &metadata() const { return _metadata; }
+    bool savesTags() const { return _settings["saveMetadata"].toBool(); }
+    const QByteArray &tag() const { return _tag; }
+    uint32_t speakers() const { return _speakers; }
     /// Of the samples in the file.
     const platform::StreamDescription &fileFormat() const { return _fileFormat; }
     double resampleFactor() const { return _resampleFactor; }
 
 private:
-    std::shared_ptr<QMAudioSource> conversion(const platform::StreamDescription &samples, bool dither) const;
+    std::shared_ptr<QMAudioSource> conversion(const platform::StreamDescription &samples) const;
     platform::Result<> convert();
+    bool convertAtOnce();
     platform::Result<> writeSamples(int64_t frames);
-    platform::Result<> waitForBlock();
 
     std::unique_ptr<CFile> _file;
+    QVariantMap _metadata, _settings;
+    QByteArray _tag;        ///< ID3
+    uint32_t _speakers = 0; ///< the mask of the channels; 0: not known
     platform::StreamDescription _fileFormat;
     double _resampleFactor = 1;
+    bool _dithers = false;  ///< where samples have more bits than the file
+    bool _isSimple = false; ///< until now, each sample could be converted alone
 
     class BlockSource;
     std::shared_ptr<BlockSource> _blocks;

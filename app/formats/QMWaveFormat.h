@@ -1,9 +1,9 @@
 #pragma once
 
-#include "framework/formats/QMSoundFormat.h"
+#include "app/formats/PlainFormat.h"
 
 /// WAV files, and RF64 files, which are the same but may be longer than 4 GiB.
-class QMWaveFormat : public QMSoundFormat {
+class QMWaveFormat : public PlainFormat {
     Q_DECLARE_TR_FUNCTIONS(QMWaveFormat)
 public:
     QString formatName() const override { return "WAVE"; }
@@ -14,9 +14,8 @@ public:
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
-    QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
-    /// How to write, as the user chose it: what QMRingBufferWriter needs, and "saveMetadata".
-    static QVariantMap settingsFromMetadata(const QVariantMap &metadata);
-    static void putSettings(const QVariantMap &settings, QVariantMap &metadata);
+protected:
+    QString codecKey() const override { return "QMWaveCodecID"; }
+    QString settingsName() const override { return "QMWaveDefaultSettings"; }
 };

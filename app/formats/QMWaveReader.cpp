@@ -1,7 +1,6 @@
 #include "app/formats/QMWaveReader.h"
 
 #include "app/formats/SampleDecoder.h"
-#include "app/formats/Speakers.h"
 #include "app/formats/StoredSamples.h"
 #include "app/formats/WaveChunks.h"
 #include "app/formats/WaveTags.h"
@@ -10,6 +9,7 @@
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMid3Converter.h"
+#include "framework/formats/Speakers.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/audio/AudioBuffers.h"
@@ -72,21 +72,15 @@ StreamDescription linear(const Format &format) {
     return description;
 }
 
-StreamDescription packets(const Format &format, quint32 id, int frames) {
-    StreamDescription description;
-    description.rate = format.rate;
-    description.formatId = id;
-    description.bytesPerPacket = quint32(format.packetBytes);
-    description.framesPerPacket = quint32(std::max(frames, 0));
-    description.channels = quint32(format.channels);
-    return description;
-}
-
 /// None: nobody here can read such samples.
 std::optional<StreamDescription> descriptionOf(const Format &format) {
     const int channels = format.channels;
     if (channels < 1 || channels > platform::AudioBuffers::Most || format.rate <= 0)
         return {};
+    const auto packets = [&](uint32_t id, int bytes, int frames) {
+        return SampleDecoder::packets(id, format.rate, channels, bytes, frames);
+    };
+    const int bytes = format.packetBytes;
     StreamDescription description;
     switch (format.tag) {
     case Pcm:
@@ -94,37 +88,23 @@ std::optional<StreamDescription> descriptionOf(const Format &format) {
         description = linear(format);
         break;
     case ALaw:
+        description = packets(SampleDecoder::ALaw, channels, 1);
+        break;
     case MuLaw:
-        description = packets(format, format.tag == ALaw ? SampleDecoder::ALaw : SampleDecoder::MuLaw, 1);
-        description.bytesPerPacket = description.bytesPerFrame = quint32(channels);
+        description = packets(SampleDecoder::MuLaw, channels, 1);
         break;
     case ImaAdpcm:
-        description = packets(format, SampleDecoder::ImaAdpcm,
-                              (format.packetBytes - 4 * channels) / (4 * channels) * 8 + 1);
+        description =
+            packets(SampleDecoder::ImaAdpcm, bytes, (bytes - 4 * channels) / (4 * channels) * 8 + 1);
         break;
     case MicrosoftAdpcm:
-        description = packets(format, SampleDecoder::MicrosoftAdpcm,
-                              (format.packetBytes - 6 * channels) * 2 / channels);
+        description = packets(SampleDecoder::MicrosoftAdpcm, bytes, (bytes - 6 * channels) * 2 / channels);
         break;
     }
     if (description.bytesPerPacket == 0 || description.framesPerPacket == 0 ||
         !SampleDecoder::create(description))
         return {};
     return description;
-}
-
-void describe(const Format &format, QVariantMap &metadata) {
-    if (format.tag == ImaAdpcm || format.tag == MicrosoftAdpcm) {
-        metadata["QMCodec"] = "ADPCM";
-        return;
-    }
-    const bool linear = format.tag == Pcm || format.tag == Float;
-    const quint32 id = linear               ? StreamDescription::LinearPcm
-                       : format.tag == ALaw ? SampleDecoder::ALaw
-                                            : SampleDecoder::MuLaw;
-    metadata["QMCodec"] = QMSoundFormat::stringForFormat(format.tag == Float ? fourChars("fl32") : id);
-    metadata["QMCodecID"] = qint64(id);
-    metadata["QMBitdepth"] = qint64(linear ? format.bits : 16);
 }
 
 } // namespace
@@ -149,22 +129,9 @@ QMWaveReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMPr
     const std::optional<StreamDescription> description = descriptionOf(format);
     if (!description)
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
-    describe(format, metadata);
+    describeSamples(*description, format.bits, metadata);
     file.LastError(); // tags that are cut off don't matter
 
-    const std::vector<TrackChannels> layout = tracksForSpeakers(format.mask, format.channels);
-    std::vector<std::vector<int>> channels;
-    for (const TrackChannels &track : layout)
-        channels.push_back(track.channels);
     const StoredSamples samples{*description, data->start, data->size / description->bytesPerPacket};
-    const auto sounds = readSamples(file, samples, channels, task);
-    if (!sounds)
-        return sounds.error();
-
-    Tracks tracks;
-    for (size_t i = 0; i < layout.size(); i++) {
-        tracks.push_back(QMTrack::trackForSound(QMSound::soundWithData((*sounds)[i])));
-        setChannels(*tracks.back(), layout[i]);
-    }
-    return tracks;
+    return readTracks(file, samples, tracksForSpeakers(format.mask, format.channels), task);
 }

@@ -2,12 +2,8 @@
 
 #include "app/formats/QMWaveFormat.h"
 #include "app/formats/SampleDecoder.h"
-#include "app/formats/Speakers.h"
-#include "app/formats/TrackSource.h"
 #include "app/formats/WaveTags.h"
 #include "framework/model/QMSoundQuality.h"
-#include "framework/model/QMTrack.h"
-#include "framework/sources/QMAudioSource.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 
@@ -21,23 +17,12 @@ using platform::StreamDescription;
 static constexpr qint64 LongestWave = qint64(1) << 32;
 static constexpr quint32 InSizesChunk = 0xFFFFFFFF;
 
-Result<std::shared_ptr<QMAudioSource>> QMWaveWriter::sourceForTracks(const Tracks &tracks,
-                                                                     const QVariantMap &metadata) {
-    if (tracks.empty() || (tracks.size() == 1 && tracks.front()->offset() == 0))
-        return QMRingBufferWriter::sourceForTracks(tracks, metadata);
-    const SpeakerOrder speakers = speakersForTracks(tracks);
-    _speakers = speakers.mask;
-    return sourceOfChannels(tracks, speakers.order);
-}
-
 Result<> QMWaveWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
-    _metadata = metadata;
-    _settings = QMWaveFormat::settingsFromMetadata(metadata);
-    return openFile(path, fourChars("WAVE"));
+    return openFile(path, QMWaveFormat(), metadata);
 }
 
 Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
-    if (Result<> started = startConversion(quality, _settings, false); !started)
+    if (Result<> started = startConversion(quality, false); !started)
         return started;
 
     file().SetNumberType(CStream::LittleEndian);
@@ -59,9 +44,9 @@ Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, in
         file() << quint32(0);
         file().FinishWriteChunk();
     }
-    writeWaveMarkers(file(), _metadata, resampleFactor());
-    if (_settings["saveMetadata"].toBool())
-        writeWaveInfo(file(), _metadata);
+    writeWaveMarkers(file(), markers());
+    if (savesTags())
+        writeWaveInfo(file(), metadata());
     file().StartWriteChunk(fourChars("data"));
     _samplesStart = file().GetMarker();
     return fileResult();
@@ -79,7 +64,7 @@ void QMWaveWriter::writeFormat(bool extensible) {
     file() << quint16(extensible ? 0xFFFE : tag) << quint16(format.channels) << rate
            << rate * format.bytesPerFrame << quint16(format.bytesPerFrame) << bits;
     if (extensible) {
-        file() << quint16(22) << bits << _speakers << tag;
+        file() << quint16(22) << bits << speakers() << tag;
         file().WriteData("\x00\x00\x00\x00\x10\x00\x80\x00\x00\xAA\x00\x38\x9B\x71", 14);
     }
     file().FinishWriteChunk();
@@ -103,8 +88,7 @@ Result<> QMWaveWriter::endWriteData() {
         file() << (isLong ? InSizesChunk : quint32(frames));
     }
     file().SetMarker(formEnd);
-    if (_settings["saveMetadata"].toBool())
-        writeWaveId3(file(), _metadata);
+    writeTag();
     return fileResult();
 }
 
@@ -119,5 +103,3 @@ void QMWaveWriter::makeRf64(qint64 formEnd, qint64 dataBytes, qint64 frames) {
     file().WriteData("ds64", 4);
     file() << quint32(28) << formEnd - 8 << dataBytes << frames;
 }
-
-Result<> QMWaveWriter::endWrite() { return closeFile(); }

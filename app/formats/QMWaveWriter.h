@@ -2,8 +2,8 @@
 
 #include "app/formats/QMRingBufferWriter.h"
 
-/// Writes WAV files, which become RF64 files where they get longer than WAV can be. Each track keeps its own
-/// channels. One that is not finished, because the program was killed, opens with what was recorded.
+/// Writes WAV files, which become RF64 files where they get longer than WAV can be. One that is not finished,
+/// because the program was killed, opens with what was recorded.
 class QMWaveWriter : public QMRingBufferWriter {
     Q_DECLARE_TR_FUNCTIONS(QMWaveWriter)
 public:
@@ -11,19 +11,11 @@ public:
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
     platform::Result<> endWriteData() override;
-    platform::Result<> endWrite() override;
-
-protected:
-    platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
-                                                                     const QVariantMap &metadata) override;
 
 private:
     void writeFormat(bool extensible);
     void makeRf64(qint64 formEnd, qint64 dataBytes, qint64 frames);
 
-    QVariantMap _metadata;
-    QVariantMap _settings;
-    uint32_t _speakers = 0;  ///< the mask of the channels; 0: not known
     qint64 _framesChunk = 0; ///< where the number of frames is to be written; 0: nowhere
     qint64 _sizesChunk = 0;  ///< room for the long sizes of RF64
     qint64 _samplesStart = 0;

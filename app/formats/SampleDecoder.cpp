@@ -19,6 +19,7 @@ public:
     /// None: there is no such codec, or it refuses the format.
     static std::unique_ptr<Codec> create(const StreamDescription &format) {
         const AVCodecID id = format.formatId == ImaAdpcm         ? AV_CODEC_ID_ADPCM_IMA_WAV
+                             : format.formatId == AppleAdpcm     ? AV_CODEC_ID_ADPCM_IMA_QT
                              : format.formatId == MicrosoftAdpcm ? AV_CODEC_ID_ADPCM_MS
                                                                  : AV_CODEC_ID_NONE;
         av_log_set_level(AV_LOG_QUIET); // damaged packets are nothing to tell
@@ -77,6 +78,17 @@ SampleDecoder::SampleDecoder(const StreamDescription &format, std::unique_ptr<Co
     _format(format), _codec(std::move(codec)) {}
 SampleDecoder::SampleDecoder(SampleDecoder &&) noexcept = default;
 SampleDecoder::~SampleDecoder() = default;
+
+StreamDescription SampleDecoder::packets(uint32_t format, double rate, int channels, int bytes, int frames) {
+    StreamDescription description;
+    description.rate = rate;
+    description.formatId = format;
+    description.bytesPerPacket = uint32_t(bytes);
+    description.framesPerPacket = uint32_t(std::max(frames, 0));
+    description.bytesPerFrame = frames == 1 ? uint32_t(bytes) : 0;
+    description.channels = uint32_t(channels);
+    return description;
+}
 
 std::optional<SampleDecoder> SampleDecoder::create(const StreamDescription &format) {
     if (format.formatId == ALaw || format.formatId == MuLaw || canConvertSamples(format))

@@ -3,7 +3,10 @@
 #include "app/formats/PackedFragment.h"
 #include "app/formats/SampleDecoder.h"
 #include "framework/base/CFile.h"
+#include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMDataFragment.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
@@ -45,7 +48,8 @@ public:
         _fragments(channels.size(), Fragments(size_t(_blocks))) {}
 
     Result<std::vector<QMSoundData>> run() {
-        const int threads = int(std::min<int64_t>(QThread::idealThreadCount(), _blocks));
+        const int most = SampleDecoder::canStartAnywhere(_samples.format) ? QThread::idealThreadCount() : 1;
+        const int threads = int(std::min<int64_t>(most, _blocks));
         platform::parallel(threads, [this](int) { readBlocks(); });
         if (_task.cancelled())
             return Error::cancelled();
@@ -130,4 +134,31 @@ Result<std::vector<QMSoundData>> readSamples(CFile &file, const StoredSamples &s
     return Work(file, samples, channels, task).run();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
+}
+
+Result<QMSoundFormatReader::Tracks> readTracks(CFile &file, const StoredSamples &samples,
+                                               const std::vector<TrackChannels> &layout, QMProcessing &task) {
+    std::vector<std::vector<int>> channels;
+    for (const TrackChannels &track : layout)
+        channels.push_back(track.channels);
+    const auto sounds = readSamples(file, samples, channels, task);
+    if (!sounds)
+        return sounds.error();
+    QMSoundFormatReader::Tracks tracks;
+    for (size_t i = 0; i < layout.size(); i++) {
+        tracks.push_back(QMTrack::trackForSound(QMSound::soundWithData((*sounds)[i])));
+        setChannels(*tracks.back(), layout[i]);
+    }
+    return tracks;
+}
+
+void describeSamples(const StreamDescription &format, int bits, QVariantMap &metadata) {
+    if (format.framesPerPacket > 1) {
+        metadata["QMCodec"] = "ADPCM";
+        return;
+    }
+    const uint32_t code = format.isFloat() ? platform::fourChars("fl32") : format.formatId;
+    metadata["QMCodec"] = QMSoundFormat::stringForFormat(code);
+    metadata["QMCodecID"] = qint64(format.formatId);
+    metadata["QMBitdepth"] = qint64(format.isPcm() ? bits : 16);
 }

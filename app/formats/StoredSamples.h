@@ -1,8 +1,9 @@
 #pragma once
 
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/Speakers.h"
 #include "framework/model/QMSoundData.h"
 #include "platform/audio/StreamDescription.h"
-#include "platform/base/Result.h"
 
 #include <vector>
 
@@ -21,3 +22,11 @@ struct StoredSamples {
 platform::Result<std::vector<QMSoundData>> readSamples(CFile &file, const StoredSamples &samples,
                                                        const std::vector<std::vector<int>> &channels,
                                                        QMProcessing &task);
+
+/// The same as tracks.
+platform::Result<QMSoundFormatReader::Tracks> readTracks(CFile &file, const StoredSamples &samples,
+                                                         const std::vector<TrackChannels> &layout,
+                                                         QMProcessing &task);
+
+/// Puts into the metadata what the samples are. The next save has as many bits, as far as it can.
+void describeSamples(const platform::StreamDescription &format, int bits, QVariantMap &metadata);

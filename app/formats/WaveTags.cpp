@@ -5,13 +5,11 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/QMid3Converter.h"
-#include "framework/model/QMMarkerList.h"
 #include "platform/base/FourChars.h"
 
 #include <QCoreApplication>
 #include <QHash>
 #include <algorithm>
-#include <limits>
 #include <span>
 
 using platform::fourChars;
@@ -153,17 +151,14 @@ void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) 
     readInfo(file, chunks, metadata);
 }
 
-void writeWaveMarkers(CFile &file, const QVariantMap &metadata, double factor) {
-    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    if (!list || list->markers().empty())
+void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers) {
+    if (markers.empty())
         return;
-    const QMMarkerList::Markers &markers = list->markers();
     file.StartWriteChunk(fourChars("cue "));
     file << quint32(markers.size());
     quint32 number = 0;
     for (const QMMarker &marker : markers) {
-        const auto position = quint32(
-            std::clamp(double(marker.position) * factor, 0.0, double(std::numeric_limits<quint32>::max())));
+        const auto position = quint32(marker.position);
         file << number++ << position;
         file.WriteData("data", 4);
         file << quint32(0) << quint32(0) << position;
@@ -195,15 +190,5 @@ void writeWaveInfo(CFile &file, const QVariantMap &metadata) {
         file << CString(text);
         file.FinishWriteChunk();
     }
-    file.FinishWriteChunk();
-}
-
-void writeWaveId3(CFile &file, QVariantMap metadata) {
-    metadata.remove("QMMarkerList");
-    if (!QMid3Converter::hasTags(metadata))
-        return;
-    const QByteArray tag = QMid3Converter().dataFromTags(metadata);
-    file.StartWriteChunk(fourChars("ID3 "));
-    file.WriteData(tag.constData(), tag.size());
     file.FinishWriteChunk();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QVariantMap>
+#include "framework/model/QMMarkerList.h"
 
 class CFile;
 struct WaveChunks;
@@ -10,7 +10,5 @@ struct WaveChunks;
 
 void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata);
 
-/// At the marker. The factor turns the positions of markers into those in the file.
-void writeWaveMarkers(CFile &file, const QVariantMap &metadata, double factor);
+void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers);
 void writeWaveInfo(CFile &file, const QVariantMap &metadata);
-void writeWaveId3(CFile &file, QVariantMap metadata);

@@ -1,5 +1,7 @@
 #include "app/shell/Plugs.h"
 
+#include "app/shell/Bundles.h"
+
 // Features are named, not included: each defines its function somewhere in its folder.
 #define LOAD(feature)                                                                                        \
     {                                                                                                        \
@@ -10,4 +12,6 @@
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadSoundDocuments)
+    LOAD(loadNavigator)
+    loadBundles(builtInBundles());
 }

@@ -3,6 +3,7 @@
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMMarkerList.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
 #include "platform/base/Errors.h"
@@ -59,6 +60,19 @@ QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {
     if (std::ranges::none_of(tags, [&](const char *tag) { return metadata.contains(tag); }))
         return {};
     return {tr("Title, artist and other information about the sound will be lost.")};
+}
+
+QStringList QMSoundFormat::markersLost(const QVariantMap &metadata) {
+    const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
+    if (!markers || markers->markers().empty())
+        return {};
+    return {tr("Markers will be lost.")};
+}
+
+QStringList QMSoundFormat::artworkLost(const QVariantMap &metadata) {
+    if (!metadata.contains("QMArtwork"))
+        return {};
+    return {tr("The cover picture will be lost.")};
 }
 
 QIcon QMSoundFormat::icon() const {

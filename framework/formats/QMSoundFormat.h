@@ -83,4 +83,6 @@ protected:
     static QStringList clipsLost(const Tracks &tracks);
     static QStringList envelopesLost(const Tracks &tracks);
     static QStringList metadataLost(const QVariantMap &metadata);
+    static QStringList markersLost(const QVariantMap &metadata);
+    static QStringList artworkLost(const QVariantMap &metadata);
 };

@@ -156,21 +156,40 @@ QMPeak QMSoundData::peak(int channel, int64_t from, int64_t to) const {
     return peak;
 }
 
-void QMSoundData::summarise(int64_t from, int64_t to, int channel, QMPeak *values, int count) const {
-    const double step = double(to - from) / count;
-    const auto start = [&](int index) { return from + int64_t(step * index); };
-    if (step >= QMSummary::Factor) {
-        for (int i = 0; i < count; i++)
-            values[i] = peak(channel, start(i), start(i + 1));
-        return;
+void QMSoundData::summarise(const std::vector<int64_t> &bounds, QMPeak *peaks) const {
+    if (bounds.back() - bounds.front() < QMSummary::Factor * int64_t(bounds.size() - 1))
+        return summariseSamples(bounds, peaks);
+    const int channels = _quality.channels();
+    auto first = pieceAt(bounds.front());
+    for (size_t i = 0; i + 1 < bounds.size(); i++, peaks += channels) {
+        std::fill_n(peaks, channels, QMPeak());
+        while (first != _pieces->end() && first->end() <= bounds[i])
+            ++first;
+        for (auto piece = first; piece != _pieces->end() && piece->start < bounds[i + 1]; ++piece) {
+            const int64_t from = std::max(bounds[i], piece->start),
+                          to = std::min(bounds[i + 1], piece->end());
+            for (int channel = 0; channel < channels; channel++)
+                peaks[channel].add(piece->peak(channel, from, to));
+        }
     }
-    // So close that each sample counts.
-    std::vector<std::byte> samples(size_t((to - from) * _quality.sample()));
-    read(samples.data(), from, to - from);
-    for (int i = 0; i < count; i++) {
-        const int64_t frames = std::max<int64_t>(start(i + 1) - start(i), 1);
-        const int64_t first = std::min(start(i), to - frames);
-        values[i] = QMSummary(_quality, samples.data() + (first - from) * _quality.sample(), frames)
-                        .peak(channel, 0, frames);
+}
+
+void QMSoundData::summariseSamples(const std::vector<int64_t> &bounds, QMPeak *peaks) const {
+    constexpr int64_t Block = 1 << 14; // stays in the processor's cache
+    std::vector<std::byte> samples;
+    int64_t start = 0, end = 0; // of the frames in there
+    for (size_t i = 0; i + 1 < bounds.size(); i++, peaks += _quality.channels()) {
+        const int64_t from = std::clamp<int64_t>(bounds[i], 0, length());
+        const int64_t to = std::clamp<int64_t>(bounds[i + 1], from, length());
+        std::fill_n(peaks, _quality.channels(), QMPeak());
+        if (from == to)
+            continue;
+        if (to > end) {
+            start = from;
+            end = std::clamp(std::min(bounds.back(), length()), to, std::max(to, from + Block));
+            samples.resize(size_t((end - start) * _quality.sample()));
+            read(samples.data(), start, end - start);
+        }
+        QMSummary::findPeaks(_quality, samples.data() + (from - start) * _quality.sample(), to - from, peaks);
     }
 }

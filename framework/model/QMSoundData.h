@@ -33,8 +33,10 @@ public:
     QMSoundData replaced(int64_t from, int64_t to, const QMSoundData &by) const;
     QMSoundData joined(const QMSoundData &end) const { return replaced(length(), length(), end); }
 
-    /// The samples of a range that lies in it, looked at from afar: each value is the peak of its part.
-    void summarise(int64_t from, int64_t to, int channel, QMPeak *values, int count) const;
+    /// What columns of pixels show. Each reaches from a bound to the next one and gets a peak for every
+    /// channel; nothing is seen in those outside the sound. Only columns of less than 512 frames read
+    /// samples, and throw a QMStorageError if that fails; others see what is up to 511 frames around.
+    void summarise(const std::vector<int64_t> &bounds, QMPeak *peaks) const;
     /// The peak of a range. At a coarser look than single frames it may take in up to 511 frames around.
     QMPeak peak(int channel, int64_t from, int64_t to) const;
 
@@ -60,6 +62,7 @@ private:
     Pieces::const_iterator pieceAt(int64_t position) const;
     void copyTo(Pieces &pieces, int64_t from, int64_t to) const;
     void summariseEnds(Piece &piece) const;
+    void summariseSamples(const std::vector<int64_t> &bounds, QMPeak *peaks) const;
 
     QMSoundQuality _quality;
     std::shared_ptr<const Pieces> _pieces; // in their order, without holes

@@ -49,6 +49,17 @@ template <class Sample, class Value> struct Extremes {
     }
 };
 
+template <class Sample, class Value>
+void findPeaksOf(const void *samples, int64_t frames, int channels, double fullScale, QMPeak *peaks) {
+    const Extremes<Sample, Value> found(static_cast<const Sample *>(samples), channels, frames);
+    for (size_t channel = 0; channel < size_t(channels); channel++) {
+        const bool any = found.low[channel] <= found.high[channel];
+        peaks[channel] =
+            any ? QMPeak{float(found.low[channel] / fullScale), float(found.high[channel] / fullScale)}
+                : QMPeak{0, 0};
+    }
+}
+
 /// To 16 bits, rounded away from 0, so that the smallest sound is seen.
 int16_t toEntry(double value) {
     const double scaled = value * 32767;
@@ -57,38 +68,37 @@ int16_t toEntry(double value) {
 
 } // namespace
 
-template <class Sample, class Value>
-void QMSummary::addFinestLevel(const void *samples, int64_t frames, double fullScale) {
-    auto *interleaved = static_cast<const Sample *>(samples);
+void QMSummary::findPeaks(const QMSoundQuality &quality, const void *samples, int64_t frames,
+                          QMPeak *channels) {
+    const int count = quality.channels();
+    switch (quality.bytes()) {
+    case 1:
+        return findPeaksOf<int8_t, int8_t>(samples, frames, count, 0x80, channels);
+    case 2:
+        return findPeaksOf<int16_t, int16_t>(samples, frames, count, 0x8000, channels);
+    case 3:
+        return findPeaksOf<Int24, int32_t>(samples, frames, count, 0x800000, channels);
+    default:
+        return findPeaksOf<float, float>(samples, frames, count, 1, channels);
+    }
+}
+
+void QMSummary::addFinestLevel(const QMSoundQuality &quality, const void *samples, int64_t frames) {
+    auto *bytes = static_cast<const std::byte *>(samples);
     std::vector<Entry> entries;
     entries.reserve(size_t((frames + Factor - 1) / Factor * _channels));
+    std::vector<QMPeak> peaks(static_cast<size_t>(_channels));
     for (int64_t start = 0; start < frames; start += Factor) {
-        const Extremes<Sample, Value> found(interleaved + start * _channels, _channels,
-                                            std::min(Factor, frames - start));
-        for (size_t channel = 0; channel < size_t(_channels); channel++) {
-            const bool any = found.low[channel] <= found.high[channel];
-            entries.push_back({toEntry(any ? double(found.low[channel]) / fullScale : 0),
-                               toEntry(any ? double(found.high[channel]) / fullScale : 0)});
-        }
+        findPeaks(quality, bytes + start * quality.sample(), std::min(Factor, frames - start), peaks.data());
+        for (const QMPeak &peak : peaks)
+            entries.push_back({toEntry(peak.low), toEntry(peak.high)});
     }
     _levels.push_back(std::move(entries));
 }
 
 QMSummary::QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames) :
     _channels(quality.channels()) {
-    switch (quality.bytes()) {
-    case 1:
-        addFinestLevel<int8_t, int8_t>(samples, frames, 0x80);
-        break;
-    case 2:
-        addFinestLevel<int16_t, int16_t>(samples, frames, 0x8000);
-        break;
-    case 3:
-        addFinestLevel<Int24, int32_t>(samples, frames, 0x800000);
-        break;
-    default:
-        addFinestLevel<float, float>(samples, frames, 1);
-    }
+    addFinestLevel(quality, samples, frames);
     while (entries(int(_levels.size()) - 1) > Step)
         addCoarserLevel();
 }

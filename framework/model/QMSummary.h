@@ -23,6 +23,11 @@ class QMSummary {
 public:
     static constexpr int64_t Factor = 512;
 
+    /// The peaks of each channel in interleaved frames, to the very sample. What is not a number counts as
+    /// nothing.
+    static void findPeaks(const QMSoundQuality &quality, const void *samples, int64_t frames,
+                          QMPeak *channels);
+
     QMSummary() = default;
     /// Of interleaved frames.
     QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames);
@@ -35,8 +40,7 @@ private:
     struct Entry {
         int16_t low, high;
     };
-    template <class Sample, class Value>
-    void addFinestLevel(const void *samples, int64_t frames, double fullScale);
+    void addFinestLevel(const QMSoundQuality &quality, const void *samples, int64_t frames);
     void addCoarserLevel();
     int64_t entries(int level) const;
 

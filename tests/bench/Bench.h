@@ -19,5 +19,7 @@ struct Rival {
 void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals);
 
 // One for each thing that is measured; main() calls them.
+void benchCodecTools();
 void benchRateConversion();
 void benchWaveFiles();
+void benchWaveforms();

@@ -29,9 +29,12 @@ void benchWaveFiles() {
         "Open an hour of stereo and draw its waveform",
         [&] {
             QVariantMap metadata;
-            std::vector<QMPeak> waveform(2000);
+            std::vector<QMPeak> waveform(2000 * 2);
             const QMSoundData data = open(wave, metadata).front()->sound()->data();
-            data.summarise(0, data.length(), 0, waveform.data(), int(waveform.size()));
+            std::vector<int64_t> columns;
+            for (int i = 0; i <= 2000; i++)
+                columns.push_back(data.length() * i / 2000);
+            data.summarise(columns, waveform.data());
         },
         rivals);
 

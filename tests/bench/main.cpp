@@ -1,6 +1,6 @@
+#include "app/shell/QMVelmoraApplication.h"
 #include "tests/bench/Bench.h"
 
-#include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
@@ -59,7 +59,11 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 
 /// Says how fast the editor is, as a part of the time that other programs take for the same on this machine.
 int main(int argc, char **argv) {
-    const QCoreApplication application(argc, argv);
+    qputenv("XDG_CONFIG_HOME", folder().toUtf8()); // the user's settings stay as they are
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QMVelmoraApplication application(argc, argv);
+    benchWaveforms();
     benchWaveFiles();
     benchRateConversion();
+    benchCodecTools();
 }

@@ -4,10 +4,14 @@
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
 #include "app/document/QMSoundSaveController.h"
+#include "app/formats/QMAIFFFormat.h"
+#include "app/formats/QMAIFFFormatController.h"
 #include "app/shell/Plugs.h"
+#include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
@@ -19,6 +23,8 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Scales.h"
+#include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
 #include <QDir>
@@ -76,6 +82,15 @@ QWidget *echo() {
     dialog->runNonmodal();
     return dialog;
 }
+
+QWidget *formatSettings(const QString &form) {
+    auto *dialog = new QMFormatController(form);
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *flacSettings() { return formatSettings("FLACSettings"); }
+QWidget *oggSettings() { return formatSettings("OggSettings"); }
 
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
@@ -135,6 +150,13 @@ QWidget *saveSound() {
     return panel;
 }
 
+QWidget *sampleSettings() {
+    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
+    dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -162,11 +184,23 @@ QWidget *activity() {
 const struct {
     const char *name;
     QWidget *(*open)();
-} exhibits[] = {{"EditPresets", editPresets},     {"Echo", echo},
-                {"EchoWithStrip", echoWithStrip}, {"PresetMenu", presetMenu},
-                {"SavePreset", savePreset},       {"ArrangeStrip", arrangeStrip},
-                {"Activity", activity},           {"Controls", controls},
-                {"ImportRawData", importRawData}, {"SaveSound", saveSound}};
+} exhibits[] = {{"EditPresets", editPresets},
+                {"Echo", echo},
+                {"EchoWithStrip", echoWithStrip},
+                {"PresetMenu", presetMenu},
+                {"SavePreset", savePreset},
+                {"ArrangeStrip", arrangeStrip},
+                {"Activity", activity},
+                {"Controls", controls},
+                {"ImportRawData", importRawData},
+                {"SampleSettings", sampleSettings},
+                {"FLACSettings", flacSettings},
+                {"OggSettings", oggSettings},
+                {"Waveforms", waveforms},
+                {"Scales", scales},
+                {"Axes", axes},
+                {"Navigator", navigator},
+                {"SaveSound", saveSound}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -192,7 +226,7 @@ void save(const QString &folder) {
 int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
-    QApplication application(argc, argv);
+    QMVelmoraApplication application(argc, argv);
     loadPlugs();
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {

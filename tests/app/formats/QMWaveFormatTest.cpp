@@ -1,75 +1,19 @@
 #include "app/formats/QMWaveFormat.h"
 
 #include "app/formats/QMWaveWriter.h"
-#include "framework/formats/QMSoundFormatReader.h"
-#include "framework/model/QMMarkerList.h"
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
-#include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/Files.h"
-#include "tests/support/Judge.h"
+#include "tests/app/formats/FormatTest.h"
+#include "tests/support/Hands.h"
 
-#include <QImage>
-#include <QTemporaryDir>
+#include <QComboBox>
+#include <QTimer>
 #include <gmock/gmock.h>
 #include <random>
 
-using platform::Result;
 using testing::HasSubstr;
 
-using Tracks = QMSoundFormat::Tracks;
-
-namespace {
-
-class QMWaveFormatTest : public testing::Test {
-protected:
-    Result<Tracks> open(const QString &path) {
-        metadata.clear();
-        return QMWaveFormat().reader()->readSoundFromFile(path, metadata, *task);
-    }
-    Result<> save(const Tracks &tracks) {
-        return QMWaveFormat().writer()->writeTracks(tracks, saved, metadata, *task);
-    }
-    /// Opens a file that some program made, and saves it again.
-    void openAndSave() {
-        const Result<Tracks> tracks = open(original);
-        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
-        const Result<> written = save(*tracks);
-        ASSERT_TRUE(written) << written.error().text.toStdString();
-    }
-
-    QTemporaryDir folder;
-    const QString original = folder.filePath("original.wav"), saved = folder.filePath("saved.wav");
-    QVariantMap metadata;
-    std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
-};
-
-QByteArray samplesOf(const QString &path) { return outputOf("sox", {"-V1", path, "-t", "raw", "-"}); }
-
-std::string factsOf(const QString &path) {
-    const QString entries = "stream=codec_name,sample_rate,channels,bits_per_sample";
-    return outputOf("ffprobe", {"-v", "error", "-show_entries", entries, path}).toStdString();
-}
-
-QByteArray decoded(const QString &path) {
-    return outputOf("ffmpeg", {"-v", "error", "-i", path, "-f", "f32le", "-"});
-}
-
-QByteArray floatsOf(const QMTrack &track) {
-    QByteArray bytes(track.sound()->length() * track.sound()->quality().sample(), Qt::Uninitialized);
-    track.sound()->readData(bytes.data(), 0, track.sound()->length());
-    return bytes;
-}
-
-std::string channelsOf(const QString &path) {
-    return outputOf("ffprobe", {"-v", "error", "-show_entries", "stream=channels,channel_layout", "-of",
-                                "csv=p=0", path})
-        .trimmed()
-        .toStdString();
-}
-
-} // namespace
+using QMWaveFormatTest = FormatTest<QMWaveFormat>;
 
 TEST_F(QMWaveFormatTest, KeepsEverySample) {
     const struct {
@@ -171,36 +115,23 @@ TEST_F(QMWaveFormatTest, PutsTracksWhereTheyAreHeard) {
     EXPECT_EQ(std::vector<float>(samples + 147 * 3, samples + 148 * 3), (std::vector<float>{0, 0, 0.125F}));
 }
 
-static const QMMarkerList::Markers Markers = {{"Αρχή", 5, 0}, {"Even", 100, 3}, {"End", 3'000'000'000, 5}};
-
-static QVariantMap tags() {
-    QImage artwork(4, 3, QImage::Format_RGB32);
-    artwork.fill(Qt::red);
-    return {{"QMTitle", "Τίτλος"},
-            {"QMArtist", "日本語 🎵"},
-            {"QMComposer", "Someone"},
-            {"QMArtwork", artwork},
-            {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(Markers))}};
-}
-
 TEST_F(QMWaveFormatTest, KeepsMarkersAndTags) {
     const QVariantMap written = tags();
     for (const int64_t frames : {0, 1, 1000}) {
         SCOPED_TRACE(frames);
         metadata = written;
         metadata["QMBitdepth"] = 8;
-        ASSERT_TRUE(
-            save({QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 4, 1}, frames))}));
-        const QByteArray probed = outputOf("ffprobe", {"-v", "error", "-show_entries", "format_tags", saved});
+        ASSERT_TRUE(save({silence({44100, 4, 1}, frames)}));
+        const std::string probed = tagsOf(saved);
         for (const char *tag : {"title=Τίτλος", "artist=日本語 🎵"})
-            EXPECT_THAT(probed.toStdString(), HasSubstr(tag));
+            EXPECT_THAT(probed, HasSubstr(tag));
 
         const Result<Tracks> tracks = open(saved);
         ASSERT_TRUE(tracks);
         EXPECT_EQ(tracks->front()->sound()->length(), frames);
         for (const char *key : {"QMTitle", "QMArtist", "QMComposer", "QMArtwork"})
             EXPECT_EQ(metadata[key], written[key]) << key;
-        EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers(), Markers);
+        EXPECT_EQ(markers(), Markers);
     }
 }
 
@@ -238,7 +169,7 @@ TEST_F(QMWaveFormatTest, WritesFilesThatAreLongerThanWavCanBe) {
     ASSERT_FALSE(tracks);
     EXPECT_TRUE(tracks.error().isCancelled());
     EXPECT_EQ(metadata["QMComposer"], "Someone");
-    EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers(), Markers);
+    EXPECT_EQ(markers(), Markers);
 }
 
 TEST_F(QMWaveFormatTest, OpensARecordingThatWasInterrupted) {
@@ -255,15 +186,14 @@ TEST_F(QMWaveFormatTest, OpensARecordingThatWasInterrupted) {
 }
 
 TEST_F(QMWaveFormatTest, ConvertsTheRateToTheLastFrame) {
-    const auto track = QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 4, 2}, 441'000));
     metadata = {{"QMResample", true},
                 {"QMResampleRate", 48000.0},
                 {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
                                      QMMarkerList::Markers{{"A", 44100, 0}}))}};
-    ASSERT_TRUE(save({track}));
+    ASSERT_TRUE(save({silence({44100, 4, 2}, 441'000)}));
     EXPECT_EQ(outputOf("soxi", {"-s", saved}).trimmed(), "480000");
     ASSERT_TRUE(open(saved));
-    EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers()[0].position, 48000);
+    EXPECT_EQ(markers()[0].position, 48000);
 }
 
 TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
@@ -291,7 +221,7 @@ TEST_F(QMWaveFormatTest, BearsDamagedFiles) {
         files.push_back(platform::readFile(original).value());
     }
     metadata = tags();
-    ASSERT_TRUE(save({QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 4, 3}, 100))}));
+    ASSERT_TRUE(save({silence({44100, 4, 3}, 100)}));
     files.push_back(platform::readFile(saved).value());
 
     std::mt19937 random(7);
@@ -311,15 +241,42 @@ TEST_F(QMWaveFormatTest, BearsDamagedFiles) {
 
 TEST_F(QMWaveFormatTest, TurnsMetadataIntoSettings) {
     for (const auto &[bits, depth] : {std::pair(20, 24), {12, 16}, {33, 32}, {1, 8}, {0, 8}})
-        EXPECT_EQ(QMWaveFormat::settingsFromMetadata({{"QMBitdepth", bits}})["bitdepth"], depth);
-    const QVariantMap settings = QMWaveFormat::settingsFromMetadata({});
+        EXPECT_EQ(QMWaveFormat().settingsFromMetadata({{"QMBitdepth", bits}})["bitdepth"], depth);
+    const QVariantMap settings = QMWaveFormat().settingsFromMetadata({});
     EXPECT_EQ(settings["bitdepth"], 16);
     EXPECT_EQ(settings["resampleRate"], 44100.0);
     EXPECT_EQ(settings["resample"], false);
     EXPECT_FALSE(settings.contains("formatID"));
 
     QVariantMap chosen = {{"QMWaveCodecID", "old"}, {"QMTitle", "Title"}};
-    QMWaveFormat::putSettings(settings, chosen);
+    QMWaveFormat().putSettings(settings, chosen);
     EXPECT_FALSE(chosen.contains("QMWaveCodecID"));
-    EXPECT_EQ(QMWaveFormat::settingsFromMetadata(chosen), settings);
+    EXPECT_EQ(QMWaveFormat().settingsFromMetadata(chosen), settings);
+}
+
+TEST_F(QMWaveFormatTest, LetsTheUserChooseTheSamples) {
+    const QVariantMap before = {{"QMTitle", "Title"}, {"QMBitdepth", 24}, {"QMWaveCodecID", 7}};
+    const auto choose = [&](const QString &button) {
+        metadata = before;
+        QTimer::singleShot(0, [&, button] {
+            QWidget *dialog = dialogInFront();
+            EXPECT_EQ(dialog->windowTitle(), "WAV Settings");
+            auto *formats = dialog->findChild<QComboBox *>("formats");
+            auto *depths = dialog->findChild<QComboBox *>("depths");
+            EXPECT_EQ(formats->currentText(), "None");
+            EXPECT_EQ(depths->currentText(), "24 bit");
+            type(formats, "A");
+            EXPECT_FALSE(depths->isEnabled());
+            click(dialog, button);
+        });
+        return QMWaveFormat().settingsForMetadata(metadata);
+    };
+    EXPECT_FALSE(choose("Cancel"));
+    EXPECT_EQ(metadata, before);
+    EXPECT_TRUE(choose("OK"));
+    EXPECT_EQ(metadata["QMWaveCodecID"], platform::fourChars("alaw"));
+    EXPECT_EQ(metadata["QMBitdepth"], 24);
+    EXPECT_EQ(metadata["QMTitle"], "Title");
+    ASSERT_TRUE(save({silence({8000, 4, 1}, 10)}));
+    EXPECT_THAT(factsOf(saved), HasSubstr("pcm_alaw"));
 }

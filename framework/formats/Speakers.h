@@ -18,6 +18,8 @@ struct TrackChannels {
     std::vector<int> places;
 };
 std::vector<TrackChannels> tracksForSpeakers(uint32_t mask, int channels);
+/// For files without a mask that have pairs first, then the speakers of which there is one.
+std::vector<TrackChannels> tracksInPairs(int channels);
 
 /// Lets a track remember its places, so that it gets them again when it is saved.
 void setChannels(QMTrack &track, const TrackChannels &channels);

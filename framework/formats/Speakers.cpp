@@ -1,4 +1,4 @@
-#include "app/formats/Speakers.h"
+#include "framework/formats/Speakers.h"
 
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -22,8 +22,8 @@ const Speakers All[] = {{0, {0, 1}}, {1, {4, 5}}, {0, {6, 7}}, {1, {9, 10}}, {0,
 
 constexpr uint32_t KnownSpeakers = 0x3FFFF;
 constexpr int WithoutMask = 32;
-constexpr int Centre = 6;
-constexpr char PlacesKey[] = "QMFilePlaces";
+constexpr int Centre = 6, Woofer = 7;
+constexpr char PlacesKey[] = "QMFilePlaces"; ///< behind the type that the track had there
 
 /// Of one speaker of a pair alone.
 int typeOfHalf(const Speakers &pair, size_t half) { return (pair.type == 0 ? 0 : 3) + int(half); }
@@ -56,7 +56,8 @@ std::vector<TrackChannels> tracksWithoutMask(int channels) {
 struct Track {
     int type;
     size_t channels;
-    Places places; ///< that it remembers, then those that it gets
+    int typeInFile; ///< from which it came
+    Places places;  ///< that it had there, then those that it gets
 };
 
 uint32_t maskOf(const Places &places) {
@@ -68,13 +69,7 @@ uint32_t maskOf(const Places &places) {
 
 /// The user may have put the track elsewhere.
 bool isWhereItWas(const Track &track) {
-    if (track.places.size() != track.channels)
-        return false;
-    if (track.places.front() >= WithoutMask)
-        return track.type == typeWithoutMask(track.places.front() - WithoutMask);
-    return std::ranges::any_of(choices(), [&](const Speakers &choice) {
-        return choice.type == track.type && choice.places == track.places;
-    });
+    return track.type == track.typeInFile && track.places.size() == track.channels;
 }
 
 /// All tracks come from one file, or from files that fit together.
@@ -142,11 +137,29 @@ std::vector<TrackChannels> tracksForSpeakers(uint32_t mask, int channels) {
     return tracks;
 }
 
+std::vector<TrackChannels> tracksInPairs(int channels) {
+    if (channels < 3)
+        return tracksWithoutMask(channels);
+    std::vector<TrackChannels> tracks;
+    const int paired = channels == 6 ? 4 : channels / 2 * 2;
+    for (int channel = 0; channel < channels;) {
+        TrackChannels track;
+        const int width = channel < paired ? 2 : 1;
+        track.type = width == 2 ? std::min(channel, 1) : channel == 5 ? Woofer : Centre;
+        for (const int end = channel + width; channel < end; channel++) {
+            track.channels.push_back(channel);
+            track.places.push_back(WithoutMask + channel);
+        }
+        tracks.push_back(track);
+    }
+    return tracks;
+}
+
 void setChannels(QMTrack &track, const TrackChannels &channels) {
     track.metadata()->setValue("type", channels.type);
     if (channels.places.empty())
         return;
-    QVariantList places;
+    QVariantList places = {qint64(channels.type)};
     for (const int place : channels.places)
         places.push_back(qint64(place));
     track.metadata()->setValue(PlacesKey, places);
@@ -155,9 +168,12 @@ void setChannels(QMTrack &track, const TrackChannels &channels) {
 SpeakerOrder speakersForTracks(const std::vector<std::shared_ptr<QMTrack>> &documentTracks) {
     std::vector<Track> tracks;
     for (const auto &track : documentTracks) {
-        tracks.push_back(
-            {track->metadata()->value("type").toInt(), size_t(track->sound()->quality().channels()), {}});
-        for (const QVariant &place : track->metadata()->value(PlacesKey).toList())
+        const QVariantList places = track->metadata()->value(PlacesKey).toList();
+        tracks.push_back({track->metadata()->value("type").toInt(),
+                          size_t(track->sound()->quality().channels()),
+                          places.value(0).toInt(),
+                          {}});
+        for (const QVariant &place : places.mid(1))
             tracks.back().places.push_back(std::max(place.toInt(), 0));
     }
     const bool given = keepPlaces(tracks) || giveSpeakers(tracks);

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "framework/model/QMTrackContent.h"
+
+class QMTrack;
+
+/// A clip of a track that is to lie earlier or later, with those that locked gaps join to it. The gaps around
+/// them give and take, so that all others stay where they are. Distances are in frames.
+class ClipMove {
+public:
+    ClipMove(const QMTrackContent &content, int64_t frame); ///< the clip there
+
+    /// The nearest distance that the neighbours leave room for. A track may not begin before the timeline.
+    int64_t possible(int64_t distance) const;
+    QMTrackContent moved(int64_t distance) const;
+    /// Does it, as one undo step.
+    void apply(QMTrack &track, int64_t distance) const;
+
+    const QMClip &clip() const { return _clip; } ///< the one that was asked for
+
+private:
+    bool isFirst() const { return _first == 0; }
+    bool isLast() const { return _last == _content.gaps.size(); }
+
+    const QMTrackContent _content;
+    QMClip _clip;
+    // Clip i lies between the gaps i - 1 and i.
+    size_t _first, _last;
+};

@@ -1,0 +1,37 @@
+#include "app/display/Looks.h"
+
+#include "platform/system/UserDefaults.h"
+
+#include <QFontInfo>
+#include <QWidget>
+
+namespace {
+
+/// Repaints its parent.
+class ColourFollower : public QObject {
+public:
+    ColourFollower(QWidget *view, const QStringList &keys) : QObject(view) {
+        for (const QString &key : keys)
+            for (const QString &variant : {key, key + "-Dark"})
+                platform::UserDefaults::standard().observe(this, variant, &ColourFollower::repaint);
+    }
+
+private:
+    void repaint(const platform::Notice &) { static_cast<QWidget *>(parent())->update(); }
+};
+
+} // namespace
+
+void followColours(QWidget *view, const QStringList &keys) { new ColourFollower(view, keys); }
+
+QFont labelFont(const QWidget &view) {
+    QFont font = view.font();
+    font.setPixelSize(qMax(9, qRound(QFontInfo(font).pixelSize() * 0.85)));
+    return font;
+}
+
+QColor faintText(const QWidget &view, float opacity) {
+    QColor colour = view.palette().color(QPalette::WindowText);
+    colour.setAlphaF(opacity);
+    return colour;
+}

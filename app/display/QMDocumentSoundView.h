@@ -1,0 +1,76 @@
+#pragma once
+
+#include "app/display/QMSoundView.h"
+#include "framework/model/QMTrackContent.h"
+
+class QMSoundDocument;
+class QMTrack;
+
+/// The waveform of a track in a sound window, with its clips and gaps, an envelope and the markers.
+///
+/// The user selects in it, drags the points of the envelope and the ends of gaps, and with Ctrl moves clips,
+/// in the track or into another one, parts them where they were split, and removes points. The document
+/// outlives it.
+class QMDocumentSoundView : public QMSoundView {
+    Q_OBJECT
+public:
+    QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document,
+                        QWidget *parent = nullptr);
+    ~QMDocumentSoundView() override;
+
+    const std::shared_ptr<QMTrack> &track() const { return _track; }
+
+protected:
+    void soundChanged() override { showTrack(); }
+    std::vector<QMClip> clips() const override { return _content.clips(); }
+    void select(const QMSoundSelection &wanted, const QMSoundSelection &before) override;
+    void selectClip() override;
+    QString timeText(int64_t frames) const override;
+    std::unique_ptr<Drag> startDrag(const QMouseEvent &event) override;
+    QCursor cursorAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const override;
+
+    void paintOver(QPainter &painter, const QRect &exposed) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    class ClipDrag;
+    class GapDrag;
+    class EnvelopeDrag;
+
+    void showTrack();
+    void show(const QMTrackContent &content);
+    void trackChanged(const platform::Notice &) { showTrack(); }
+    void envelopesChanged(const platform::Notice &);
+    void followEnvelopes();
+    void overlayChanged(const platform::Notice &) { update(); }
+    void currentTrackChanged();
+
+    // What lies under the pointer. Null: nothing of that kind.
+    const QMVolume *envelopePointAt(const QPointF &point) const;
+    bool isOnEnvelope(const QPointF &point) const;
+    const QMGap *gapEndAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
+    const QMGap *lockAt(const QPointF &point) const;
+
+    bool canEdit() const; ///< no task works on the document
+    void toggleLock(const QMGap &gap);
+    void addMarker(bool edits);
+    void copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position);
+
+    /// The envelope that is shown. Null: none.
+    std::shared_ptr<QMVolumeList> envelope() const;
+    QPointF placeOf(const QMVolume &point) const;
+    QMVolume volumeAt(const QPointF &point) const;
+    QRectF lockRect(const QMGap &gap) const;
+    void paintEnvelope(QPainter &painter, const QRect &exposed) const;
+    void paintMarkers(QPainter &painter, const QRect &exposed) const;
+    void paintLocks(QPainter &painter) const;
+
+    const std::shared_ptr<QMTrack> _track;
+    QMSoundDocument &_document;
+    QMTrackContent _content; ///< the track's, or what it would become
+    std::vector<std::shared_ptr<QMVolumeList>> _followed;
+    int64_t _hoveredGap = -1; ///< where it begins
+};

@@ -1,0 +1,79 @@
+#include "app/display/QMGenericScaleView.h"
+
+#include "app/display/Looks.h"
+
+#include <QPainter>
+#include <algorithm>
+#include <cmath>
+
+double QMGenericScaleView::axisLength() const {
+    return (isHorizontal() ? width() : height()) - _bottomMargin - _topMargin;
+}
+
+double QMGenericScaleView::distance(double value) const {
+    const double part =
+        _logarithmic ? std::log(value / _min) / std::log(_max / _min) : (value - _min) / (_max - _min);
+    return part * axisLength();
+}
+
+/// 1, 2 or 5 times a power of ten, and not less than that.
+static double roundStep(double least) {
+    const double power = std::pow(10, std::floor(std::log10(least)));
+    for (const double factor : {1, 2, 5})
+        if (factor * power >= least)
+            return factor * power;
+    return 10 * power;
+}
+
+/// Round values at least that many points apart: on a logarithmic axis octaves of 1000, or else powers of
+/// ten.
+std::vector<double> QMGenericScaleView::ticks(double spacing) const {
+    constexpr double roundingError = 1e-6;
+    std::vector<double> values;
+    if (!(_max > _min) || axisLength() < spacing || (_logarithmic && _min <= 0))
+        return values;
+    if (!_logarithmic) {
+        const double step = roundStep((_max - _min) * spacing / axisLength());
+        for (double index = 0.0 + std::ceil(_min / step - roundingError);
+             index * step <= _max + roundingError * step; ++index)
+            values.push_back(index * step);
+        return values;
+    }
+    const double least = std::log(_max / _min) * spacing / axisLength();
+    double factor = 2;
+    if (std::log(factor) < least)
+        for (factor = 10; std::log(factor) < least;)
+            factor *= 10;
+    const auto steps = [factor](double value) { return std::log(value / 1000) / std::log(factor); };
+    for (double index = std::ceil(steps(_min) - roundingError); index <= steps(_max) + roundingError; ++index)
+        values.push_back(1000 * std::pow(factor, index));
+    return values;
+}
+
+QString QMGenericScaleView::labelFor(double value) const {
+    return _label ? _label(value, _max) : QString::number(value);
+}
+
+void QMGenericScaleView::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    painter.setFont(labelFont(*this));
+    painter.setPen(palette().color(QPalette::WindowText));
+    const QFontMetrics metrics(painter.font(), this);
+    const double widest = metrics.horizontalAdvance(labelFor(_max)) + 12;
+    for (const double value : ticks(isHorizontal() ? std::max(40.0, widest) : 40)) {
+        const QString label = labelFor(value);
+        const QSizeF size = metrics.size(Qt::TextSingleLine, label);
+        const double last = (isHorizontal() ? width() : height()) - 1;
+        const double along = std::min(std::floor(_bottomMargin + distance(value)), last);
+        QRectF tick(along, 0, 1, 5), text(QPointF(along - size.width() / 2, 7), size);
+        if (!isHorizontal()) {
+            tick = QRectF(width() - 5, last - along, 5, 1);
+            text.moveTopRight({width() - 8.0, tick.top() - size.height() / 2});
+        }
+        // The first and the last stay whole.
+        text.moveLeft(std::clamp(text.left(), 0.0, std::max(0.0, width() - size.width())));
+        text.moveTop(std::clamp(text.top(), 0.0, std::max(0.0, height() - size.height())));
+        painter.fillRect(tick, faintText(*this, 0.5f));
+        painter.drawText(text, Qt::AlignCenter | Qt::TextSingleLine, label);
+    }
+}

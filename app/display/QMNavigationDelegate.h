@@ -1,0 +1,39 @@
+#pragma once
+
+#include "app/shell/QMPaletteDelegate.h"
+
+#include <QCoreApplication>
+
+class QGridLayout;
+class QLabel;
+class QSlider;
+
+/// A window whose views the navigator zooms when it is in front. Zooms are natural logarithms.
+class QMNavigable {
+public:
+    virtual ~QMNavigable() = default;
+
+    virtual double logZoom() const = 0; ///< of frames a point
+    virtual void setLogZoom(double zoom) = 0;
+    virtual std::pair<double, double> logZoomRange() const = 0;
+    virtual double magnification() const = 0; ///< of how much higher waveforms are: from 0 to that of 64
+    virtual void setMagnification(double magnification) = 0;
+    virtual QString magnifyText() const = 0;
+};
+
+/// The navigator: a palette that zooms the document in front, and goes to places in it.
+class QMNavigationDelegate : public QMPaletteDelegate {
+    Q_DECLARE_TR_FUNCTIONS(QMNavigationDelegate)
+public:
+    QMNavigationDelegate();
+
+private:
+    QSlider *addSlider(QGridLayout *grid, int row, const QString &title);
+    void showFront();
+    void setZoom(int value);
+    void setMagnification(int value);
+
+    QSlider *_zoom;
+    QSlider *_magnification;
+    QLabel *_magnifyText;
+};

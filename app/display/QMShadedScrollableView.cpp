@@ -1,0 +1,45 @@
+#include "app/display/QMShadedScrollableView.h"
+
+#include "app/display/Looks.h"
+#include "framework/services/QMVelmoraController.h"
+
+#include <QPaintEvent>
+#include <QPainter>
+#include <algorithm>
+#include <cmath>
+
+QMShadedScrollableView::QMShadedScrollableView(QWidget *parent) : QMScrollableView(parent) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    followColours(this, {"QMPlaybackColor"});
+}
+
+void QMShadedScrollableView::paintEvent(QPaintEvent *event) {
+    QPainter painter(this);
+    painter.fillRect(event->rect(), palette().window());
+    QColor shade = QMVelmoraController::colorForKey("QMPlaybackColor");
+    shade.setAlphaF(0.07f);
+    painter.fillRect(event->rect(), shade);
+    painter.fillRect(0, height() - 1, width(), 1, faintText(*this, 0.2f));
+}
+
+void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, double spacing,
+                                       int subdivisions, const std::function<QString(double)> &label) const {
+    const double distance = spacing / zoomLevel(); // of large ticks, in points
+    if (!(distance >= 1))
+        return;
+    painter.setFont(labelFont(*this));
+    const QColor large = faintText(*this, 0.6f), small = faintText(*this, 0.3f);
+    // A label reaches to the right of its tick.
+    const double first = std::max(0.0, std::floor(screenToPos(exposed.left()) / spacing) - 1);
+    const double last = screenToPos(exposed.right() + 1) / spacing;
+    for (double index = first; index <= last; ++index) {
+        for (int part = 1; part < subdivisions; ++part)
+            painter.fillRect(QRectF(columnAt((index + double(part) / subdivisions) * spacing), 0, 1, 6),
+                             small);
+        const double x = columnAt(index * spacing);
+        painter.fillRect(QRectF(x, 0, 1, 8), large);
+        painter.setPen(palette().color(QPalette::WindowText));
+        painter.drawText(QRectF(x + 3, 0, distance, height() - 3), Qt::AlignBottom | Qt::TextSingleLine,
+                         label(index * spacing));
+    }
+}

@@ -1,0 +1,461 @@
+#include "app/display/QMSoundView.h"
+
+#include "app/display/QMViewController.h"
+#include "framework/controls/QMSoundUnitManager.h"
+#include "framework/controls/QMValueDisplayer.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrackContent.h"
+#include "framework/services/QMVelmoraController.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPainter>
+#include <cmath>
+
+using platform::Notifications;
+
+static QColor colour(const char *key) { return QMVelmoraController::colorForKey(key); }
+
+/// A colour with another, which may be translucent, over it.
+static QRgb over(QRgb under, const QColor &colour, double strength = 1) {
+    const double part = colour.alphaF() * strength;
+    const auto mix = [part](int a, int b) { return int(std::lround(a + (b - a) * part)); };
+    return qRgb(mix(qRed(under), colour.red()), mix(qGreen(under), colour.green()),
+                mix(qBlue(under), colour.blue()));
+}
+
+QMSoundView::QMSoundView(QWidget *parent) :
+    QMScrollableView(parent), _data(QMSoundQuality(44100, 2, 1)), _collector([this] { update(); }) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+    for (const char *key : {"QMBackgroundColor", "QMWaveformColor", "QMShadeColor", "QMInsertionColor",
+                            "QMSelectionColor", "QMPlaybackColor", "QMSelectedTrackColor"})
+        for (const char *appearance : {"", "-Dark"})
+            platform::UserDefaults::standard().observe(this, QString(key) + appearance,
+                                                       &QMSoundView::lookChanged);
+    platform::UserDefaults::standard().observe(this, "QMAverageDisplay", &QMSoundView::lookChanged);
+    connect(&platform::Appearance::shared(), &platform::Appearance::changed, this, &QMSoundView::redraw);
+}
+
+QMSoundView::~QMSoundView() { endDrag(true); }
+
+void QMSoundView::setSound(const std::shared_ptr<QMSound> &sound) {
+    if (sound == _sound)
+        return;
+    endDrag(true);
+    if (_sound) {
+        Notifications::ignore(this, "QMSoundChanged", _sound);
+        Notifications::ignore(this, "QMSoundSelectionChanged", _sound);
+    }
+    _sound = sound;
+    if (_sound) {
+        Notifications::observe(this, "QMSoundChanged", _sound, &QMSoundView::dataChanged);
+        Notifications::observe(this, "QMSoundSelectionChanged", _sound, &QMSoundView::selectionChanged);
+    }
+    showData(_sound ? _sound->data() : QMSoundData(_data.quality()), _shift);
+}
+
+void QMSoundView::soundChanged() { showData(_sound->data(), _shift); }
+
+void QMSoundView::showData(const QMSoundData &data, int64_t shift) {
+    _data = data;
+    _shift = shift;
+    _collector.setSound(data, shift);
+    redraw();
+}
+
+void QMSoundView::redraw() {
+    _picture.clear();
+    update();
+}
+
+void QMSoundView::viewChanged() { update(); }
+
+void QMSoundView::setMagnification(double factor) {
+    if (factor == _magnification)
+        return;
+    _magnification = factor;
+    redraw();
+}
+
+void QMSoundView::setActive(bool active) {
+    if (active == _active)
+        return;
+    _active = active;
+    redraw();
+}
+
+std::vector<QMClip> QMSoundView::clips() const { return {{0, _data.length(), 0}}; }
+
+// Drawing
+
+/// The columns that a range of the timeline touches.
+static std::pair<int64_t, int64_t> columnsOf(double from, double to, double step) {
+    const auto first = int64_t(std::floor(from / step));
+    return {first, std::max(int64_t(std::ceil(to / step)), first + 1)};
+}
+
+std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int lanes) const {
+    const QRgb window = palette().color(QPalette::Window).rgb(), text = palette().color(QPalette::Text).rgb();
+    QRgb ground = over(window, colour("QMBackgroundColor"));
+    if (_active)
+        ground = over(ground, colour("QMSelectedTrackColor"));
+    const QRgb shaded = over(ground, colour("QMShadeColor")), wave = over(ground, colour("QMWaveformColor"));
+    const QColor selected = colour("QMSelectionColor");
+    const double strength = _active ? 1 : 0.5;
+
+    const double step = columnStep();
+    const auto fill = [&](std::vector<QRgb> &colours, std::pair<int64_t, int64_t> columns, auto change) {
+        for (int64_t i = std::max(columns.first, first); i < std::min(columns.second, end); i++)
+            colours[size_t(i - first)] = change(colours[size_t(i - first)]);
+    };
+    const auto all = std::vector<QRgb>(size_t(end - first), window);
+    WaveColours lane{all, all, all};
+    const int64_t edge = std::lround(devicePixelRatioF());
+    for (const QMClip &clip : clips()) {
+        if (clip.length() == 0)
+            continue;
+        const auto columns = columnsOf(double(clip.start + _shift), double(clip.end + _shift), step);
+        fill(lane.top, columns, [=](QRgb) { return shaded; });
+        fill(lane.below, columns, [=](QRgb) { return ground; });
+        fill(lane.wave, columns, [=](QRgb) { return wave; });
+        for (const int64_t place : {columns.first, std::max(columns.first, columns.second - edge)})
+            for (auto *colours : {&lane.top, &lane.below})
+                fill(*colours, {place, std::min(place + edge, columns.second)},
+                     [=](QRgb under) { return over(under, text, 0.2); });
+    }
+
+    std::vector<WaveColours> found(static_cast<size_t>(lanes), lane);
+    const QMSoundSelection selection = _sound ? _sound->selection().shiftedBy(_shift) : QMSoundSelection();
+    for (int channel = 0; channel < lanes && !selection.isEmpty(); channel++)
+        if (selection.channelSelected(channel))
+            for (auto *colours : {&found[size_t(channel)].top, &found[size_t(channel)].below})
+                fill(*colours, columnsOf(double(selection.start()), double(selection.end()), step),
+                     [&](QRgb under) { return over(under, selected, strength); });
+    return found;
+}
+
+void QMSoundView::drawMissing() {
+    const double scale = devicePixelRatioF(), step = columnStep();
+    const QSize pixels(int(std::ceil(width() * scale)), int(std::ceil(height() * scale)));
+    const int64_t left = std::llround(screenToPos(0) / step);
+    for (const auto &[first, end] : _picture.moveTo(pixels, step, left)) {
+        const auto [columns, isFinal] =
+            _collector.columns(step, {first - 1, end + 1}, {left - 1, left + pixels.width() + 1});
+        _picture.draw(columns, colours(first, end, columns.lanes), {_magnification, scale}, isFinal);
+        _isFinal = isFinal;
+    }
+}
+
+QRectF QMSoundView::lineAt(double position) const { return {columnAt(position), 0, 1, double(height())}; }
+
+void QMSoundView::paintEvent(QPaintEvent *event) {
+    drawMissing();
+    QPainter painter(this);
+    const double scale = devicePixelRatioF();
+    painter.scale(1 / scale, 1 / scale);
+    for (const QRect &exposed : event->region())
+        _picture.paint(painter, QRectF(exposed.x() * scale, exposed.y() * scale, exposed.width() * scale,
+                                       exposed.height() * scale)
+                                    .toAlignedRect());
+    painter.resetTransform();
+
+    paintSamples(painter, event->rect());
+    paintInsertionPoint(painter);
+    paintOver(painter, event->rect());
+    if (_showPlay)
+        painter.fillRect(lineAt(_playHead), colour("QMPlaybackColor"));
+}
+
+/// Points, where there is room between the samples.
+void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
+    if (zoomLevel() * 6 > 1 || !_isFinal)
+        return;
+    const auto first = int64_t(std::floor(screenToPos(exposed.left() - 3)));
+    const auto end = int64_t(std::ceil(screenToPos(exposed.right() + 4))) + 1;
+    const WaveColumns samples = _collector.samples(first, end);
+    const double laneHeight = double(height()) / samples.lanes;
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour("QMWaveformColor"));
+    const std::vector<QMClip> clips = this->clips();
+    for (int64_t frame = first; frame < end; frame++) {
+        const bool isInClip = std::any_of(clips.begin(), clips.end(), [&](const QMClip &clip) {
+            return clip.start <= frame - _shift && frame - _shift < clip.end;
+        });
+        for (int lane = 0; isInClip && lane < samples.lanes; lane++) {
+            const double value = samples.peaks[size_t((frame - first) * samples.lanes + lane)].low;
+            const double y = (lane + 0.5 - std::clamp(value * _magnification, -1.0, 1.0) / 2) * laneHeight;
+            painter.drawEllipse(QPointF(posToScreen(double(frame)), y), 2.5, 2.5);
+        }
+    }
+    painter.restore();
+}
+
+void QMSoundView::paintInsertionPoint(QPainter &painter) const {
+    if (!_sound || !_sound->selection().isEmpty())
+        return;
+    const QMSoundSelection selection = _sound->selection();
+    QRectF line = lineAt(double(selection.start() + _shift));
+    if (_data.quality().channels() == 2 && selection.numberSelected(2) == 1) {
+        line.setHeight(line.height() / 2);
+        if (selection.channelSelected(1))
+            line.translate(0, line.height());
+    }
+    QColor shown = colour("QMInsertionColor");
+    shown.setAlphaF(shown.alphaF() * (_active ? 1 : 0.4F));
+    painter.fillRect(line, shown);
+}
+
+void QMSoundView::updatePlayHead() { update(lineAt(_playHead).toAlignedRect()); }
+
+void QMSoundView::setShowPlay(bool show) {
+    if (show == _showPlay)
+        return;
+    _showPlay = show;
+    updatePlayHead();
+}
+
+void QMSoundView::setPlayHead(double position) {
+    if (position == _playHead)
+        return;
+    if (_showPlay)
+        updatePlayHead();
+    _playHead = position;
+    if (_showPlay)
+        updatePlayHead();
+}
+
+void QMSoundView::changeEvent(QEvent *event) {
+    QMScrollableView::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        redraw();
+}
+
+// Selecting
+
+int64_t QMSoundView::frameAt(double x) const { return std::llround(screenToPos(x)); }
+
+uint16_t QMSoundView::channelsAt(double y) const {
+    if (_data.quality().channels() == 2 && y < height() / 4.0)
+        return 1;
+    if (_data.quality().channels() == 2 && y >= height() * 3 / 4.0)
+        return 2;
+    return QMSoundSelection::AllChannels;
+}
+
+void QMSoundView::select(const QMSoundSelection &wanted, const QMSoundSelection &) {
+    _sound->setSelection(wanted.shiftedBy(-_shift).within(_data.length()));
+}
+
+void QMSoundView::selectClip() { _sound->selectAll(); }
+
+QString QMSoundView::timeText(int64_t frames) const {
+    return QMSoundUnitManager::stringForLength(frames, _data.quality().rate(), 0);
+}
+
+class QMSoundView::SelectionDrag : public Drag {
+public:
+    SelectionDrag(QMSoundView &view, const QMouseEvent &event) :
+        _view(view),
+        _sound(view._sound),
+        _pressed(event.position()),
+        _before(_sound->selection()),
+        _anchor(view.frameAt(event.position().x())),
+        _channels(view.channelsAt(event.position().y())) {
+        Notifications::post("QMSoundStartChangeSelection", _sound);
+        if (event.modifiers() & Qt::ShiftModifier) {
+            const QMSoundSelection old = _sound->selection().shiftedBy(view._shift);
+            const bool movesStart = std::abs(_anchor - old.start()) <= std::abs(_anchor - old.end());
+            _anchor = movesStart ? old.end() : old.start();
+            _channels = old.mask();
+            _hasMoved = true;
+        }
+        moveTo(_pressed);
+    }
+    ~SelectionDrag() override { Notifications::post("QMSoundStopChangeSelection", _sound); }
+
+    void moveTo(const QPointF &point) override {
+        _hasMoved = _hasMoved || std::abs(point.x() - _pressed.x()) >= 3;
+        const int64_t place = _hasMoved ? _view.frameAt(point.x()) : _anchor;
+        _view.select({_anchor, place, _channels}, {_anchor, _anchor, _channels});
+        _view._movesStart = place < _anchor;
+
+        const QMSoundSelection selection = _sound->selection().shiftedBy(_view._shift);
+        const QString start = _view.timeText(selection.start());
+        _view.showValue(point, selection.isEmpty() ? start
+                                                   : QStringLiteral("%1 – %2 (%3)")
+                                                         .arg(start, _view.timeText(selection.end()),
+                                                              _view.timeText(selection.length())));
+    }
+
+    void cancel() override { _sound->setSelection(_before); }
+
+private:
+    QMSoundView &_view;
+    const std::shared_ptr<QMSound> _sound;
+    const QPointF _pressed;
+    const QMSoundSelection _before;
+    int64_t _anchor;
+    uint16_t _channels;
+    bool _hasMoved = false; // so far that it is no click
+};
+
+std::unique_ptr<QMSoundView::Drag> QMSoundView::startDrag(const QMouseEvent &event) {
+    if (!_sound || !_canSelect)
+        return nullptr;
+    return std::make_unique<SelectionDrag>(*this, event);
+}
+
+void QMSoundView::showValue(const QPointF &point, const QString &text) {
+    if (!_displayer)
+        _displayer = new QMValueDisplayer(window(), Qt::AlignLeft);
+    _displayer->setValue(text);
+    _displayer->setLocation(mapTo(window(), point.toPoint() + QPoint(14, -14)));
+}
+
+void QMSoundView::endDrag(bool drop) {
+    _scrollAlong.stop();
+    if (_displayer)
+        _displayer->release();
+    _displayer = nullptr;
+    // What ends may ask whether something is dragged.
+    const std::unique_ptr<Drag> ended = std::move(_drag);
+    if (!ended)
+        return;
+    if (drop)
+        ended->drop();
+    else
+        ended->cancel();
+}
+
+void QMSoundView::mousePressEvent(QMouseEvent *event) {
+    if (event->button() != Qt::LeftButton)
+        return event->ignore();
+    endDrag(true);
+    _dragPoint = event->position();
+    _drag = startDrag(*event);
+}
+
+void QMSoundView::mouseMoveEvent(QMouseEvent *event) {
+    if (_drag && !(event->buttons() & Qt::LeftButton))
+        endDrag(true); // it was released where nobody told
+    if (!_drag) {
+        setCursor(cursorAt(event->position(), event->modifiers()));
+        return;
+    }
+    _dragPoint = event->position();
+    _drag->moveTo(_dragPoint);
+    if (_dragPoint.x() >= 0 && _dragPoint.x() < width())
+        _scrollAlong.stop();
+    else if (_controller && !_scrollAlong.isActive())
+        _scrollAlong.start(16, this);
+}
+
+void QMSoundView::timerEvent(QTimerEvent *event) {
+    if (event->timerId() != _scrollAlong.timerId())
+        return QMScrollableView::timerEvent(event);
+    const double beyond = _dragPoint.x() < 0 ? _dragPoint.x() : _dragPoint.x() - width() + 1;
+    _controller->scrollBy(-std::clamp(beyond / 4, -60.0, 60.0));
+    if (_drag)
+        _drag->moveTo(_dragPoint);
+}
+
+void QMSoundView::mouseReleaseEvent(QMouseEvent *event) {
+    if (event->button() == Qt::LeftButton)
+        endDrag(true);
+}
+
+void QMSoundView::mouseDoubleClickEvent(QMouseEvent *event) {
+    if (event->button() != Qt::LeftButton || !_sound || !_canSelect)
+        return event->ignore();
+    selectClip();
+}
+
+bool QMSoundView::event(QEvent *event) {
+    switch (event->type()) {
+    case QEvent::Hide:
+    case QEvent::UngrabMouse:
+    case QEvent::WindowDeactivate:
+        endDrag(true);
+        break;
+    case QEvent::ShortcutOverride:
+        // Escape is the drag's before it is the window's.
+        if (_drag && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
+            event->accept();
+        break;
+    default:
+        break;
+    }
+    return QMScrollableView::event(event);
+}
+
+/// An I-beam that tells which channel it selects.
+static QCursor cursorForChannel(bool first) {
+    QPixmap picture(32, 32);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QPolygonF arrow =
+        first ? QPolygonF({{11, 7}, {16, 1}, {21, 7}}) : QPolygonF({{11, 25}, {16, 31}, {21, 25}});
+    for (const auto &[colour, width] : {std::pair(Qt::white, 4.0), std::pair(Qt::black, 1.5)}) {
+        painter.setPen(QPen(colour, width));
+        painter.drawLine(QPointF(16, 7), QPointF(16, 25));
+        painter.drawPolyline(arrow);
+    }
+    return QCursor(picture, 16, 16);
+}
+
+QCursor QMSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifiers) const {
+    if (!_sound || !_canSelect)
+        return Qt::ArrowCursor;
+    const uint16_t channels = channelsAt(point.y());
+    return channels == QMSoundSelection::AllChannels ? QCursor(Qt::IBeamCursor)
+                                                     : cursorForChannel(channels == 1);
+}
+
+// Keys
+
+void QMSoundView::keyPressEvent(QKeyEvent *event) {
+    if (_drag && event->key() == Qt::Key_Escape)
+        return endDrag(false);
+    const bool isPlain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
+    if (_sound && _canSelect && isPlain && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right))
+        return moveInsertionPoint(event->key() == Qt::Key_Left ? -1 : 1,
+                                  event->modifiers() & Qt::ShiftModifier);
+    if (!_drag && underMouse())
+        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+    event->ignore();
+}
+
+void QMSoundView::keyReleaseEvent(QKeyEvent *event) {
+    if (!_drag && underMouse())
+        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+    event->ignore();
+}
+
+void QMSoundView::moveInsertionPoint(int direction, bool extend) {
+    const QMSoundSelection old = _sound->selection().shiftedBy(_shift);
+    const int64_t distance = direction * std::max<int64_t>(1, std::llround(zoomLevel()));
+    int64_t place;
+    if (extend) {
+        if (old.isEmpty())
+            _movesStart = direction < 0;
+        const int64_t anchor = _movesStart ? old.end() : old.start();
+        place = std::max<int64_t>(0, (_movesStart ? old.start() : old.end()) + distance);
+        _movesStart = place < anchor;
+        select({anchor, place, old.mask()}, {anchor, anchor, old.mask()});
+    } else {
+        const int64_t end = direction < 0 ? old.start() : old.end();
+        place = old.isEmpty() ? std::max<int64_t>(0, end + distance) : end;
+        select({place, place, old.mask()}, old);
+    }
+    if (_controller)
+        _controller->showPosition(place, 0.5);
+}
+
+#include "moc_QMSoundView.cpp"

@@ -1,0 +1,40 @@
+#include "app/display/QMTrackView.h"
+
+#include "app/display/QMDocumentSoundView.h"
+#include "app/display/TrackBar.h"
+#include "app/document/QMSoundDocument.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QVBoxLayout>
+
+QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
+    QWidget(parent),
+    _track(track),
+    _bar(new TrackBar(track, document)),
+    _soundView(new QMDocumentSoundView(track, document)) {
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(_bar);
+    column->addWidget(_soundView, 1);
+
+    const auto showCurrent = [this, &document] { _bar->setActive(document.currentTrack() == _track); };
+    connect(&document, &QMSoundDocument::currentTrackChanged, this, showCurrent);
+    showCurrent();
+    for (const char *name : {"change collapsed", "remove collapsed"})
+        platform::Notifications::observe(this, name, track->metadata(), &QMTrackView::foldChanged);
+    platform::UserDefaults::standard().observe(this, "QMMinSizeView", &QMTrackView::foldChanged);
+    fold();
+}
+
+QLineEdit *QMTrackView::textView() const { return _bar->nameField(); }
+
+void QMTrackView::fold() {
+    const bool isExpanded = TrackSettings(_track).value("collapsed").toBool();
+    const int least = int(platform::UserDefaults::standard().integer("QMMinSizeView", 120));
+    _soundView->setVisible(isExpanded);
+    setMinimumHeight(isExpanded ? std::max(least, TrackBar::Height + 20) : TrackBar::Height);
+    setMaximumHeight(isExpanded ? QWIDGETSIZE_MAX : TrackBar::Height);
+}

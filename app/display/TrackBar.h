@@ -1,0 +1,54 @@
+#pragma once
+
+#include "platform/desktop/Settings.h"
+#include "platform/events/Notifications.h"
+
+#include <QFrame>
+
+class QComboBox;
+class QLineEdit;
+class QMSoundDocument;
+class QMTrack;
+
+/// What controls show and change of a track: its metadata.
+class TrackSettings : public platform::Settings {
+public:
+    explicit TrackSettings(const std::shared_ptr<QMTrack> &track, QObject *parent = nullptr);
+
+    QVariant value(const QString &key) const override;
+    void setValue(const QString &key, const QVariant &value) override;
+
+private:
+    void follow(const platform::Notice &notice);
+
+    const std::shared_ptr<QMTrack> _track;
+};
+
+/// The controls of a track, above its waveform: fold, name, volume, mute, and where it is heard. Dragged, it
+/// takes the track to another place, into another window, or with Ctrl a copy.
+class TrackBar : public QFrame {
+public:
+    static constexpr int Height = 28;
+
+    TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent = nullptr);
+
+    QLineEdit *nameField() const { return _name; }
+    void setActive(bool active); ///< the user works in the track
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    bool eventFilter(QObject *control, QEvent *event) override;
+
+private:
+    void soundChanged(const platform::Notice &) { listLocations(); }
+    void listLocations();
+
+    const std::shared_ptr<QMTrack> _track;
+    QMSoundDocument &_document;
+    QLineEdit *_name;
+    QComboBox *_location;
+    QPoint _pressed;
+    bool _active = false;
+};

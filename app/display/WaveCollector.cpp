@@ -1,0 +1,95 @@
+#include "app/display/WaveCollector.h"
+
+#include "framework/model/QMDataFragment.h"
+#include "platform/events/Threads.h"
+
+#include <cmath>
+
+struct WaveCollector::State {
+    std::function<void()> ready;
+    QMSoundData data = QMSoundData(QMSoundQuality(44100, 2, 1));
+    int64_t shift = 0;
+    int version = 0;  // of the data
+    WaveColumns read; // of samples
+    int readVersion = 0;
+    bool isReading = false;
+};
+
+/// All views share it, so that the one in front doesn't wait for twelve others that read at the same time.
+static platform::SerialQueue &viewDataCollection() {
+    static platform::SerialQueue queue;
+    return queue;
+}
+
+/// What can't be read looks empty. Whoever plays or saves it tells the user why.
+static WaveColumns readColumns(const QMSoundData &data, int64_t shift, double step, int64_t first,
+                               int64_t end) try {
+    return WaveColumns::collect(data, shift, step, first, end);
+} catch (const QMStorageError &) {
+    const int lanes = std::min(data.quality().channels(), WaveColumns::MaxLanes);
+    return {step, shift, first, lanes, std::vector<QMPeak>(size_t((end - first) * lanes))};
+}
+
+WaveCollector::WaveCollector(const std::function<void()> &ready) : _state(std::make_shared<State>()) {
+    _state->ready = ready;
+}
+
+void WaveCollector::setSound(const QMSoundData &data, int64_t shift) {
+    _state->data = data;
+    _state->shift = shift;
+    _state->version++;
+}
+
+WaveCollector::Found WaveCollector::columns(double step, const Range &missing, const Range &visible) {
+    const State &state = *_state;
+    const auto [first, end] = missing;
+    if (!WaveColumns::readsSamples(step))
+        return {WaveColumns::collect(state.data, state.shift, step, first, end), true};
+    if (_patient)
+        return {readColumns(state.data, state.shift, step, first, end), true};
+
+    const bool isCurrent = state.read.step == step && state.readVersion == state.version;
+    const int64_t near = (visible.second - visible.first) / 2;
+    if (!isCurrent || !state.read.covers(visible.first - near, visible.second + near))
+        read(step, visible.first - 2 * near, visible.second + 2 * near);
+    if (isCurrent && state.read.covers(first, end))
+        return {state.read.stretched(step, first, end), true};
+    return {preview(step, first, end), false};
+}
+
+WaveColumns WaveCollector::samples(int64_t first, int64_t end) const {
+    return readColumns(_state->data, _state->shift, 1, first, end);
+}
+
+/// What was read for another look, or else what summaries tell.
+WaveColumns WaveCollector::preview(double step, int64_t first, int64_t end) const {
+    const State &state = *_state;
+    const auto stretch = [&](const WaveColumns &known) { return known.stretched(step, first, end); };
+    const auto range = [&](double other) {
+        return std::pair(int64_t(std::floor(double(first) * step / other)),
+                         int64_t(std::ceil(double(end) * step / other)));
+    };
+    if (const auto [from, to] = range(state.read.step); state.read.covers(from, to))
+        return stretch(state.read);
+    const auto [from, to] = range(QMSummary::Factor);
+    return stretch(WaveColumns::collect(state.data, state.shift, QMSummary::Factor, from, to));
+}
+
+void WaveCollector::read(double step, int64_t first, int64_t end) {
+    if (_state->isReading)
+        return; // the view asks again when that is done
+    _state->isReading = true;
+    const auto done = [state = std::weak_ptr(_state), version = _state->version](const WaveColumns &columns) {
+        const auto self = state.lock();
+        if (!self)
+            return;
+        self->isReading = false;
+        self->read = columns;
+        self->readVersion = version;
+        self->ready();
+    };
+    viewDataCollection().async([=, data = _state->data, shift = _state->shift] {
+        const WaveColumns columns = readColumns(data, shift, step, first, end);
+        platform::inMainAsync([=] { done(columns); });
+    });
+}

@@ -1,0 +1,120 @@
+#include "app/display/WaveColumns.h"
+
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Peaks = std::vector<QMPeak>;
+
+/// The first lanes of what lies between bounds, on all cores.
+Peaks peaksBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, int lanes) {
+    constexpr size_t Part = 512;
+    const size_t count = bounds.size() - 1, channels = size_t(data.quality().channels());
+    Peaks peaks(count * size_t(lanes));
+    platform::parallel(int((count + Part - 1) / Part), [&](int part) {
+        const size_t from = size_t(part) * Part, to = std::min(from + Part, count);
+        Peaks all((to - from) * channels);
+        data.summarise({bounds.begin() + int64_t(from), bounds.begin() + int64_t(to) + 1}, all.data());
+        for (size_t i = from; i < to; i++)
+            std::copy_n(&all[(i - from) * channels], lanes, &peaks[i * size_t(lanes)]);
+    });
+    return peaks;
+}
+
+/// How loud it is on average: the means of the peaks in parts of each stretch.
+Peaks meansBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, int lanes) {
+    const int64_t mean = (bounds.back() - bounds.front()) / int64_t(bounds.size() - 1);
+    const int64_t parts = std::clamp<int64_t>(mean / QMSummary::Factor, 1, 16);
+    std::vector<int64_t> finer;
+    for (size_t i = 0; i + 1 < bounds.size(); i++)
+        for (int64_t part = 0; part < parts; part++)
+            finer.push_back(bounds[i] + (bounds[i + 1] - bounds[i]) * part / parts);
+    finer.push_back(bounds.back());
+
+    const Peaks peaks = peaksBetween(data, finer, lanes);
+    Peaks means;
+    for (size_t i = 0; i + 1 < bounds.size(); i++) {
+        for (int lane = 0; lane < lanes; lane++) {
+            QMPeak sum{0, 0};
+            int count = 0;
+            for (int64_t part = 0; part < parts; part++) {
+                const QMPeak &peak = peaks[(i * size_t(parts) + size_t(part)) * size_t(lanes) + size_t(lane)];
+                if (peak.low > peak.high)
+                    continue;
+                sum = {sum.low + peak.low, sum.high + peak.high};
+                count++;
+            }
+            means.push_back(count ? QMPeak{sum.low / float(count), sum.high / float(count)} : QMPeak());
+        }
+    }
+    return means;
+}
+
+/// Several columns from one frame to the next: a straight line leads there.
+Peaks lineBetweenFrames(const QMSoundData &data, int64_t shift, double step, int64_t first, int64_t end,
+                        int lanes) {
+    const int64_t firstFrame = int64_t(std::floor(double(first) * step)) - shift;
+    const int64_t endFrame = int64_t(std::ceil(double(end) * step)) - shift + 2;
+    std::vector<int64_t> bounds;
+    for (int64_t frame = firstFrame; frame <= endFrame; frame++)
+        bounds.push_back(frame);
+    const Peaks samples = peaksBetween(data, bounds, lanes);
+
+    Peaks peaks(size_t((end - first) * lanes));
+    for (int lane = 0; lane < lanes; lane++) {
+        const auto addPoint = [&](QMPeak &peak, double position) {
+            const double frame = std::floor(position);
+            const size_t index = size_t((int64_t(frame) - firstFrame) * lanes + lane);
+            const QMPeak &before = samples[index], &after = samples[index + size_t(lanes)];
+            const auto part = float(position - frame);
+            if (before.low > before.high || (after.low > after.high && part > 0))
+                return; // the line ends with the last frame
+            const float value = part > 0 ? before.low + (after.low - before.low) * part : before.low;
+            peak.add({value, value});
+        };
+        for (int64_t column = first; column < end; column++) {
+            QMPeak &peak = peaks[size_t((column - first) * lanes + lane)];
+            const double from = double(column) * step - double(shift), to = from + step;
+            addPoint(peak, from);
+            addPoint(peak, to);
+            if (std::ceil(from) < to)
+                addPoint(peak, std::ceil(from));
+        }
+    }
+    return peaks;
+}
+
+} // namespace
+
+WaveColumns WaveColumns::collect(const QMSoundData &data, int64_t shift, double step, int64_t first,
+                                 int64_t end) {
+    const int lanes = std::min(data.quality().channels(), MaxLanes);
+    WaveColumns columns{step, shift, first, lanes};
+    if (step < 1) {
+        columns.peaks = lineBetweenFrames(data, shift, step, first, end, lanes);
+        return columns;
+    }
+    constexpr double roundingError = 1e-3; // as in QMScrollableView::columnAt
+    std::vector<int64_t> bounds(size_t(end - first + 1));
+    for (int64_t column = first; column <= end; column++)
+        bounds[size_t(column - first)] = int64_t(std::ceil((double(column) - roundingError) * step)) - shift;
+    const bool showsMeans =
+        !readsSamples(step) && platform::UserDefaults::standard().boolean("QMAverageDisplay");
+    columns.peaks = showsMeans ? meansBetween(data, bounds, lanes) : peaksBetween(data, bounds, lanes);
+    return columns;
+}
+
+WaveColumns WaveColumns::stretched(double wantedStep, int64_t from, int64_t to) const {
+    WaveColumns columns{wantedStep, shift, from, lanes, Peaks(size_t((to - from) * lanes))};
+    for (int64_t column = from; column < to; column++) {
+        const auto source = int64_t(std::floor((double(column) + 0.5) * wantedStep / step));
+        if (first <= source && source < end())
+            std::copy_n(&peaks[size_t((source - first) * lanes)], lanes,
+                        &columns.peaks[size_t((column - from) * lanes)]);
+    }
+    return columns;
+}

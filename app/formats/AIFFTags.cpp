@@ -1,0 +1,157 @@
+#include "app/formats/AIFFTags.h"
+
+#include "framework/base/CFile.h"
+#include "framework/base/CIOHandle.h"
+#include "framework/formats/MarkerColors.h"
+#include "framework/formats/QMid3Converter.h"
+#include "platform/base/FourChars.h"
+
+#include <algorithm>
+#include <limits>
+
+using platform::fourChars;
+
+namespace {
+
+/// By which this editor knows its own data.
+constexpr quint32 Signature = fourChars("VLII");
+
+/// Texts that other programs write in place of a tag.
+constexpr struct {
+    quint32 chunk;
+    const char *key;
+} Texts[] = {{fourChars("NAME"), "QMTitle"},
+             {fourChars("AUTH"), "QMArtist"},
+             {fourChars("(c) "), "QMCopyright"},
+             {fourChars("ANNO"), "QMComment"}};
+
+/// What is said about the channels of a file: each has its bit in a mask, or they are in a known order.
+constexpr quint32 ByMask = 0x10000;
+constexpr struct {
+    quint32 layout, mask;
+} Layouts[] = {{108 << 16 | 4, 0x33}, {113 << 16 | 3, 0x7}, {117 << 16 | 5, 0x37}, {121 << 16 | 6, 0x3F}};
+
+/// The chunk that is open.
+QByteArray contentsOf(CFile &file, qint64 size) {
+    constexpr qint64 LongestTag = 1 << 28; // no ID3 tag can be longer
+    return file.ReadBytes(std::min(size, LongestTag));
+}
+
+/// Calls a function for each entry of a list that has a marker of its own.
+template <class Function>
+void readList(CIOHandle &data, quint32 chunk, QMMarkerList::Markers &markers, const Function &function) {
+    if (!data.OpenFirstChunk(chunk))
+        return;
+    quint16 count;
+    data >> count;
+    for (size_t i = 0; i < std::min<size_t>(count, markers.size()); i++)
+        function(markers[i]);
+    data.CloseChunk();
+}
+
+/// Colours and whole names, which the chunk of the markers has no room for.
+void readOwnData(CFile &file, QMMarkerList::Markers &markers) {
+    qint64 size = 0;
+    for (file.RewindChunkList(); file.OpenNextChunk(fourChars("APPL"), &size); file.CloseChunk()) {
+        quint32 signature;
+        file >> signature;
+        if (signature != Signature)
+            continue;
+        CIOHandle data(contentsOf(file, size - 4));
+        readList(data, fourChars("mcol"), markers, [&](QMMarker &marker) {
+            qint16 code;
+            data >> code;
+            marker.colorIndex = markerColorIndex(code);
+        });
+        readList(data, fourChars("mnam"), markers, [&](QMMarker &marker) {
+            CString name;
+            data >> name;
+            marker.name = name.GetString();
+        });
+        file.CloseChunk();
+        return;
+    }
+}
+
+QMMarkerList::Markers readMarkers(CFile &file) {
+    qint64 size = 0;
+    if (!file.OpenFirstChunk(fourChars("MARK"), &size))
+        return {};
+    CIOHandle chunk(contentsOf(file, size));
+    chunk.SetStringType(CStream::PascalString);
+    file.CloseChunk();
+    quint16 count, identifier;
+    chunk >> count;
+    QMMarkerList::Markers markers;
+    while (markers.size() < count && chunk.GetStreamLength() - chunk.GetMarker() >= 7) {
+        quint32 position;
+        CString name;
+        chunk >> identifier >> position >> name;
+        QMMarker marker = QMMarker::markerAt(position);
+        marker.name = name.GetString();
+        markers.push_back(marker);
+    }
+    readOwnData(file, markers);
+    return markers;
+}
+
+} // namespace
+
+void readAiffTags(CFile &file, QVariantMap &metadata) {
+    qint64 size = 0;
+    for (const auto &[chunk, key] : Texts)
+        if (file.OpenFirstChunk(chunk, &size))
+            if (const QString text = CString(contentsOf(file, size).constData()).GetString(); !text.isEmpty())
+                metadata[key] = text;
+    if (file.OpenFirstChunk(fourChars("ID3 "), &size))
+        metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, size)));
+    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(readMarkers(file)));
+}
+
+void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers) {
+    if (markers.empty())
+        return;
+    markers.resize(std::min<size_t>(markers.size(), std::numeric_limits<qint16>::max()));
+    const auto count = quint16(markers.size());
+    file.StartWriteChunk(fourChars("MARK"));
+    file << count;
+    qint16 number = 0;
+    for (const QMMarker &marker : markers)
+        file << ++number << quint32(marker.position) << CString(marker.name);
+    file.FinishWriteChunk();
+
+    file.StartWriteChunk(fourChars("APPL"));
+    file << Signature;
+    file.StartWriteChunk(fourChars("mcol"));
+    file << count;
+    for (const QMMarker &marker : markers)
+        file << qint16(markerColorCode(marker.colorIndex));
+    file.FinishWriteChunk();
+    file.StartWriteChunk(fourChars("mnam"));
+    file << count;
+    file.SetStringType(CStream::CountedString);
+    for (const QMMarker &marker : markers)
+        file << CString(marker.name);
+    file.SetStringType(CStream::PascalString);
+    file.FinishWriteChunk();
+    file.FinishWriteChunk();
+}
+
+uint32_t readAiffSpeakers(CFile &file) {
+    if (!file.OpenFirstChunk(fourChars("CHAN")))
+        return 0;
+    quint32 layout, mask;
+    file >> layout >> mask;
+    if (layout == ByMask)
+        return mask;
+    const auto known = std::ranges::find(Layouts, layout, [](const auto &entry) { return entry.layout; });
+    return known == std::end(Layouts) ? 0 : known->mask;
+}
+
+void writeAiffSpeakers(CFile &file, uint32_t mask) {
+    if (!mask)
+        return;
+    file.StartWriteChunk(fourChars("CHAN"));
+    file << ByMask << mask << quint32(0); // no speakers of other places
+    file.FinishWriteChunk();
+}

@@ -1,0 +1,51 @@
+#include "app/formats/PlainFormat.h"
+
+#include "app/formats/QMAIFFFormatController.h"
+#include "app/formats/SampleDecoder.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+
+bool PlainFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &) const {
+    QMAIFFFormatController dialog(settingsName());
+    dialog.setWindowTitle(tr("%1 Settings").arg(localizedFormatName()));
+    dialog.doSetSettings(settingsFromMetadata(metadata));
+    if (!dialog.runModal())
+        return false;
+    putSettings(dialog.settings(), metadata);
+    return true;
+}
+
+QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
+    QStringList reasons;
+    if (tracks.size() > 1)
+        reasons += tr("The tracks will become channels of one file.");
+    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+}
+
+QVariantMap PlainFormat::settingsFromMetadata(const QVariantMap &metadata) const {
+    QVariantMap settings = {
+        {"saveMetadata", metadata.value("QMSaveMetadata", true).toBool()},
+        {"resample", metadata["QMResample"].toBool()},
+        {"dither", !platform::UserDefaults::standard().boolean("QMNoDither")},
+        {"bitdepth", std::clamp((metadata.value("QMBitdepth", 16).toInt() + 7) / 8 * 8, 8, 32)},
+        {"resampleRate", metadata.value("QMResampleRate", 44100.0).toDouble()},
+    };
+    // It may be that of the file from which the sound came, whatever that was.
+    const QVariant codec = metadata[codecKey()];
+    if (codec.toUInt() == SampleDecoder::ALaw || codec.toUInt() == SampleDecoder::MuLaw)
+        settings["formatID"] = codec;
+    return settings;
+}
+
+void PlainFormat::putSettings(const QVariantMap &settings, QVariantMap &metadata) const {
+    const std::pair<const char *, QString> keys[] = {
+        {"formatID", codecKey()},   {"saveMetadata", "QMSaveMetadata"}, {"resample", "QMResample"},
+        {"bitdepth", "QMBitdepth"}, {"resampleRate", "QMResampleRate"}, {"dither", "QMDither"}};
+    for (const auto &[setting, key] : keys) {
+        if (settings.contains(setting))
+            metadata[key] = settings[setting];
+        else
+            metadata.remove(key);
+    }
+}

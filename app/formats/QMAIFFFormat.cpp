@@ -1,0 +1,19 @@
+#include "app/formats/QMAIFFFormat.h"
+
+#include "app/formats/QMAIFFReader.h"
+#include "app/formats/QMAIFFWriter.h"
+#include "platform/audio/StreamDescription.h"
+
+using platform::fourChars;
+
+std::vector<uint32_t> QMAIFFFormat::fileTypes() const { return {fourChars("AIFF"), fourChars("AIFC")}; }
+
+std::unique_ptr<QMSoundFormatReader> QMAIFFFormat::reader() const { return std::make_unique<QMAIFFReader>(); }
+
+std::unique_ptr<QMSoundFormatWriter> QMAIFFFormat::writer() const { return std::make_unique<QMAIFFWriter>(); }
+
+void QMAIFFFormat::putSettings(const QVariantMap &settings, QVariantMap &metadata) const {
+    PlainFormat::putSettings(settings, metadata);
+    if (!metadata.contains(codecKey()))
+        metadata[codecKey()] = qint64(platform::StreamDescription::LinearPcm);
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "framework/dialogs/QMEffectController.h"
+
+/// The dialog in which the user chooses what the samples of a WAV or AIFF file are.
+class QMAIFFFormatController : public QMEffectController {
+public:
+    explicit QMAIFFFormatController(const QString &settingsName);
+
+    void done(int answer) override;
+};

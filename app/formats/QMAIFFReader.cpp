@@ -1,0 +1,122 @@
+#include "app/formats/QMAIFFReader.h"
+
+#include "app/formats/AIFFTags.h"
+#include "app/formats/ExtendedNumber.h"
+#include "app/formats/SampleDecoder.h"
+#include "app/formats/StoredSamples.h"
+#include "framework/base/CFile.h"
+#include "framework/base/CIOHandle.h"
+#include "platform/audio/AudioBuffers.h"
+#include "platform/base/Errors.h"
+
+#include <algorithm>
+
+using platform::fourChars;
+using platform::Result;
+using platform::StreamDescription;
+
+namespace {
+
+/// The "COMM" chunk.
+struct Format {
+    int channels = 0, bits = 0;
+    qint64 packets = 0; ///< 0: not known, for a recording that was interrupted
+    double rate = 0;
+    quint32 compression = 0; ///< 0 in plain AIFF files
+};
+
+Format readFormat(CFile &file) {
+    qint64 size = 0;
+    if (!file.OpenFirstChunk(fourChars("COMM"), &size))
+        return {};
+    CIOHandle chunk(file.ReadBytes(std::min<qint64>(size, 22)));
+    qint16 channels, bits;
+    quint32 packets, compression;
+    ExtendedNumber rate{};
+    chunk >> channels >> packets >> bits;
+    chunk.ReadData(rate.data(), rate.size());
+    chunk >> compression;
+    return {channels, bits, packets, ConvertFromIeeeExtended(rate), compression};
+}
+
+constexpr uint32_t Integers = StreamDescription::SignedInteger, BigEndian = StreamDescription::BigEndian,
+                   Floats = StreamDescription::Float | BigEndian;
+/// How samples lie in a file that are not compressed.
+constexpr struct {
+    quint32 compression;
+    uint32_t flags;
+} Linear[] = {{0, Integers | BigEndian},
+              {fourChars("NONE"), Integers | BigEndian},
+              {fourChars("CONV"), Integers | BigEndian},
+              {fourChars("twos"), Integers | BigEndian},
+              {fourChars("in24"), Integers | BigEndian},
+              {fourChars("in32"), Integers | BigEndian},
+              {fourChars("sowt"), Integers},
+              {fourChars("42ni"), Integers},
+              {fourChars("23ni"), Integers},
+              {fourChars("raw "), 0},
+              {fourChars("fl32"), Floats},
+              {fourChars("FL32"), Floats},
+              {fourChars("fl64"), Floats},
+              {fourChars("FL64"), Floats}};
+
+/// Empty: there is no such thing, or nobody here knows it.
+StreamDescription descriptionOf(const Format &format) {
+    const int channels = format.channels;
+    const bool possible =
+        channels >= 1 && channels <= platform::AudioBuffers::Most && format.rate >= 1 && format.rate < 1e9;
+    if (!possible)
+        return {};
+    for (const auto &[compression, flags] : Linear) {
+        if (compression != format.compression)
+            continue;
+        const int bytes = (std::clamp(format.bits, 1, 64) + 7) / 8;
+        StreamDescription description = StreamDescription::interleaved(format.rate, channels, 8 * bytes);
+        description.flags = StreamDescription::Packed | flags;
+        return description;
+    }
+    switch (format.compression) {
+    case fourChars("alaw"):
+    case fourChars("ALAW"):
+        return SampleDecoder::packets(SampleDecoder::ALaw, format.rate, channels, channels, 1);
+    case fourChars("ulaw"):
+    case fourChars("ULAW"):
+        return SampleDecoder::packets(SampleDecoder::MuLaw, format.rate, channels, channels, 1);
+    case SampleDecoder::AppleAdpcm:
+        return SampleDecoder::packets(SampleDecoder::AppleAdpcm, format.rate, channels, 34 * channels, 64);
+    }
+    return {};
+}
+
+} // namespace
+
+Result<QMSoundFormatReader::Tracks>
+QMAIFFReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMProcessing &task) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    if (!file.IsValid())
+        return platform::errorWithCode(file.LastError());
+    quint32 form, length, type;
+    file >> form >> length >> type;
+    file.OpenChunkList(); // up to the end of the file, whatever the length says
+    const Format format = readFormat(file);
+    qint64 size = 0;
+    const bool isAiff = form == fourChars("FORM") && (type == fourChars("AIFF") || type == fourChars("AIFC"));
+    if (!isAiff || format.channels == 0 || !file.OpenFirstChunk(fourChars("SSND"), &size))
+        return platform::errorWithText(tr("This is not an AIFF file."));
+    quint32 offset, blockSize;
+    file >> offset >> blockSize;
+    StoredSamples samples{descriptionOf(format), file.GetMarker() + offset, 0};
+    if (samples.format.isEmpty() || !SampleDecoder::create(samples.format))
+        return platform::errorWithText(tr("This kind of AIFF file cannot be read."));
+    samples.packets = std::max<int64_t>(size - 8 - offset, 0) / samples.format.bytesPerPacket;
+    if (format.packets > 0)
+        samples.packets = std::min<int64_t>(samples.packets, format.packets);
+    describeSamples(samples.format, format.bits, metadata);
+    const uint32_t speakers = readAiffSpeakers(file);
+    readAiffTags(file, metadata);
+    file.LastError(); // tags that are cut off don't matter
+
+    return readTracks(
+        file, samples,
+        speakers ? tracksForSpeakers(speakers, format.channels) : tracksInPairs(format.channels), task);
+}

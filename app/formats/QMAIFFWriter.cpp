@@ -1,0 +1,84 @@
+#include "app/formats/QMAIFFWriter.h"
+
+#include "app/formats/AIFFTags.h"
+#include "app/formats/ExtendedNumber.h"
+#include "app/formats/QMAIFFFormat.h"
+#include "framework/model/QMSoundQuality.h"
+#include "platform/base/Errors.h"
+
+#include <cerrno>
+
+using platform::fourChars;
+using platform::Result;
+using platform::StreamDescription;
+
+Result<> QMAIFFWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
+    return openFile(path, QMAIFFFormat(), metadata);
+}
+
+Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) {
+    if (Result<> started = startConversion(quality, true); !started)
+        return started;
+    _frameBytes = quality.sample();
+    if (isTooLong(double(frames)))
+        return platform::errorWithCode(EFBIG);
+
+    const StreamDescription &format = fileFormat();
+    const quint32 compression = !format.isPcm() ? format.formatId : format.isFloat() ? fourChars("fl32") : 0;
+    file().SetStringType(CStream::PascalString);
+    file().SetStringEncoding(platform::Encoding::MacRoman);
+    file().StartWriteChunk(fourChars("FORM"));
+    file() << (compression ? fourChars("AIFC") : fourChars("AIFF"));
+    writeFormat(compression);
+    writeAiffSpeakers(file(), speakers());
+    writeAiffMarkers(file(), markers());
+    if (compression) {
+        constexpr quint32 Version = 0xA2805140;
+        file().StartWriteChunk(fourChars("FVER"));
+        file() << Version;
+        file().FinishWriteChunk();
+    }
+    file().StartWriteChunk(fourChars("SSND"));
+    file() << quint32(0) << quint32(0); // begin at once, in no blocks
+    _samplesStart = file().GetMarker();
+    return fileResult();
+}
+
+void QMAIFFWriter::writeFormat(quint32 compression) {
+    const StreamDescription &format = fileFormat();
+    const ExtendedNumber rate = ConvertToIeeeExtended(format.rate);
+    file().StartWriteChunk(fourChars("COMM"));
+    file() << qint16(format.channels);
+    _framesField = file().GetMarker();
+    file() << quint32(0) << qint16(format.bitsPerChannel);
+    file().WriteData(rate.data(), rate.size());
+    if (compression)
+        file() << compression << CString();
+    file().FinishWriteChunk();
+}
+
+bool QMAIFFWriter::isTooLong(double frames) {
+    constexpr double Most = 0xFFF00000; // with room for what a change of the rate may add
+    const double bytes = frames * resampleFactor() * fileFormat().bytesPerFrame;
+    return double(file().GetMarker() + tag().size()) + bytes > Most;
+}
+
+Result<> QMAIFFWriter::writeBlock(const void *samples, int64_t bytes) {
+    if (Result<> before = waitForBlock(); !before)
+        return before;
+    if (isTooLong(double(bytes / _frameBytes)))
+        return platform::errorWithCode(EFBIG);
+    return QMRingBufferWriter::writeBlock(samples, bytes);
+}
+
+Result<> QMAIFFWriter::endWriteData() {
+    if (Result<> finished = finishConversion(); !finished)
+        return finished;
+    const qint64 frames = (file().GetMarker() - _samplesStart) / fileFormat().bytesPerFrame;
+    file().FinishWriteChunk();
+    writeTag();
+    file().FinishWriteChunk();
+    file().SetMarker(_framesField);
+    file() << quint32(frames);
+    return fileResult();
+}

@@ -1,0 +1,77 @@
+#include "app/shell/QMPaletteDelegate.h"
+
+#include "platform/desktop/Focus.h"
+#include "platform/desktop/WindowFrames.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QMenuBar>
+#include <QTimer>
+
+using platform::CommandTable;
+using platform::UserDefaults;
+
+QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
+    QWidget(nullptr, Qt::Tool), _className(className) {
+    setAttribute(Qt::WA_ShowWithoutActivating);
+}
+
+void QMPaletteDelegate::awake() {
+    platform::rememberFrame(this, _className);
+    setVisible(UserDefaults::standard().boolean(_className + "Visible"));
+}
+
+const CommandTable &QMPaletteDelegate::commands() const {
+    static const CommandTable table = CommandTable().add("togglePalette:", &QMPaletteDelegate::togglePalette);
+    return table;
+}
+
+bool QMPaletteDelegate::validate(platform::CommandItem &item) {
+    item.checked = isVisible();
+    return true;
+}
+
+void QMPaletteDelegate::togglePalette() {
+    if (isVisible()) {
+        close();
+        return;
+    }
+    show();
+    raise();
+}
+
+void QMPaletteDelegate::rememberVisible(bool visible) {
+    UserDefaults::standard().setValue(_className + "Visible", visible);
+}
+
+void QMPaletteDelegate::showEvent(QShowEvent *) { rememberVisible(true); }
+
+/// Quitting closes all windows too, but then the event loop ends before the timer comes.
+void QMPaletteDelegate::closeEvent(QCloseEvent *) {
+    QTimer::singleShot(0, this, [this] { rememberVisible(isVisible()); });
+}
+
+/// A menu's entry with these keys. Qt looks for them in the active window alone.
+static QAction *entryFor(const QKeySequence &keys, const QList<QAction *> &actions) {
+    for (QAction *action : actions) {
+        if (action->shortcuts().contains(keys))
+            return action;
+        if (QAction *inside = action->menu() ? entryFor(keys, action->menu()->actions()) : nullptr)
+            return inside;
+    }
+    return nullptr;
+}
+
+void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
+    QWidget *front = platform::frontWindow();
+    if (!front)
+        return event->ignore();
+    const auto *menus = front->findChild<QMenuBar *>();
+    if (QAction *entry = menus ? entryFor(event->keyCombination(), menus->actions()) : nullptr)
+        entry->trigger();
+    else
+        QCoreApplication::sendEvent(platform::Focus::shared().widget(front), event);
+}

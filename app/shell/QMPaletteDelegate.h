@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/desktop/Commands.h"
+
+#include <QWidget>
+
+/// A palette: a window that floats above those of the documents and works on the one in front. A menu entry
+/// with "togglePalette:" and the palette as its target opens and closes it. It comes back where it was, and
+/// if it was open when the editor quit, it opens with it.
+class QMPaletteDelegate : public QWidget, public platform::CommandTarget {
+public:
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+protected:
+    /// The user defaults keep its frame under the name of its class, and with "Visible" behind that whether
+    /// it is open.
+    explicit QMPaletteDelegate(const QString &className);
+
+    /// Opens it if it was open. To be called when its controls are there.
+    void awake();
+
+    void showEvent(QShowEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override; ///< what is typed is for the document
+
+private:
+    void togglePalette();
+    void rememberVisible(bool visible);
+
+    const QString _className;
+};

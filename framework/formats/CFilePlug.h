@@ -1,0 +1,73 @@
+#pragma once
+
+#include "framework/model/QMSoundQuality.h"
+#include "platform/base/Result.h"
+
+#include <QStringList>
+#include <memory>
+#include <span>
+#include <vector>
+
+class CFile;
+class CSoundDecoder;
+class CSoundEncoder;
+
+/// A kind of sound file that a plug knows.
+struct CFormatDescriptor {
+    QString name;                ///< in files and settings
+    QString localName;           ///< for the user
+    QStringList extensions;      ///< in lower case; new files get the first
+    std::vector<uint32_t> types; ///< by which old programs of the Mac know such files; likewise
+    bool canWrite = true;
+    bool keepsMarkers = false;
+    bool keepsArtwork = false;
+
+    /// What the user can choose: keys of the metadata, with the values that they have at first. The choice is
+    /// made in that form, and remembered under that key of the user defaults.
+    QVariantMap settings = {};
+    QString settingsForm = {};
+    QString settingsKey = {};
+
+    /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
+    QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
+};
+
+/// A codec, which may have several formats. It, a decoder and an encoder are all that has to be written:
+/// QMGenericFormat makes formats of them that the editor can use.
+class CFilePlug {
+public:
+    virtual ~CFilePlug() = default;
+
+    virtual std::vector<CFormatDescriptor> GetFormats() const = 0;
+    /// Lets the user choose among a format's settings. No: the user cancelled. The main thread's.
+    virtual bool EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const;
+
+    // The file is open, and outlives them.
+    virtual std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const = 0;
+    virtual std::unique_ptr<CSoundEncoder> CreateSoundEncoder(CFile &file,
+                                                              const CFormatDescriptor &format) const = 0;
+};
+
+/// Reads one file, on a worker's thread.
+class CSoundDecoder {
+public:
+    virtual ~CSoundDecoder() = default;
+
+    /// Answers the quality of the samples that follow, and adds to the metadata what the file says.
+    virtual platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) = 0;
+    /// The next interleaved frames, as many as come together, and none at the end. They stay the decoder's.
+    using Block = std::span<const std::byte>;
+    virtual platform::Result<Block> ReadBlock() = 0;
+};
+
+/// Writes one file, on a worker's thread.
+class CSoundEncoder {
+public:
+    virtual ~CSoundEncoder() = default;
+
+    /// The metadata has all settings of the format.
+    virtual platform::Result<> StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) = 0;
+    /// Interleaved frames as floats, whatever the quality; full scale is 1.
+    virtual platform::Result<> SaveBlock(const float *samples, int64_t frames) = 0;
+    virtual platform::Result<> FinishSaveSound() = 0;
+};

@@ -1,0 +1,93 @@
+#include "framework/formats/CodecTools.h"
+
+#include "framework/model/QMDataFragment.h"
+#include "framework/model/QMSoundStorer.h"
+#include "framework/services/QMProcessing.h"
+#include "platform/base/Errors.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::ChildTool;
+using platform::Error;
+using platform::Result;
+
+Result<QString> textFromTool(const QString &program, const QStringList &arguments, QMProcessing &task) {
+    const auto tool =
+        ChildTool::start(program, arguments, ChildTool::Output::Words, [&] { return task.cancelled(); });
+    if (!tool)
+        return tool.error();
+    if (const Result<> finished = (*tool)->finish(); !finished && finished.error().isCancelled())
+        return finished.error();
+    return (*tool)->words();
+}
+
+Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
+                                  const QMSoundQuality &quality, double seconds, QMProcessing &task) try {
+    const auto tool =
+        ChildTool::start(program, arguments, ChildTool::Output::Bytes, [&] { return task.cancelled(); });
+    if (!tool)
+        return tool.error();
+    const double expected = std::max(seconds * quality.rate(), 1.0);
+    QMSoundStorer storer(quality);
+    for (double frames = 0;;) {
+        const int64_t room = storer.capacity() * quality.sample();
+        const Result<int64_t> bytes = (*tool)->read(storer.buffers()[0].data, room);
+        if (!bytes)
+            return bytes.error();
+        storer.add(*bytes / quality.sample());
+        if (*bytes < room)
+            break;
+        frames += double(storer.capacity());
+        if (task.progressTask(std::min(frames / expected, 1.0)))
+            return Error::cancelled();
+    }
+    if (const Result<> finished = (*tool)->finish(); !finished)
+        return finished.error();
+    return storer.finish();
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
+}
+
+int QMToolWriter::bitsFor(const QMSoundQuality &quality) {
+    return quality.bytes() == 4 ? 16 : 8 * quality.bytes();
+}
+
+/// Remembers the task, so that the user can cancel while the encoder takes its time.
+Result<> QMToolWriter::writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
+                                    QMProcessing &task) {
+    _task = &task;
+    return QMSoundFormatWriter::writeNewFile(tracks, path, metadata, task);
+}
+
+Result<> QMToolWriter::startTool(const QString &program, const QStringList &arguments,
+                                 const QMSoundQuality &quality) {
+    _sampleBytes = quality.bytes();
+    const auto cancelled = [task = _task] { return task && task->cancelled(); };
+    auto encoder = ChildTool::start(program, arguments, ChildTool::Output::Words, cancelled);
+    if (!encoder)
+        return encoder.error();
+    _encoder = std::move(*encoder);
+    return {};
+}
+
+Result<> QMToolWriter::writeBlock(const void *samples, int64_t bytes) {
+    if (_sampleBytes == 4) {
+        const auto *floats = static_cast<const float *>(samples);
+        _integers.resize(size_t(bytes / 4));
+        std::transform(floats, floats + _integers.size(), _integers.begin(), [](float sample) {
+            return int16_t(std::rint(std::clamp(sample * 32768, -32767.0F, 32767.0F)));
+        });
+        return _encoder->write(_integers.data(), bytes / 2);
+    }
+    if (_sampleBytes == 1) {
+        const auto *integers = static_cast<const uint8_t *>(samples);
+        _unsigned.resize(size_t(bytes));
+        std::transform(integers, integers + bytes, _unsigned.begin(),
+                       [](uint8_t sample) { return uint8_t(sample ^ 0x80); });
+        return _encoder->write(_unsigned.data(), bytes);
+    }
+    return _encoder->write(samples, bytes);
+}
+
+Result<> QMToolWriter::endWriteData() { return _encoder->finish(); }

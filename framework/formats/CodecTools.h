@@ -1,0 +1,53 @@
+#pragma once
+
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMSoundData.h"
+#include "platform/system/ChildTool.h"
+
+#include <QFileInfo>
+#include <dlfcn.h>
+
+class QMProcessing;
+
+// Codecs that are programs of their own, and run as child tools.
+
+/// Looks for a tool in the codec bundle that calls this, beside the editor and on the PATH.
+inline platform::Result<QString> findCodecTool(const QString &name) {
+    static const char here = 0;
+    Dl_info bundle{};
+    dladdr(&here, &bundle);
+    return platform::ChildTool::find(name, QFileInfo(QString::fromLocal8Bit(bundle.dli_fname)).path());
+}
+
+/// What a tool tells about a file, even if it finds faults in it.
+platform::Result<QString> textFromTool(const QString &program, const QStringList &arguments,
+                                       QMProcessing &task);
+
+/// What a decoder writes to its standard output: interleaved floats of that quality, about so many seconds.
+platform::Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
+                                            const QMSoundQuality &quality, double seconds,
+                                            QMProcessing &task);
+
+/// Writes files with an encoder that reads raw samples from its standard input: little-endian integers, which
+/// have a sign unless they have 8 bits.
+class QMToolWriter : public QMSoundFormatWriter {
+public:
+    platform::Result<> writeBlock(const void *samples, int64_t bytes) final;
+    platform::Result<> endWriteData() override;
+
+protected:
+    /// How many bits the samples have that the encoder gets: floats become integers of 16.
+    static int bitsFor(const QMSoundQuality &quality);
+    platform::Result<> startTool(const QString &program, const QStringList &arguments,
+                                 const QMSoundQuality &quality);
+
+    platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
+                                    QMProcessing &task) override;
+
+private:
+    QMProcessing *_task = nullptr;
+    int _sampleBytes = 4;
+    std::unique_ptr<platform::ChildTool> _encoder;
+    std::vector<int16_t> _integers;
+    std::vector<uint8_t> _unsigned;
+};

@@ -1,0 +1,54 @@
+#include "framework/formats/QMGenericWriter.h"
+
+#include "platform/audio/SampleConversion.h"
+#include "platform/base/Errors.h"
+
+using platform::AudioBuffers;
+using platform::Result;
+
+Result<> QMGenericWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
+    _metadata = metadata;
+    const platform::FileType type{_format.types.empty() ? 0 : _format.types.front(),
+                                  platform::fourChars("VLPR")};
+    _file = std::make_unique<CFile>(CFileRec(path, type), CFile::ReadWrite);
+    if (!_file->IsValid())
+        return platform::errorWithCode(_file->LastError());
+    _encoder = _plug->CreateSoundEncoder(*_file, _format);
+    return {};
+}
+
+Result<> QMGenericWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
+    _quality = quality;
+    _metadata.insert(_format.settingsFor(_metadata, quality));
+    return fileResult(_encoder->StartSaveSound(quality, _metadata));
+}
+
+Result<> QMGenericWriter::writeBlock(const void *samples, int64_t bytes) {
+    const int64_t frames = bytes / _quality.sample();
+    if (_quality.bytes() == 4)
+        return fileResult(_encoder->SaveBlock(static_cast<const float *>(samples), frames));
+
+    const platform::StreamDescription floats =
+        QMSoundQuality(_quality.rate(), 4, _quality.channels()).format();
+    if (_floats.frames() < frames)
+        _floats = platform::AudioBlock(floats, frames);
+    platform::convertSamples(_quality.format(),
+                             AudioBuffers(const_cast<void *>(samples), bytes, _quality.channels()), floats,
+                             _floats.buffers(), frames);
+    return fileResult(_encoder->SaveBlock(_floats.buffers().samples<float>(0), frames));
+}
+
+Result<> QMGenericWriter::endWriteData() { return fileResult(_encoder->FinishSaveSound()); }
+
+Result<> QMGenericWriter::endWrite() {
+    _encoder.reset();
+    _file->CloseFile();
+    return fileResult({});
+}
+
+/// What went wrong with the file tells the user more than what the encoder makes of it.
+Result<> QMGenericWriter::fileResult(const Result<> &step) {
+    if (const int code = _file->LastError())
+        return platform::errorWithCode(code);
+    return step;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "framework/formats/CFilePlug.h"
+
+#include <FLAC/stream_encoder.h>
+#include <QCoreApplication>
+
+/// Writes a FLAC file. Samples of up to 24 bits come back as they were.
+class CFLACEncoder : public CSoundEncoder {
+    Q_DECLARE_TR_FUNCTIONS(CFLACEncoder)
+public:
+    explicit CFLACEncoder(CFile &file);
+    ~CFLACEncoder() override;
+
+    platform::Result<> StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) override;
+    platform::Result<> SaveBlock(const float *samples, int64_t frames) override;
+    platform::Result<> FinishSaveSound() override;
+
+private:
+    void setLevel(int level);
+    platform::Result<> result(bool done) const;
+
+    CFile &_file;
+    FLAC__StreamEncoder *const _encoder;
+    std::vector<FLAC__StreamMetadata *> _blocks; ///< which the encoder uses
+    int _channels = 0;
+    int _bits = 0;
+    std::vector<FLAC__int32> _samples; ///< a block
+};

@@ -1,0 +1,47 @@
+#include "plugins/mp3/QMMp3Format.h"
+
+#include "framework/formats/CodecBundle.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/services/QMProcessing.h"
+#include "plugins/mp3/Mp3Settings.h"
+#include "plugins/mp3/Mp3Tags.h"
+#include "plugins/mp3/QMMp3Reader.h"
+#include "plugins/mp3/QMMp3Writer.h"
+
+using platform::fourChars;
+using platform::Result;
+
+void loadPlug() { QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<QMMp3Format>()); }
+
+std::vector<uint32_t> QMMp3Format::fileTypes() const {
+    return {fourChars("Mp3 "), fourChars("MP3 "), fourChars("Mp2 "),
+            fourChars("MP2 "), fourChars("MPG3"), fourChars("MPEG")};
+}
+
+QMSoundFormat::Properties QMMp3Format::properties() const {
+    return {.canMultiChannel = false, .hasSettings = true, .canEditMetadata = true, .maximalChannels = 2};
+}
+
+std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::make_unique<QMMp3Reader>(); }
+
+std::unique_ptr<QMSoundFormatWriter> QMMp3Format::writer() const { return std::make_unique<QMMp3Writer>(); }
+
+bool QMMp3Format::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &) const {
+    return editMp3Settings(metadata);
+}
+
+QVariantMap QMMp3Format::metadataForFile(const QString &path) const { return readMp3Tags(path); }
+
+Result<> QMMp3Format::copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                       QMProcessing &task) const {
+    return copyWithTags(path, copy, metadata, [&](double fraction) { return task.progressTask(fraction); });
+}
+
+QStringList QMMp3Format::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
+    QStringList reasons;
+    if (tracks.size() > 1)
+        reasons += tr("All tracks will be mixed into one.");
+    if (tagVersion(withMp3Settings(metadata)) == 0)
+        reasons += artworkLost(metadata);
+    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+}

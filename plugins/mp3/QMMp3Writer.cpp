@@ -1,0 +1,114 @@
+#include "plugins/mp3/QMMp3Writer.h"
+
+#include "framework/model/QMSoundQuality.h"
+#include "platform/base/Log.h"
+#include "plugins/mp3/Mp3Settings.h"
+#include "plugins/mp3/Mp3Tags.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::Result;
+
+namespace {
+
+constexpr int KeepRate = -2;
+
+/// In kHz, as lame wants it.
+QString rateInText(double rate) { return QString::number(rate / 1000, 'f', 4); }
+
+QStringList resampling(int choice, double rate) {
+    if (choice == KeepRate) {
+        if (rate < Mp3Rates.front())
+            return {"--resample", "8"};
+        return rate > 96000 ? QStringList{"--resample", "48"} : QStringList();
+    }
+    int wanted = Mp3Rates[size_t(std::clamp(choice, 0, int(Mp3Rates.size()) - 1))];
+    if (choice < 0)
+        wanted = *std::ranges::min_element(Mp3Rates, {}, [&](int known) { return std::abs(known - rate); });
+    return {"--resample", QString::number(wanted / 1000.0)};
+}
+
+} // namespace
+
+Result<> QMMp3Writer::startWriteFile(const QString &path, const QVariantMap &metadata) {
+    _path = QFileInfo(path).absoluteFilePath();
+    _metadata = withMp3Settings(metadata);
+    return {};
+}
+
+Result<> QMMp3Writer::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
+    const auto tool = findCodecTool("lame");
+    if (!tool)
+        return tool.error();
+    _metadata["QMOriginalSampleRate"] = quality.rate();
+    const QStringList all = arguments(quality);
+    qCInfo(platform::logger) << "lame arguments:" << all.join(' ');
+    return startTool(*tool, all, quality);
+}
+
+QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
+    QStringList arguments = resampling(_metadata.value("QMLamesamplerate", KeepRate).toInt(), quality.rate());
+    if (const QByteArray tag = leadingTag(_metadata); !tag.isEmpty())
+        arguments += {"--add-id3v2", "--pad-id3v2-size", QString::number(tag.size())};
+    arguments += {"-r",
+                  "--bitwidth",
+                  QString::number(bitsFor(quality)),
+                  "--quiet",
+                  "-s",
+                  rateInText(quality.rate()),
+                  "--little-endian"};
+    const QVariantMap own = lameArguments();
+    if (!own["QMOnlylamearguments"].toBool())
+        arguments += tagArguments() + encodingArguments(quality);
+    else if (quality.channels() == 1)
+        arguments += {"-m", "m"};
+    if (own["QMHaslamearguments"].toBool())
+        arguments += own["QMLamearguments"].toString().split(' ', Qt::SkipEmptyParts);
+    return arguments + QStringList{"-", _path};
+}
+
+QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const {
+    const bool jointStereo = _metadata.value("QMJointstereo", true).toBool();
+    const QString bitRate = QString::number(_metadata.value("QMBitrate", 128).toInt());
+    QStringList arguments = {"-m",
+                             quality.channels() == 1 ? "m"
+                             : jointStereo           ? "j"
+                                                     : "s",
+                             "-q", QString::number(_metadata.value("QMLamequality", 2).toInt())};
+    switch (_metadata["QMLameencodingtype"].toInt()) {
+    case 0:
+        return arguments + QStringList{"--cbr", "-b", bitRate};
+    case 1:
+        return arguments + QStringList{"--abr", bitRate};
+    case 2:
+        return arguments +
+               QStringList{"-v", "-V", QString::number(_metadata.value("QMVbrquality", 4).toInt())};
+    }
+    return arguments;
+}
+
+/// lame writes the old kind of tag itself.
+QStringList QMMp3Writer::tagArguments() const {
+    if (tagVersion(_metadata) != 0)
+        return {};
+    QStringList arguments = {"--id3v1-only"};
+    const std::pair<const char *, const char *> options[] = {
+        {"QMTitle", "--tt"},   {"QMArtist", "--ta"}, {"QMAlbum", "--tl"}, {"QMYear", "--ty"},
+        {"QMComment", "--tc"}, {"QMGenre", "--tg"},  {"QMTrack", "--tn"}};
+    for (const auto &[key, option] : options)
+        if (const QString text = _metadata[key].toString(); !text.isEmpty())
+            arguments += {option, text};
+    return arguments;
+}
+
+Result<> QMMp3Writer::endWriteData() {
+    if (Result<> finished = QMToolWriter::endWriteData(); !finished)
+        return finished;
+    return putTags(_path, _metadata);
+}
+
+Result<> QMMp3Writer::endWrite() {
+    platform::setFileType(_path, Mp3FileType);
+    return {};
+}

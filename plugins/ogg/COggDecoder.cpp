@@ -1,0 +1,77 @@
+#include "plugins/ogg/COggDecoder.h"
+
+#include "framework/base/CFile.h"
+#include "platform/base/Errors.h"
+#include "plugins/ogg/COggEncoder.h"
+#include "plugins/shared/VorbisComments.h"
+
+#include <algorithm>
+
+using platform::Result;
+
+namespace {
+
+constexpr int MostFrames = 8192;
+
+size_t read(void *to, size_t size, size_t count, void *data) {
+    CFile &file = *static_cast<CFile *>(data);
+    const qint64 left = std::max<qint64>(file.GetStreamLength() - file.GetMarker(), 0);
+    return size_t(file.ReadData(to, std::min(qint64(size * count), left))) / size;
+}
+
+} // namespace
+
+COggDecoder::~COggDecoder() {
+    if (_open)
+        ov_clear(&_vorbis);
+}
+
+Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
+    // Without seeking, parts are told from each other even if they have the same number.
+    _open = ov_open_callbacks(&_file, &_vorbis, nullptr, 0, {read, nullptr, nullptr, nullptr}) == 0;
+    if (!_open)
+        return platform::errorWithText(tr("This is not an Ogg Vorbis file."));
+    const vorbis_info &info = *ov_info(&_vorbis, 0);
+    _quality = QMSoundQuality(double(info.rate), 4, std::min(info.channels, 2));
+
+    const vorbis_comment &block = *ov_comment(&_vorbis, 0);
+    std::vector<QByteArray> comments;
+    for (int i = 0; i < block.comments; i++)
+        comments.emplace_back(block.user_comments[i], block.comment_lengths[i]);
+    readVorbisComments(comments, metadata);
+    metadata["QMCodec"] = "Ogg Vorbis";
+    metadata["QMBitdepth"] = 16; // of an uncompressed file that it may become
+    if (info.bitrate_nominal > 0) {
+        metadata["QMBitrate"] = int(info.bitrate_nominal / 1000 * _quality.channels() / info.channels);
+        metadata["QMOggencodingtype"] = int(COggEncoder::VariableBitRate);
+    }
+    return _quality;
+}
+
+Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
+    _block.clear();
+    while (_block.empty()) {
+        float **samples = nullptr;
+        int link = _link;
+        const long frames = ov_read_float(&_vorbis, &samples, MostFrames, &link);
+        if (const int code = _file.LastError())
+            return platform::errorWithCode(code);
+        if (frames == OV_HOLE) // a part is missing there
+            continue;
+        if (frames < 0 && _link < 0)
+            return platform::errorWithText(tr("The Ogg Vorbis file seems to be damaged."));
+        if (_mix && (frames <= 0 || link != _link)) {
+            _mix->finish(_block);
+            _mix.reset();
+        }
+        if (frames <= 0)
+            break;
+        if (!_mix) {
+            const vorbis_info &info = *ov_info(&_vorbis, link);
+            _mix.emplace(double(info.rate), info.channels, _quality);
+            _link = link;
+        }
+        _mix->add(samples, frames, _block);
+    }
+    return std::as_bytes(std::span(_block));
+}

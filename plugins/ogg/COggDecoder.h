@@ -1,0 +1,30 @@
+#pragma once
+
+#include "framework/formats/CFilePlug.h"
+#include "plugins/ogg/StereoMix.h"
+
+#define OV_EXCLUDE_STATIC_CALLBACKS
+#include <QCoreApplication>
+#include <optional>
+#include <vorbis/vorbisfile.h>
+
+/// Reads an Ogg Vorbis file as floats, in mono or stereo. Several files may lie one behind the other in it:
+/// those that follow are converted to what the first one is.
+class COggDecoder : public CSoundDecoder {
+    Q_DECLARE_TR_FUNCTIONS(COggDecoder)
+public:
+    explicit COggDecoder(CFile &file) : _file(file) {}
+    ~COggDecoder() override;
+
+    platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) override;
+    platform::Result<Block> ReadBlock() override;
+
+private:
+    CFile &_file;
+    OggVorbis_File _vorbis = {};
+    bool _open = false;
+    QMSoundQuality _quality;
+    int _link = -1;                ///< the file of the chain from which the last samples came
+    std::optional<StereoMix> _mix; ///< of that file
+    std::vector<float> _block;
+};

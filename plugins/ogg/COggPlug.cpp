@@ -1,0 +1,53 @@
+#include "framework/dialogs/QMFormatController.h"
+#include "framework/formats/CodecBundle.h"
+#include "framework/formats/QMGenericFormat.h"
+#include "platform/base/FourChars.h"
+#include "plugins/ogg/COggDecoder.h"
+#include "plugins/ogg/COggEncoder.h"
+
+namespace {
+
+/// A bit rate is only asked for where the quality doesn't decide it.
+class Settings : public QMFormatSettings {
+public:
+    QVariant value(const QString &key) const override {
+        if (key == "showbitrate")
+            return value("oggencodingtype").toInt() != COggEncoder::Quality;
+        return QMFormatSettings::value(key);
+    }
+    void setValue(const QString &key, const QVariant &value) override {
+        QMFormatSettings::setValue(key, value);
+        if (key == "oggencodingtype")
+            Q_EMIT changed("showbitrate");
+    }
+};
+
+/// Ogg Vorbis files.
+class COggPlug : public CFilePlug {
+public:
+    std::vector<CFormatDescriptor> GetFormats() const override {
+        return {{.name = "Ogg Vorbis",
+                 .localName = "Ogg Vorbis",
+                 .extensions = {"ogg", "oggs"},
+                 .types = {platform::fourChars("OggS")},
+                 .settings = {{"QMOggencodingtype", COggEncoder::Quality},
+                              {"QMOggquality", 8},
+                              {"QMBitrate", 128}},
+                 .settingsForm = "OggSettings",
+                 .settingsKey = "QMOggSettings"}};
+    }
+    bool EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const override {
+        return QMFormatController(format.settingsForm, std::make_unique<Settings>())
+            .runModalForPrefs(settings);
+    }
+    std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {
+        return std::make_unique<COggDecoder>(file);
+    }
+    std::unique_ptr<CSoundEncoder> CreateSoundEncoder(CFile &file, const CFormatDescriptor &) const override {
+        return std::make_unique<COggEncoder>(file);
+    }
+};
+
+} // namespace
+
+void loadPlug() { QMGenericFormat::addFormats(std::make_shared<COggPlug>()); }

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "framework/model/QMSoundQuality.h"
+#include "platform/audio/Resampler.h"
+
+#include <vector>
+
+/// Turns the channels of an Ogg Vorbis file into a mono or stereo mix at another rate.
+class StereoMix {
+public:
+    StereoMix(double rate, int channels, const QMSoundQuality &mix);
+
+    /// Both add interleaved frames to those that are there: the last of them come at the end.
+    void add(const float *const *channels, int64_t frames, std::vector<float> &to);
+    void finish(std::vector<float> &to);
+
+private:
+    void interleave(std::vector<float> &to) const;
+
+    std::vector<std::vector<float>> _gains;       ///< for each channel of the mix, of those of the file
+    std::vector<platform::Resampler> _resamplers; ///< likewise; none where the rate stays
+    std::vector<std::vector<float>> _mixed;       ///< likewise, what comes next
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "framework/formats/QMSoundFormatReader.h"
+
+#include <QCoreApplication>
+
+/// Reads Ogg Opus files through opusdec, and asks opusinfo what they say.
+class QMOpusReader : public QMSoundFormatReader {
+    Q_DECLARE_TR_FUNCTIONS(QMOpusReader)
+public:
+    platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                               QMProcessing &task) override;
+};

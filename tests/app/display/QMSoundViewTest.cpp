@@ -1,0 +1,144 @@
+#include "app/display/QMSoundView.h"
+
+#include "framework/model/QMSound.h"
+#include "framework/services/QMVelmoraController.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
+
+#include <cmath>
+
+static constexpr int64_t Click = 300'123;
+
+/// A second is quiet but for one sample.
+static std::shared_ptr<QMSound> soundWithClick(int64_t length = 1'000'000) {
+    std::vector<int16_t> samples(static_cast<size_t>(length));
+    samples[Click] = -32768;
+    return QMSound::soundWithData(dataOf(samples));
+}
+
+/// The columns in which the waveform reaches full scale, from the left to the right one.
+static std::vector<int> fullColumns(QMSoundView &view) {
+    view.setPatient(true);
+    const QImage picture = view.grab().toImage();
+    const QRgb wave = QMVelmoraController::colorForKey("QMWaveformColor").rgb();
+    std::vector<int> columns;
+    for (int x = 0; x < picture.width(); x++)
+        if (picture.pixel(x, picture.height() - 1) == wave)
+            columns.push_back(x);
+    return columns;
+}
+
+TEST(QMSoundView, ShowsASingleSampleAtEveryZoomWhereTheRulerHasIt) {
+    QMSoundView view;
+    view.resize(700, 200);
+    view.setSound(soundWithClick());
+    for (const double zoom : {0.05, 0.3, 1.0, 1.7, 20.0, 511.0, 512.0, 777.7, 1300.0, 5000.0}) {
+        for (const double part : {100.0, 101.3, 388.8}) {
+            view.setZoomLevel(zoom, Click - part * zoom);
+            const int wanted = int(view.columnAt(Click));
+            const std::vector<int> columns = fullColumns(view);
+            ASSERT_FALSE(columns.empty()) << zoom;
+            // Samples are drawn as dots where there is room, and summaries widen a peak by up to 511 frames.
+            const int wider = zoom < 0.1 ? 3 : zoom < 1 || zoom >= 512 ? 1 : 0;
+            EXPECT_GE(columns.front(), wanted - wider) << zoom;
+            EXPECT_LE(columns.back(), wanted + wider) << zoom;
+            EXPECT_EQ(std::count(columns.begin(), columns.end(), wanted), 1) << zoom;
+        }
+    }
+}
+
+TEST(QMSoundView, ShowsMeansInsteadIfTheUserWants) {
+    QMSoundView view;
+    view.resize(700, 200);
+    view.setSound(soundWithClick());
+    view.setZoomLevel(4000, 0);
+    EXPECT_FALSE(fullColumns(view).empty());
+    platform::UserDefaults::standard().setValue("QMAverageDisplay", true);
+    EXPECT_TRUE(fullColumns(view).empty());
+    platform::UserDefaults::standard().setValue("QMAverageDisplay", {});
+    EXPECT_FALSE(fullColumns(view).empty());
+}
+
+TEST(QMSoundView, LooksTheSameHoweverItWasScrolledThere) {
+    std::vector<int16_t> samples(400'000);
+    for (size_t i = 0; i < samples.size(); i++)
+        samples[i] = int16_t(20000 * std::sin(double(i) * 0.01) * std::sin(double(i) * 1e-4));
+    const auto sound = QMSound::soundWithData(dataOf(samples, 2));
+    sound->setSelection({90'000, 120'000, 2});
+    QMSoundView scrolled, fresh;
+    scrolled.setSound(sound);
+    scrolled.setPatient(true);
+    for (QMSoundView *view : {&scrolled, &fresh})
+        view->resize(300, 120);
+    for (const double zoom : {0.21, 3.3, 600.0}) {
+        for (const double points : {0.0, 7.0, -30.4, 290.0, 299.0, 800.0, 750.5}) {
+            const double offset = 100'000 + points * zoom;
+            scrolled.setZoomLevel(zoom, offset);
+            fresh.setSound(nullptr);
+            fresh.setSound(sound);
+            fresh.setPatient(true);
+            fresh.setZoomLevel(zoom, offset);
+            EXPECT_EQ(scrolled.grab().toImage(), fresh.grab().toImage()) << zoom << " " << points;
+        }
+    }
+}
+
+TEST(QMSoundView, ReadsSamplesInTheBackground) {
+    QMSoundView view;
+    view.resize(300, 100);
+    const auto sound = soundWithClick();
+    view.setSound(sound);
+    view.setZoomLevel(10, Click - 1000);
+    const auto picture = [&] { return view.grab().toImage(); };
+    const QImage first = picture(); // must not wait
+    view.setPatient(true);
+    sound->setSelection({1, 1});
+    sound->setSelection({}); // has it drawn anew
+    const QImage wanted = picture();
+    EXPECT_NE(first, wanted);
+    view.setPatient(false);
+    sound->setSelection({1, 1});
+    sound->setSelection({});
+    EXPECT_TRUE(comesTrue([&] { return picture() == wanted; }));
+}
+
+TEST(QMSoundView, SelectsWithTheMouseAndTheKeys) {
+    QMSoundView view;
+    view.resize(400, 200);
+    const auto sound = QMSound::soundWithData(QMSoundData::silence({44100, 2, 2}, 100'000));
+    view.setSound(sound);
+    view.setZoomLevel(100, 0);
+    activate(view);
+    view.setFocus();
+    const auto drag = [&](QPoint from, QPoint to, Qt::KeyboardModifiers keys = {}) {
+        QTest::mousePress(view.windowHandle(), Qt::LeftButton, keys, from);
+        QTest::mouseMove(view.windowHandle(), to);
+        QTest::mouseRelease(view.windowHandle(), Qt::LeftButton, keys, to);
+    };
+    constexpr uint16_t both = QMSoundSelection::AllChannels;
+
+    drag({200, 100}, {100, 100});
+    EXPECT_EQ(sound->selection(), QMSoundSelection(10'000, 20'000, both));
+    drag({110, 100}, {120, 100}, Qt::ShiftModifier);
+    EXPECT_EQ(sound->selection(), QMSoundSelection(12'000, 20'000, both));
+    drag({390, 100}, {390, 100}, Qt::ShiftModifier);
+    EXPECT_EQ(sound->selection(), QMSoundSelection(12'000, 39'000, both));
+    drag({100, 10}, {150, 190});
+    EXPECT_EQ(sound->selection(), QMSoundSelection(10'000, 15'000, 1));
+    drag({100, 190}, {150, 190});
+    EXPECT_EQ(sound->selection(), QMSoundSelection(10'000, 15'000, 2));
+    drag({50, 100}, {51, 100}); // a click that shook
+    EXPECT_EQ(sound->selection(), QMSoundSelection(5000, 5000, both));
+
+    QTest::keyClick(&view, Qt::Key_Right);
+    EXPECT_EQ(sound->selection(), QMSoundSelection(5100, 5100, both));
+    QTest::keyClick(&view, Qt::Key_Left, Qt::ShiftModifier);
+    QTest::keyClick(&view, Qt::Key_Left, Qt::ShiftModifier);
+    EXPECT_EQ(sound->selection(), QMSoundSelection(4900, 5100, both));
+    QTest::keyClick(&view, Qt::Key_Right, Qt::ShiftModifier);
+    EXPECT_EQ(sound->selection(), QMSoundSelection(5000, 5100, both));
+
+    QTest::mouseDClick(view.windowHandle(), Qt::LeftButton, {}, {200, 100});
+    EXPECT_EQ(sound->selection(), QMSoundSelection(0, 100'000, both));
+}

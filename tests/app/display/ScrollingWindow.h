@@ -1,0 +1,25 @@
+#pragma once
+
+#include "app/display/QMViewController.h"
+#include "framework/model/QMMarker.h"
+
+#include <vector>
+
+/// What the views around the waveforms see of their window.
+struct ScrollingWindow : QMViewController {
+    double leftPos() const override { return left; }
+    double rightPos() const override { return right; }
+    void scrollTo(double position) override { scrollTo(position, position + right - left); }
+    void scrollTo(double newLeft, double newRight) override {
+        left = newLeft;
+        right = newRight;
+    }
+    void scrollBy(double) override {}
+    void showPosition(int64_t, double) override {}
+    void moveToSelection() override { ++movedToSelection; }
+    void editMarker(const QMMarker &marker, bool) override { edited.push_back(marker); }
+
+    double left = 0, right = 1000;
+    int movedToSelection = 0;
+    std::vector<QMMarker> edited;
+};

@@ -1,0 +1,194 @@
+#include "app/formats/QMAIFFFormat.h"
+
+#include "app/formats/ExtendedNumber.h"
+#include "app/formats/QMAIFFWriter.h"
+#include "app/formats/QMWaveFormat.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "tests/app/formats/FormatTest.h"
+
+#include <cerrno>
+#include <cmath>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+using QMAIFFFormatTest = FormatTest<QMAIFFFormat>;
+
+TEST_F(QMAIFFFormatTest, KeepsEverySampleAlsoByWayOfWav) {
+    const struct {
+        const char *bits, *encoding, *channels, *rate;
+    } cases[] = {
+        {"8", "signed", "1", "8000"},   {"16", "signed", "1", "44100"}, {"16", "signed", "2", "192000"},
+        {"24", "signed", "2", "96000"}, {"24", "signed", "3", "48000"}, {"32", "float", "2", "44100"},
+        {"32", "float", "5", "11025"},  {"16", "signed", "6", "48000"}, {"24", "signed", "16", "48000"},
+        {"8", "a-law", "2", "8000"},    {"8", "mu-law", "1", "8000"},
+    };
+    const QString wave = folder.filePath("between.wav"), back = folder.filePath("back.aiff");
+    for (const auto &[bits, encoding, channels, rate] : cases) {
+        SCOPED_TRACE(testing::Message() << bits << ' ' << encoding << ' ' << channels << ' ' << rate);
+        const bool isInteger = encoding == std::string("signed");
+        outputOf("sox", {"-V1", "-n", "-b", bits, "-e", encoding, "-c", channels, "-r", rate, "-t",
+                         isInteger ? "aiff" : "aifc", original, "synth", "1.3", "noise"});
+        openAndSave();
+        EXPECT_TRUE(samplesOf(saved) == samplesOf(original));
+        EXPECT_EQ(factsOf(saved), factsOf(original));
+
+        const QStringList alike = {"-e", "signed", "-b", "32"};
+        const auto tracks = open(original);
+        metadata["QMWaveCodecID"] = metadata["QMCodecID"];
+        ASSERT_TRUE(save(*tracks, wave, QMWaveFormat()));
+        EXPECT_TRUE(samplesOf(wave, alike) == samplesOf(original, alike));
+        ASSERT_TRUE(save(*open(wave, QMWaveFormat()), back, QMAIFFFormat()));
+        EXPECT_TRUE(samplesOf(back) == samplesOf(original));
+    }
+}
+
+TEST_F(QMAIFFFormatTest, ReadsWhatOtherProgramsWrite) {
+    const QString longerThanABlock = "13"; // where packets go on from the one before
+    for (const QString codec : {"pcm_s16be", "pcm_s16le", "pcm_s24be", "pcm_s32be", "pcm_f32be", "pcm_f64be",
+                                "pcm_alaw", "pcm_mulaw", "adpcm_ima_qt"}) {
+        SCOPED_TRACE(codec.toStdString());
+        const QString seconds = codec.startsWith("adpcm") ? longerThanABlock : "1";
+        outputOf("ffmpeg",
+                 {"-v", "error", "-y", "-f", "lavfi", "-i", "aevalsrc=sin(t*t*900)|cos(t*99):d=" + seconds,
+                  "-c:a", codec, "-metadata", "title=Title", "-metadata", "author=Someone", original});
+        const auto tracks = open(original);
+        ASSERT_TRUE(tracks);
+        EXPECT_TRUE(floatsOf(*tracks->front()) == decoded(original));
+        EXPECT_EQ(metadata["QMTitle"], "Title");
+        EXPECT_EQ(metadata["QMArtist"], "Someone");
+    }
+}
+
+TEST_F(QMAIFFFormatTest, KeepsTheSpeakersOfWavFiles) {
+    const QString wave = folder.filePath("speakers.wav"), back = folder.filePath("back.wav");
+    for (const char *layout : {"5.1", "5.1(side)", "7.1", "quad", "2.1"}) {
+        SCOPED_TRACE(layout);
+        outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i",
+                            QString("anoisesrc=d=0.1:r=48000,aformat=channel_layouts=%1").arg(layout), wave});
+        ASSERT_TRUE(save(*open(wave, QMWaveFormat())));
+        EXPECT_EQ(channelsOf(saved), channelsOf(wave));
+        EXPECT_TRUE(samplesOf(saved, {"-L"}) == samplesOf(wave));
+        ASSERT_TRUE(save(*open(saved), back, QMWaveFormat()));
+        EXPECT_EQ(channelsOf(back), channelsOf(wave));
+    }
+}
+
+TEST_F(QMAIFFFormatTest, MakesPairsOfChannels) {
+    const std::pair<const char *, std::vector<int>> cases[] = {
+        {"1", {2}}, {"2", {0}}, {"3", {0, 6}}, {"4", {0, 1}}, {"5", {0, 1, 6}}, {"6", {0, 1, 6, 7}}};
+    for (const auto &[channels, types] : cases) {
+        outputOf("sox", {"-V1", "-n", "-c", channels, original, "synth", "0.1", "sine"});
+        std::vector<int> found;
+        const Tracks tracks = open(original).value();
+        for (const auto &track : tracks)
+            found.push_back(track->metadata()->value("type").toInt());
+        EXPECT_EQ(found, types);
+    }
+}
+
+TEST_F(QMAIFFFormatTest, KeepsMarkersAndTags) {
+    const QVariantMap written = tags();
+    for (const int64_t frames : {0, 1, 1000}) {
+        SCOPED_TRACE(frames);
+        metadata = written;
+        metadata["QMBitdepth"] = 8;
+        ASSERT_TRUE(save({silence({44100, 4, 1}, frames)}));
+        const std::string probed = tagsOf(saved);
+        for (const char *tag : {"title=Τίτλος", "artist=日本語 🎵"})
+            EXPECT_THAT(probed, HasSubstr(tag));
+        outputOf("/usr/bin/python3", {"-c", R"(
+import sys, mutagen.aiff
+file = mutagen.aiff.AIFF(sys.argv[1])
+assert (file.tags['TIT2'].text, file.tags['TCOM'].text) == (['Τίτλος'], ['Someone']), file.tags
+assert file.tags.getall('APIC')[0].data
+assert (file.info.channels, file.info.sample_rate, file.info.bits_per_sample) == (1, 44100, 8))",
+                                      saved});
+
+        const auto tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        EXPECT_EQ(tracks->front()->sound()->length(), frames);
+        for (const char *key : {"QMTitle", "QMArtist", "QMComposer", "QMArtwork"})
+            EXPECT_EQ(metadata[key], written[key]) << key;
+        EXPECT_EQ(markers(), Markers);
+    }
+}
+
+TEST_F(QMAIFFFormatTest, MovesMarkersWithTheRate) {
+    metadata = {{"QMResample", true},
+                {"QMResampleRate", 24000.0},
+                {"QMMarkerList", platform::archivedValue(
+                                     std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"A", 2000}}))}};
+    ASSERT_TRUE(save({silence({48000, 4, 2}, 480'000)}));
+    EXPECT_EQ(outputOf("soxi", {"-s", saved}).trimmed(), "240000");
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(markers()[0].position, 1000);
+}
+
+/// Leaves a hole in the file, which takes no room on the disk.
+class LongAiffWriter : public QMAIFFWriter {
+public:
+    void writeSilence(int64_t bytes) { file().SetMarker(bytes, CStream::Relative); }
+};
+
+TEST_F(QMAIFFFormatTest, EndsAWholeFileWhereItCannotGetLonger) {
+    metadata = tags();
+    const std::vector<float> second(48000, 0.5F);
+    LongAiffWriter writer;
+    int64_t blockBytes = 1 << 20;
+    ASSERT_TRUE(writer.startWriteFile(saved, metadata));
+    ASSERT_TRUE(writer.startWriteData(0, {48000, 4, 1}, blockBytes));
+    writer.writeSilence(0xFFE00000);
+    int seconds = 0;
+    Result<> result;
+    while ((result = writer.writeBlock(second.data(), 48000 * 4)))
+        seconds++;
+    EXPECT_EQ(result.error().code, EFBIG);
+    EXPECT_GT(seconds, 5);
+    ASSERT_TRUE(writer.endWriteData());
+    ASSERT_TRUE(writer.endWrite());
+
+    const int64_t frames = 0xFFE00000 / 2 + seconds * 48000;
+    EXPECT_THAT(outputOf("sndfile-info", {saved}).toStdString(),
+                HasSubstr("Frames      : " + std::to_string(frames)));
+    EXPECT_THAT(tagsOf(saved), HasSubstr("title=Τίτλος"));
+}
+
+TEST_F(QMAIFFFormatTest, RefusesAtOnceWhatIsTooLong) {
+    const Result<> result = save({silence({48000, 4, 2}, int64_t(1) << 31)});
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().code, EFBIG);
+}
+
+TEST_F(QMAIFFFormatTest, OpensARecordingThatWasInterrupted) {
+    const std::vector<float> second(48000, 0.25F);
+    QMAIFFWriter writer;
+    int64_t blockBytes = 1 << 20;
+    ASSERT_TRUE(writer.startWriteFile(saved, {}));
+    ASSERT_TRUE(writer.startWriteData(0, {48000, 4, 1}, blockBytes));
+    for (int i = 0; i < 5; i++)
+        ASSERT_TRUE(writer.writeBlock(second.data(), 48000 * 4));
+    const auto tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    EXPECT_GE(tracks->front()->sound()->length(), 3 * 48000);
+}
+
+TEST(ExtendedNumber, IsWhatOldProcessorsCompute) {
+    const auto bytes = [](const char *hex) {
+        ExtendedNumber number;
+        std::ranges::transform(QByteArray::fromHex(hex), number.begin(), [](char c) { return std::byte(c); });
+        return number;
+    };
+    const std::pair<double, const char *> cases[] = {
+        {44100, "400eac44000000000000"},     {8000, "400bfa00000000000000"},
+        {-0.1, "bffbccccccccccccd000"},      {HUGE_VAL, "7fff0000000000000000"},
+        {-HUGE_VAL, "ffff0000000000000000"}, {0, "00000000000000000000"}};
+    for (const auto &[number, hex] : cases) {
+        EXPECT_EQ(ConvertToIeeeExtended(number), bytes(hex)) << number;
+        EXPECT_EQ(ConvertFromIeeeExtended(bytes(hex)), number);
+    }
+    EXPECT_EQ(ConvertToIeeeExtended(std::nan("")), bytes("7fff0000000000000000"));
+    EXPECT_EQ(ConvertToIeeeExtended(-0.0), bytes("00000000000000000000"));
+    EXPECT_TRUE(std::signbit(ConvertFromIeeeExtended(bytes("80000000000000000000"))));
+}

@@ -1,0 +1,117 @@
+#include "platform/system/Files.h"
+#include "tests/support/CodecTest.h"
+
+#include <QImage>
+#include <random>
+
+using platform::Result;
+
+namespace {
+
+class FlacTest : public CodecTest {
+protected:
+    FlacTest() : CodecTest("flac") {}
+
+    void makeNoise(const char *bits, const char *channels = "2") {
+        outputOf("sox", {"-V1", "-n", "-b", bits, "-c", channels, wave, "synth", "2", "noise"});
+    }
+    QByteArray decoded() {
+        const QStringList raw = {"--force-raw-format", "--endian=little", "--sign=signed"};
+        return outputOf("flac", QStringList{"-s", "-d", "-c"} + raw + QStringList{saved});
+    }
+
+    const QString wave = folder.filePath("sound.wav"), original = folder.filePath("original.flac");
+};
+
+/// One that doesn't get smaller by being packed.
+QImage noise(int side) {
+    QImage image(side, side, QImage::Format_RGB32);
+    std::mt19937 random;
+    for (int y = 0; y < side; y++)
+        for (int x = 0; x < side; x++)
+            image.setPixel(x, y, random() | 0xFF000000);
+    return image;
+}
+
+} // namespace
+
+TEST_F(FlacTest, LosesNothing) {
+    for (int level = 0; level <= 8; level++) {
+        SCOPED_TRACE(level);
+        makeNoise(level % 2 ? "16" : "24", level % 3 ? "2" : "1");
+        const QByteArray samples = outputOf("sox", {wave, "-t", "raw", "-"});
+        convert(wave, {{"QMFlacquality", level}});
+        outputOf("flac", {"-s", "-t", saved});
+        EXPECT_TRUE(decoded() == samples);
+        convert(saved);
+        EXPECT_TRUE(decoded() == samples);
+    }
+}
+
+TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
+    makeNoise("16");
+    const QString tags = folder.filePath("tags"), cover = folder.filePath("cover.jpg");
+    ASSERT_TRUE(platform::writeFile(tags, "title=Τίτλος\nARTIST=日本語 🎵\nARTIST=Another\nYEAR=1999\n"
+                                          "DATE=2001\nMUSICBRAINZ_TRACKID=1234\n"
+                                          "REPLAYGAIN_TRACK_GAIN=-3 dB\nCREATOR=Someone"));
+    ASSERT_TRUE(noise(30).save(cover));
+    outputOf("flac", {"-s", "--picture", cover, "-o", original, wave});
+    outputOf("metaflac", {"--no-utf8-convert", "--import-tags-from", tags, original});
+    convert(original);
+    EXPECT_EQ(metadata["QMTitle"], "Τίτλος");
+    EXPECT_EQ(metadata["QMYear"], "2001");
+    EXPECT_EQ(outputOf("metaflac", {"--no-utf8-convert", "--export-tags-to=-", saved}).toStdString(),
+              "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nDATE=2001\nARTIST=Another\n"
+              "MUSICBRAINZ_TRACKID=1234\n");
+    EXPECT_TRUE(outputOf("metaflac", {"--export-picture-to=-", saved}) == platform::readFile(cover).value());
+
+    const QImage big = noise(2600); // 20 MB as a PNG file
+    convert(wave, {{"QMArtwork", big}});
+    outputOf("flac", {"-s", "-t", saved});
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), big.size());
+}
+
+TEST_F(FlacTest, ReadsManyChannelsAndLongFrames) {
+    makeNoise("24", "8");
+    outputOf("flac", {"-s", "--lax", "-b", "65535", "-o", original, wave});
+    const Result<Tracks> tracks = open(original);
+    ASSERT_TRUE(tracks);
+    std::vector<int> channels;
+    for (const auto &track : *tracks) {
+        EXPECT_EQ(track->sound()->length(), 96000);
+        channels.push_back(track->sound()->quality().channels());
+    }
+    EXPECT_EQ(channels, (std::vector<int>{2, 2, 2, 1, 1}));
+
+    const QMSoundData sides = (*tracks)[2]->sound()->data();
+    std::vector<float> samples(2 * 96000);
+    sides.read(samples.data(), 0, 96000);
+    const QByteArray last = outputOf("sox", {wave, "-t", "f32", "-", "remix", "7", "8"});
+    EXPECT_EQ(std::memcmp(samples.data(), last.constData(), size_t(last.size())), 0);
+}
+
+TEST_F(FlacTest, OpensWhatIsLeftOfADamagedFile) {
+    makeNoise("16");
+    outputOf("flac", {"-s", "-o", original, wave});
+    const QByteArray whole = platform::readFile(original).value();
+    EXPECT_GT(lengthOf(whole.left(whole.size() / 2)), 30000);
+    EXPECT_EQ(lengthOf(whole.left(8192)), -1) << "no frame is there";
+    bearsDamage(whole, 96000);
+}
+
+TEST_F(FlacTest, TellsWhenTheDiskIsFull) {
+    const std::vector<float> samples(48000);
+    const auto writer = format->writer();
+    int64_t blockBytes = 1 << 20;
+    ASSERT_TRUE(writer->startWriteFile("/dev/full", {}));
+    Result<> result = writer->startWriteData(0, {48000, 4, 1}, blockBytes);
+    if (result)
+        result = writer->writeBlock(samples.data(), int64_t(samples.size()) * 4);
+    if (result)
+        result = writer->endWriteData();
+    if (result)
+        result = writer->endWrite();
+    ASSERT_FALSE(result);
+    EXPECT_EQ(result.error().code, ENOSPC);
+}

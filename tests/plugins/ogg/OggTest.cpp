@@ -1,0 +1,137 @@
+#include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/CodecTest.h"
+
+#include <QComboBox>
+#include <QSlider>
+#include <QSpinBox>
+#include <cmath>
+
+using platform::Result;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class OggTest : public CodecTest {
+protected:
+    OggTest() : CodecTest("ogg") {}
+
+    QByteArray made(const QStringList &options, const QStringList &effects) {
+        outputOf("sox", QStringList{"-V1", "-n", "-b", "16"} + options + QStringList{wave} + effects);
+        return outputOf("oggenc", {"-Q", "-o", "-", wave});
+    }
+    /// The samples in a file, a list for each channel.
+    std::vector<std::vector<float>> channelsOf(const QByteArray &file) {
+        EXPECT_TRUE(platform::writeFile(original, file));
+        const Result<Tracks> tracks = open(original);
+        EXPECT_TRUE(tracks);
+        if (!tracks)
+            return {{}, {}};
+        const QMSoundData data = tracks->front()->sound()->data();
+        const auto count = size_t(data.quality().channels());
+        std::vector<float> samples(size_t(data.length()) * count);
+        data.read(samples.data(), 0, data.length());
+        std::vector<std::vector<float>> channels(count);
+        for (size_t i = 0; i < samples.size(); i++)
+            channels[i % count].push_back(samples[i]);
+        return channels;
+    }
+
+    const QString wave = folder.filePath("sound.wav"), original = folder.filePath("original.ogg");
+};
+
+/// How often a tone swings in a stretch, which is as long as a second.
+int pitchOf(const std::vector<float> &samples, size_t from) {
+    int swings = 0;
+    for (size_t i = from + 1; i < from + 44100; i++)
+        swings += samples[i - 1] < 0 && samples[i] >= 0;
+    return swings;
+}
+
+double levelOf(const std::vector<float> &samples) {
+    double sum = 0;
+    for (const float sample : samples)
+        sum += double(sample) * double(sample);
+    return std::sqrt(2 * sum / double(samples.size()));
+}
+
+} // namespace
+
+TEST_F(OggTest, KeepsLengthAndPlace) {
+    const struct {
+        int type, value;
+        const char *shown;
+    } cases[] = {{2, 8, "Nominal bitrate: 224"},
+                 {2, 2, "Nominal bitrate: 80"},
+                 {1, 160, "Nominal bitrate: 160"},
+                 {0, 96, "Nominal bitrate: 96"}};
+    for (const auto &[type, value, shown] : cases) {
+        SCOPED_TRACE(shown);
+        metadata = {{"QMOggencodingtype", type}, {"QMOggquality", value}, {"QMBitrate", value}};
+        QMSoundData data({});
+        saveAndOpen(clickSound(44100, 2), data);
+        EXPECT_EQ(data.length(), 3 * 44100);
+        EXPECT_NEAR(double(loudest(data)), 44100, 2);
+        const std::string info = outputOf("ogginfo", {saved}).toStdString();
+        EXPECT_THAT(info, HasSubstr(shown));
+        EXPECT_THAT(info, Not(HasSubstr("WARNING")));
+    }
+}
+
+TEST_F(OggTest, KeepsTags) {
+    ASSERT_TRUE(platform::writeFile(original, made({}, {"synth", "0.1", "sine"})));
+    const QString tags = folder.filePath("tags");
+    ASSERT_TRUE(platform::writeFile(
+        tags, "title=Τίτλος\nARTIST=日本語 🎵\nYEAR=1999\nCOMPOSER=Anna\nMOOD=calm\nBPM="));
+    outputOf("vorbiscomment", {"-R", "-w", "-c", tags, original});
+    convert(original);
+    EXPECT_EQ(metadata["QMComposer"], "Anna");
+    EXPECT_EQ(outputOf("vorbiscomment", {"-R", "-l", saved}).toStdString(),
+              "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nDATE=1999\nCOMPOSER=Anna\nMOOD=calm\n");
+}
+
+TEST_F(OggTest, ReadsFilesBehindEachOtherAsOneSound) {
+    const QByteArray stereo = made({"-r", "44100", "-c", "2"}, {"synth", "2", "sine", "1000"}),
+                     mono = made({"-r", "16000", "-c", "1"}, {"synth", "2", "sine", "500"});
+    const auto channels = channelsOf(stereo + mono + stereo);
+    ASSERT_EQ(channels.size(), 2);
+    for (const std::vector<float> &channel : channels) {
+        ASSERT_EQ(channel.size(), 6 * 44100);
+        EXPECT_NEAR(pitchOf(channel, 22050), 1000, 1);
+        EXPECT_NEAR(pitchOf(channel, 2 * 44100 + 22050), 500, 1);
+        EXPECT_NEAR(pitchOf(channel, 4 * 44100 + 22050), 1000, 1);
+    }
+    EXPECT_EQ(channelsOf(mono + stereo).size(), 1);
+}
+
+TEST_F(OggTest, MixesFurtherChannelsIntoStereo) {
+    const auto channels = channelsOf(
+        outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i",
+                            "aevalsrc=0|0|sin(t*3000)|0|0.5*sin(t*900)|0:d=1:c=5.1", "-f", "ogg", "-"}));
+    ASSERT_EQ(channels.size(), 2);
+    EXPECT_GT(levelOf(channels[1]), 0.2) << "the centre is heard on both sides";
+    EXPECT_GT(levelOf(channels[0]), 1.05 * levelOf(channels[1])) << "what is behind on the left on one";
+}
+
+TEST_F(OggTest, OpensWhatIsLeftOfADamagedFile) {
+    const QByteArray whole = made({"-c", "2", "-r", "44100"}, {"synth", "2", "noise"});
+    EXPECT_GT(lengthOf(whole.left(whole.size() / 2)), 15000);
+    EXPECT_EQ(lengthOf(whole.left(100)), -1);
+    bearsDamage(whole, 2 * 44100);
+}
+
+TEST_F(OggTest, AsksForABitRateOnlyWhereItCounts) {
+    editSettings([](QWidget *dialog) {
+        auto *quality = dialog->findChild<QSlider *>("quality");
+        auto *bitRate = dialog->findChild<QSpinBox *>("bitrate");
+        EXPECT_EQ(quality->value(), 8);
+        EXPECT_TRUE(quality->isEnabled() && !bitRate->isEnabled());
+        QTest::keyClick(dialog->findChild<QComboBox *>("type"), Qt::Key_Up);
+        EXPECT_TRUE(!quality->isEnabled() && bitRate->isEnabled());
+        type(bitRate, "200");
+    });
+    const QVariantMap chosen = {{"QMOggencodingtype", 1}, {"QMOggquality", 8}, {"QMBitrate", 200}};
+    EXPECT_EQ(metadata, chosen);
+    EXPECT_EQ(platform::UserDefaults::standard().value("QMOggSettings").toMap(), chosen);
+}

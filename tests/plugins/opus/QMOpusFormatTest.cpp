@@ -1,0 +1,114 @@
+#include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/CodecTest.h"
+
+#include <QComboBox>
+#include <QImage>
+
+using platform::Result;
+using testing::HasSubstr;
+
+namespace {
+
+class QMOpusFormatTest : public CodecTest {
+protected:
+    QMOpusFormatTest() : CodecTest("opus") {}
+
+    std::string info() const { return outputOf("opusinfo", {saved}).toStdString(); }
+};
+
+} // namespace
+
+TEST_F(QMOpusFormatTest, KeepsLengthAndPosition) {
+    for (const auto &[rate, channels] : {std::pair(44100, 2), {48000, 1}, {22050, 2}, {96000, 2}}) {
+        SCOPED_TRACE(rate);
+        QMSoundData data{QMSoundQuality()};
+        saveAndOpen(clickSound(rate, channels), data);
+        EXPECT_EQ(data.quality(), QMSoundQuality(rate, 4, channels));
+        EXPECT_EQ(data.length(), 3 * rate);
+        EXPECT_NEAR(double(loudest(data)), rate, 0.0002 * rate);
+    }
+}
+
+TEST_F(QMOpusFormatTest, WritesAsTheSettingsSay) {
+    const struct {
+        QVariantMap settings;
+        const char *options;
+    } cases[] = {
+        {{}, "--vbr --bitrate 128"},
+        {{{"QMBitrate", 100}}, "--vbr --bitrate 96"},
+        {{{"QMBitrate", 105}, {"QMOpusencodingtype", 0}}, "--cvbr --bitrate 112"},
+        {{{"QMBitrate", 5}}, "--vbr --bitrate 128"},
+        {{{"QMBitrate", "1000"}}, "--vbr --bitrate 320"},
+    };
+    for (const auto &[settings, options] : cases) {
+        metadata = settings;
+        ASSERT_TRUE(save({clickSound(48000, 2)}));
+        EXPECT_THAT(info(), HasSubstr(std::string("ENCODER_OPTIONS=") + options + '\n'));
+    }
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(metadata["QMBitrate"], 320);
+}
+
+TEST_F(QMOpusFormatTest, KeepsTags) {
+    const QVariantMap tags = {{"QMTitle", "Jürgen = größer"},
+                              {"QMArtist", "日本 🎵"},
+                              {"QMComment", "Two\nlines"},
+                              {"QMISRC", "DE1234567890"}};
+    metadata = tags;
+    QMSoundData data{QMSoundQuality()};
+    saveAndOpen(clickSound(48000, 2), data);
+    for (auto tag = tags.begin(); tag != tags.end(); ++tag)
+        EXPECT_EQ(metadata[tag.key()], tag.value()) << tag.key().toStdString();
+    EXPECT_EQ(probed("stream_tags=title,artist"), "Jürgen = größer 日本 🎵");
+}
+
+TEST_F(QMOpusFormatTest, NamesWhatItCannotHold) {
+    const auto track = clickSound(48000, 2);
+    EXPECT_TRUE(format->unfaithfulReasons({track}, {{"QMTitle", "Title"}}).isEmpty());
+    const QVariantMap more = {{"QMArtwork", QImage(2, 2, QImage::Format_RGB32)},
+                              {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
+                                                   QMMarkerList::Markers{{"A", 1, 0}}))}};
+    EXPECT_EQ(format->unfaithfulReasons({track, track}, more).size(), 3);
+}
+
+TEST_F(QMOpusFormatTest, ReadsFilesThatWerePutTogether) {
+    ASSERT_TRUE(save({clickSound(48000, 1)}));
+    const QByteArray mono = platform::readFile(saved).value();
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
+    const QByteArray stereo = platform::readFile(saved).value();
+    for (const auto &[file, rate] : {std::pair(mono + stereo, 48000), {stereo + mono, 44100}}) {
+        ASSERT_TRUE(platform::writeFile(saved, file));
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        const QMSoundData data = tracks->front()->sound()->data();
+        EXPECT_EQ(data.quality(), QMSoundQuality(rate, 4, 2));
+        EXPECT_NEAR(double(data.length()), 6 * rate, 2);
+    }
+}
+
+TEST_F(QMOpusFormatTest, RefusesWhatIsNoOpus) {
+    for (const QByteArray &content : {QByteArray(), QByteArray(20'000, 'x')}) {
+        ASSERT_TRUE(platform::writeFile(saved, content));
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_FALSE(tracks);
+        EXPECT_EQ(tracks.error().text, "Not an Opus file");
+    }
+}
+
+TEST_F(QMOpusFormatTest, LetsTheUserChoose) {
+    metadata = {{"QMBitrate", 100}};
+    editSettings([](QWidget *dialog) {
+        EXPECT_EQ(dialog->findChild<QComboBox *>("types")->currentText(), "Variable bit rate");
+        auto *bitRates = dialog->findChild<QComboBox *>("bitRates");
+        EXPECT_EQ(bitRates->currentText(), "96 kbit/s");
+        bitRates->setFocus();
+        QTest::keyClick(bitRates, Qt::Key_Home);
+    });
+    EXPECT_EQ(metadata["QMBitrate"], 8);
+    metadata = {}; // the next document begins with what was chosen
+    editSettings([](QWidget *dialog) {
+        EXPECT_EQ(dialog->findChild<QComboBox *>("bitRates")->currentText(), "8 kbit/s");
+    });
+    platform::UserDefaults::standard().setValue("QMOpusSettings", {});
+}

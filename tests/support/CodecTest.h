@@ -1,0 +1,122 @@
+#pragma once
+
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/services/QMTaskController.h"
+#include "platform/system/Files.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Judge.h"
+#include "tests/support/Samples.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QTimer>
+#include <algorithm>
+#include <gmock/gmock.h>
+#include <random>
+
+/// Opens and saves files of one kind as the editor does, through what it has loaded.
+class CodecTest : public testing::Test {
+protected:
+    using Tracks = QMSoundFormat::Tracks;
+
+    explicit CodecTest(const QString &extension) {
+        QMSoundFormatManager &manager = QMSoundFormatManager::sharedInstance();
+        if (manager.allFormats().empty())
+            loadPlugs();
+        format = manager.formatForExtension(extension);
+        saved = folder.filePath("Üben/Jürgen's \"1\"." + extension);
+        QDir(folder.path()).mkdir("Üben");
+    }
+
+    platform::Result<Tracks> open(const QString &path) {
+        metadata.clear();
+        return format->reader()->readSoundFromFile(path, metadata, *task);
+    }
+    platform::Result<> save(const Tracks &tracks) {
+        return format->writer()->writeTracks(tracks, saved, metadata, *task);
+    }
+    /// Saves what is in a file of any kind, with its tags and these settings.
+    void convert(const QString &path, const QVariantMap &settings = {}) {
+        metadata.clear();
+        const auto original = QMSoundFormatManager::sharedInstance().formatForFile(path);
+        const platform::Result<Tracks> tracks = original->reader()->readSoundFromFile(path, metadata, *task);
+        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+        metadata.insert(settings);
+        const platform::Result<> written = save(*tracks);
+        ASSERT_TRUE(written) << written.error().text.toStdString();
+    }
+    void saveAndOpen(const std::shared_ptr<QMTrack> &track, QMSoundData &data) {
+        const platform::Result<> written = save({track});
+        ASSERT_TRUE(written) << written.error().text.toStdString();
+        const platform::Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+        ASSERT_EQ(tracks->size(), 1);
+        data = tracks->front()->sound()->data();
+    }
+
+    /// Of what can be opened of such a file; -1: nothing.
+    int64_t lengthOf(const QByteArray &file) {
+        EXPECT_TRUE(platform::writeFile(saved, file));
+        const platform::Result<Tracks> tracks = open(saved);
+        return tracks ? tracks->front()->sound()->length() : -1;
+    }
+    /// Opens it with ever more wrong bytes, most of them near its start.
+    void bearsDamage(const QByteArray &file, int64_t frames) {
+        std::mt19937 random;
+        for (int faults = 0; faults < 30; faults++) {
+            QByteArray bytes = file.left(faults % 5 ? file.size() : random() % 300);
+            for (int fault = 0; fault < faults && !bytes.isEmpty(); fault++)
+                bytes[qsizetype(random() %
+                                size_t(faults % 2 ? bytes.size() : std::min<qsizetype>(bytes.size(), 200)))] =
+                    char(random());
+            EXPECT_LE(lengthOf(bytes), frames);
+        }
+    }
+
+    /// Shows the dialog, has a function look at it and change something, and clicks OK.
+    void editSettings(const std::function<void(QWidget *dialog)> &edit) {
+        QTimer::singleShot(0, [&] {
+            edit(dialogInFront());
+            click(dialogInFront(), "OK");
+        });
+        EXPECT_TRUE(format->settingsForMetadata(metadata));
+    }
+
+    /// Three seconds with a click at 1.000 s.
+    static std::shared_ptr<QMTrack> clickSound(double rate, int channels) {
+        std::vector<float> samples(size_t(3 * rate) * size_t(channels));
+        std::fill_n(samples.begin() + int64_t(rate) * channels, channels, 0.9F);
+        return trackOf(dataOf(samples, channels, rate));
+    }
+    /// Where the loudest frame is.
+    static int64_t loudest(const QMSoundData &data) {
+        const int channels = data.quality().channels();
+        std::vector<float> samples(size_t(data.length() * channels));
+        data.read(samples.data(), 0, data.length());
+        const auto quieter = [](float a, float b) { return std::abs(a) < std::abs(b); };
+        return (std::ranges::max_element(samples, quieter) - samples.begin()) / channels;
+    }
+
+    /// What ffprobe says, such as "stream=bit_rate".
+    std::string probed(const QString &entries) const {
+        return outputOf("ffprobe",
+                        {"-v", "error", "-show_entries", entries, "-of", "default=nk=1:nw=1", saved})
+            .trimmed()
+            .replace('\n', ' ')
+            .toStdString();
+    }
+
+    /// Nothing that was begun is left beside the file.
+    QStringList files() const { return QDir(folder.filePath("Üben")).entryList(QDir::Files | QDir::Hidden); }
+
+    QTemporaryDir folder;
+    QString saved;
+    QVariantMap metadata;
+    QMSoundFormatManager::Format format;
+    std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
+};
