@@ -1,7 +1,10 @@
 #include "app/document/QMSoundDocument.h"
 
 #include "app/document/Changes.h"
+#include "app/document/CueSheet.h"
 #include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMGoToCommands.h"
+#include "app/document/QMQualityCommands.h"
 #include "app/document/QMReadingQueue.h"
 #include "app/document/QMTrackCommands.h"
 #include "app/shell/Documents.h"
@@ -14,11 +17,12 @@
 #include "framework/playback/QMMixerPlayer.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMErrorPresenter.h"
-#include "framework/services/QMTaskController.h"
+#include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Log.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QFileInfo>
@@ -62,6 +66,8 @@ QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &acce
     auto playback = std::make_unique<QMDocumentPlayback>(*this);
     _playback = playback.get();
     _commands.push_back(std::make_unique<QMTrackCommands>(*this));
+    _commands.push_back(std::make_unique<QMGoToCommands>(*this));
+    _commands.push_back(std::make_unique<QMQualityCommands>(*this));
     _commands.push_back(std::move(playback));
     for (size_t i = 1; i < _commands.size(); i++)
         _commands[i - 1]->setNextTarget(_commands[i].get());
@@ -162,8 +168,8 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     document->setPath(path);
 
     const QString name = QFileInfo(path).fileName();
-    const auto task = QMTaskController::taskWithName(tr("Open file '%1'").arg(name));
-    task->setNotificationType(tr("File Operation"));
+    const auto task = std::make_shared<QMFileTaskController>(path);
+    task->startTaskWithName(tr("Open file '%1'").arg(name));
     task->setTaskName(tr("Import from format: %1").arg(format->localizedFormatName()));
     document->_reading = task;
     const auto end = [document, task](const platform::Job &job) {
@@ -490,6 +496,28 @@ QMMarkerList::Markers QMSoundDocument::markersInSelectionOf(const std::shared_pt
     for (QMMarker &marker : markers)
         marker.position -= selection.start();
     return markers;
+}
+
+void QMSoundDocument::importMarkersFrom(const QString &path) {
+    const auto content = platform::readFile(path); // one that can't be read has no markers
+    const auto markers = CueSheet::markersIn(content.value_or(QByteArray()), rate());
+    if (markers.empty())
+        return QMErrorPresenter::showMessage(tr("No marker was found!"),
+                                             tr("Make sure that the file is a valid CUE file"), window());
+    _markers->addMarkers(markers);
+}
+
+void QMSoundDocument::exportMarkersTo(const QString &path) {
+    QString title = displayName();
+    for (const char *key : {"QMAlbumTitle", "QMAlbum"})
+        if (const QString album = _metadata.value(key).toString(); !album.isEmpty())
+            title = album;
+    const CueSheet sheet{title, displayName(),
+                         CueSheet::typeOfExtension(_format ? _format->defaultExtension() : QString()),
+                         _metadata.value("QMArtist").toString()};
+    const auto written = platform::writeFile(path, sheet.text(_markers->markers(), rate()));
+    if (!written)
+        QMErrorPresenter::showMessage(tr("Exporting the markers failed!"), written.error().text, window());
 }
 
 // --- What it says of itself

@@ -12,6 +12,7 @@
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadSoundDocuments)
+    LOAD(loadSoundWindow)
     LOAD(loadNavigator)
     loadBundles(builtInBundles());
 }

@@ -7,6 +7,7 @@
 #include "platform/desktop/WindowFrames.h"
 
 #include <QLabel>
+#include <QMimeDatabase>
 #include <QPointer>
 #include <QProgressBar>
 #include <QScrollArea>
@@ -26,6 +27,7 @@ private:
         return *_widget->findChild<Widget *>(name);
     }
     void showText(const char *name, const QString &text) const;
+    void showIcon(const QString &file) const;
 
     QPointer<QWidget> _widget = new QWidget;
 };
@@ -52,6 +54,7 @@ QMConcreteTaskController::View::~View() {
 void QMConcreteTaskController::View::show(const QMTaskStatus &status) {
     if (!_widget)
         return;
+    showIcon(status.file);
     showText("name", status.name);
     const QString left = status.timeLeft == "--" ? QString() : tr("%1 left").arg(status.timeLeft);
     QStringList state{status.taskName, left};
@@ -70,12 +73,28 @@ void QMConcreteTaskController::View::show(const QMTaskStatus &status) {
     pause.setToolTip(pause.text());
 }
 
+/// Plain text might be taken for markup.
+static QString asToolTip(const QString &text) {
+    return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>";
+}
+
+/// That of its type, by its name: the file may not exist yet, or lie on a slow network.
+void QMConcreteTaskController::View::showIcon(const QString &file) const {
+    auto &label = part<QLabel>("icon");
+    if (label.toolTip() == asToolTip(file))
+        return;
+    label.setToolTip(asToolTip(file));
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
+    const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
+    label.setPixmap(icon.pixmap(32));
+    label.setHidden(icon.isNull());
+}
+
 /// The names of files can be long: the window doesn't grow with them.
 void QMConcreteTaskController::View::showText(const char *name, const QString &text) const {
     auto &label = part<QLabel>(name);
     label.setText(label.fontMetrics().elidedText(text, Qt::ElideMiddle, label.width()));
-    // Plain text might be taken for markup.
-    label.setToolTip(text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>");
+    label.setToolTip(asToolTip(text));
 }
 
 std::unique_ptr<QMTaskView>

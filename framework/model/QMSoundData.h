@@ -32,6 +32,12 @@ public:
     /// This with a range replaced by other data of the same quality: inserted, cut out or overwritten.
     QMSoundData replaced(int64_t from, int64_t to, const QMSoundData &by) const;
     QMSoundData joined(const QMSoundData &end) const { return replaced(length(), length(), end); }
+    /// The same samples, played faster or slower.
+    QMSoundData withRate(double rate) const {
+        QMSoundData data = *this;
+        data._quality.setRate(rate);
+        return data;
+    }
 
     /// What columns of pixels show. Each reaches from a bound to the next one and gets a peak for every
     /// channel; nothing is seen in those outside the sound. Only columns of less than 512 frames read

@@ -63,7 +63,8 @@ void QMTaskController::startTaskWithName(const QString &name) {
     status = {.name = name,
               .taskName = status.taskName,
               .canCancel = status.canCancel,
-              .canPause = status.canPause};
+              .canPause = status.canPause,
+              .file = status.file};
     _state->run = {.running = true, .start = platform::microsecondsSinceBoot()};
     _state->awake.emplace(tr("User task"));
 }
@@ -214,4 +215,8 @@ void QMTaskController::setTaskName(const QString &name) {
 void QMTaskController::setNotificationType(const QString &type) {
     const std::lock_guard lock(_state->mutex);
     _state->notificationType = type;
+}
+
+void QMTaskController::setFile(const QString &path) {
+    change([&path](QMTaskStatus &status, State::Run &) { status.file = path; });
 }

@@ -44,6 +44,8 @@ public:
 
     /// The title of the notice at the end: "Sound Effect" unless told otherwise.
     void setNotificationType(const QString &type);
+    /// The file that it works on: its icon is shown with the task.
+    void setFile(const QString &path);
 
     /// Makes the views of tasks. The view keeps no more than a weak pointer to its task. Without a maker
     /// nothing is shown.

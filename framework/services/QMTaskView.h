@@ -13,6 +13,7 @@ struct QMTaskStatus {
     bool cancelled = false; ///< but the worker has not yet ended
     bool canCancel = true;
     bool canPause = true;
+    QString file = {}; ///< that it works on, whose icon is shown; empty: none
 };
 
 /// Shows one task for as long as it lives, with buttons for QMTaskController::cancel and togglePause. The

@@ -1,13 +1,10 @@
 #include "platform/desktop/Strip.h"
 
-#include "platform/desktop/Forms.h"
-#include "platform/desktop/OrderedList.h"
+#include "platform/desktop/Arrangement.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QContextMenuEvent>
 #include <QCoreApplication>
-#include <QDialog>
-#include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QMenu>
 #include <QPushButton>
@@ -15,37 +12,14 @@
 
 namespace platform {
 
-namespace {
-
-/// Shows all that there is to choose from: first what the strip holds, in its order.
-void fill(OrderedList &list, const QStringList &items, QList<std::pair<QString, QString>> choice) {
-    std::ranges::stable_sort(choice, {}, [&](const auto &entry) {
-        return size_t(items.indexOf(entry.first)); // what isn't found comes last
-    });
-    for (const auto &[identifier, title] : choice) {
-        auto *row = new QListWidgetItem(title, &list);
-        row->setData(Qt::UserRole, identifier);
-        row->setCheckState(items.contains(identifier) ? Qt::Checked : Qt::Unchecked);
-    }
-    list.setCurrentRow(0);
-}
-
-QStringList chosenIn(const OrderedList &list) {
-    QStringList chosen;
-    for (int row = 0; row < list.count(); ++row)
-        if (const QListWidgetItem *item = list.item(row); item->checkState() == Qt::Checked)
-            chosen << item->data(Qt::UserRole).toString();
-    return chosen;
-}
-
-} // namespace
-
 Strip::Strip(QWidget *window, const Contents &contents) :
     QWidget(window), _contents(contents), _layout(new QHBoxLayout(this)) {
     setAutoFillBackground(true);
     hide();
     window->installEventFilter(this);
     UserDefaults::standard().observe(this, "QMShowStrip", &Strip::follow);
+    if (!contents.key.isEmpty())
+        UserDefaults::standard().observe(this, contents.key, &Strip::followArrangement);
     showOrHide();
 }
 
@@ -62,18 +36,14 @@ QPushButton *Strip::dress(QPushButton *button, const QColor &colour) {
     return button;
 }
 
-QStringList Strip::items() const {
-    const QVariant chosen =
-        _contents.key.isEmpty() ? QVariant() : UserDefaults::standard().value(_contents.key);
-    return chosen.isValid() ? chosen.toStringList() : _contents.items;
-}
+Arrangement Strip::arrangement() const { return {_contents.items, _contents.choice, _contents.key}; }
 
 void Strip::reload() {
     for (const Item &item : std::exchange(_items, {}))
         delete item.widget;
     while (QLayoutItem *space = _layout->takeAt(0))
         delete space;
-    for (const QString &identifier : items()) {
+    for (const QString &identifier : arrangement().current()) {
         if (identifier == Space) {
             _layout->addStretch();
         } else if (const Item item = _contents.make(identifier); item.widget) {
@@ -82,6 +52,11 @@ void Strip::reload() {
         }
     }
     place();
+}
+
+void Strip::followArrangement(const Notice &) {
+    if (!isHidden())
+        reload();
 }
 
 /// The window keeps the size of what it shows beside the strip.
@@ -127,22 +102,7 @@ void Strip::contextMenuEvent(QContextMenuEvent *event) {
 }
 
 void Strip::arrange() {
-    auto *dialog = new QDialog(window());
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    loadForm("ArrangeStrip", dialog);
-    auto *list = dialog->findChild<OrderedList *>();
-    fill(*list, items(), _contents.choice);
-    const auto store = [this, dialog](const QVariant &chosen) {
-        UserDefaults::standard().setValue(_contents.key, chosen);
-        reload();
-        dialog->close();
-    };
-    const auto *buttons = dialog->findChild<QDialogButtonBox *>();
-    connect(buttons, &QDialogButtonBox::accepted, this, [=] { store(chosenIn(*list)); });
-    connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::close);
-    connect(buttons->button(QDialogButtonBox::RestoreDefaults), &QPushButton::clicked, this,
-            [=] { store({}); });
-    dialog->open();
+    arrangement().ask(window(), QCoreApplication::translate("Strip", "Arrange the Strip"));
 }
 
 } // namespace platform

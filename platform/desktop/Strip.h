@@ -11,6 +11,8 @@ class QPushButton;
 
 namespace platform {
 
+struct Arrangement;
+
 /// Large buttons along the lower edge of a window, for fingers. All that they do can be done elsewhere in the
 /// window, so there is no strip until the user asks for it: "QMShowStrip" in the user defaults.
 class Strip : public QWidget {
@@ -50,9 +52,10 @@ protected:
 
 private:
     void follow(const Notice &) { showOrHide(); }
+    void followArrangement(const Notice &);
     void showOrHide();
     void place();
-    QStringList items() const;
+    Arrangement arrangement() const;
 
     const Contents _contents;
     QHBoxLayout *_layout;

@@ -1,9 +1,10 @@
-/// Gives damaged files to all readers of the editor. ./test does so for a moment; to go on for an hour, from
-/// the files that it knows:
+/// Gives damaged files to all readers of the editor. ./test does so for a moment; to go on for an hour, and
+/// to keep in /tmp/found what leads somewhere new:
 ///
-///     build/asan/tests/fuzz-sound-files -max_total_time=3600 -jobs=8 /tmp/found tests/fuzz/sound-files
+///     fuzz-sound-files -detect_leaks=0 -max_total_time=3600 /tmp/found tests/fuzz/sound-files
 ///
-/// An input that stops it is written beside it. Put it into tests/fuzz/sound-files with the repair.
+/// An input that stops it is written to the current folder. Put it into tests/fuzz/sound-files with the
+/// repair.
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"

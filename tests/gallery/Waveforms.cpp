@@ -1,15 +1,15 @@
 #include "tests/gallery/Waveforms.h"
 
-#include "app/display/QMDocumentSoundView.h"
-#include "app/display/QMTrackListView.h"
-#include "app/display/QMTrackView.h"
+#include "app/display/QMSoundView.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "tests/support/Samples.h"
 
+#include <QEventLoop>
 #include <QGridLayout>
 #include <QProcess>
+#include <QTimer>
 
 namespace {
 
@@ -62,8 +62,10 @@ QWidget *waveforms() {
     return window;
 }
 
-QWidget *tracks() {
-    static std::shared_ptr<QMSoundDocument> document;
+void loadSoundWindow();
+
+QWidget *soundWindow() {
+    loadSoundWindow();
     const auto voice = trackOf(speech()), band = trackOf(music()), empty = trackOf(made("trim 0 20 vol 0"));
     voice->setName("Interview");
     band->setName("Music");
@@ -89,20 +91,18 @@ QWidget *tracks() {
                                           {9 * 44100 - 1, 1}});
     split->sound()->setSelection({10 * 44100, 12 * 44100});
     band->sound()->setSelection({6 * 44100, 6 * 44100});
-    document = QMSoundDocument::documentFromTracks({split, band, empty});
+    const auto document = QMSoundDocument::documentFromTracks({split, band, empty}, "Interview");
     document->markers()->addMarker({"Verse", 8 * 44100, 1});
     document->markers()->addMarker({"Chorus", 13 * 44100, 3});
     document->setCurrentTrack(split);
+    document->setSaved(document->state()); // closing asks nothing
 
-    auto *list = new QMTrackListView(*document);
-    list->setAttribute(Qt::WA_DeleteOnClose);
-    list->resize(1200, 560);
-    for (const auto &track : document->tracks()) {
-        QMDocumentSoundView *view = list->addTrack(track, document->indexOf(track))->soundView();
-        view->setZoomLevel(double(document->length()) / 1170, -15 * double(document->length()) / 1170);
-        view->setShowPlay(true);
-        view->setPlayHead(11.3 * 44100);
-    }
-    list->show();
-    return list;
+    QWidget *window = document->window();
+    window->resize(1200, 720);
+    for (auto *view : window->findChildren<QMSoundView *>())
+        view->setPatient(true);
+    QEventLoop loop; // until the overview is there, too
+    QTimer::singleShot(500, &loop, &QEventLoop::quit);
+    loop.exec();
+    return window;
 }

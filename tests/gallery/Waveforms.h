@@ -4,5 +4,6 @@ class QWidget;
 
 /// Speech, music and silence, from all of it down to single samples.
 QWidget *waveforms();
-/// The tracks of a document: clips, gaps, an envelope, markers and the play head.
-QWidget *tracks();
+
+/// The window of a sound with clips, gaps, an envelope, markers and a selection.
+QWidget *soundWindow();

@@ -3,6 +3,7 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/document/QMSoundQualityController.h"
 #include "app/document/QMSoundSaveController.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
@@ -168,7 +169,8 @@ QWidget *activity() {
         {.name = "Save /home/anna/Music/Recordings/2026/Concert in the town hall, second half.wav",
          .progress = 0.8,
          .timeLeft = "2 minutes",
-         .paused = true},
+         .paused = true,
+         .file = "second half.wav"},
         {.name = "Normalize", .taskName = "Wait for previous tasks to finish...", .indeterminate = true}};
     tasksShown.clear();
     for (const QMTaskStatus &status : tasks) {
@@ -179,6 +181,19 @@ QWidget *activity() {
         if (dynamic_cast<QMConcreteTaskController *>(window) && window->isVisible())
             return window;
     return nullptr;
+}
+
+QWidget *goTo() {
+    auto *dialog = new QMEffectController("GoToTimeWindow", "QMLocationSettings", {{"location", 3682350}});
+    dialog->runNonmodal();
+    return dialog;
+}
+
+QWidget *changeQuality() {
+    auto *dialog = new QMSoundQualityController;
+    dialog->setChannels(2);
+    dialog->runNonmodal();
+    return dialog;
 }
 
 const struct {
@@ -192,11 +207,14 @@ const struct {
                 {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},
                 {"Controls", controls},
+                {"GoTo", goTo},
+                {"ChangeQuality", changeQuality},
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
                 {"FLACSettings", flacSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
+                {"SoundWindow", soundWindow},
                 {"Scales", scales},
                 {"Axes", axes},
                 {"Navigator", navigator},
@@ -227,6 +245,10 @@ int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
     QMVelmoraApplication application(argc, argv);
+    if (QIcon::themeName().isEmpty()) { // there is no desktop that names its icons
+        QIcon::setThemeSearchPaths({"/usr/share/icons"});
+        QIcon::setThemeName("Adwaita");
+    }
     loadPlugs();
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {

@@ -14,7 +14,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/Machine.h"
-#include "tests/support/ComesTrue.h"
+#include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
 #include <QTemporaryDir>
@@ -144,6 +144,25 @@ TEST(QMSoundDocument, LetsTheUserSelectInOneClip) {
         EXPECT_EQ(got, each.got) << each.wanted.start() << " to " << each.wanted.end() << " after "
                                  << each.previous.start() << ": " << got.start() << " to " << got.end();
     }
+    closeAll();
+}
+
+TEST(QMSoundDocument, TakesMarkersToAFileAndFromThere) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("markers.cue");
+    const auto document = QMSoundDocument::documentFromTracks(
+        {trackOf(1000)}, "Concert", {{"QMAlbum", "Live"}, {"QMAlbumTitle", "Old"}}, {{"A", 100}, {"B", 500}});
+    document->exportMarkersTo(path);
+    EXPECT_TRUE(platform::readFile(path)->startsWith("TITLE \"Live\"\nFILE \"Concert\" AIFF\n"));
+    const auto other = QMSoundDocument::documentFromTracks({trackOf(1000)});
+    other->importMarkersFrom(path);
+    EXPECT_EQ(other->markers()->markers(), document->markers()->markers());
+    EXPECT_THAT(undoAll(*other), ElementsAre("Add Markers"));
+    ASSERT_TRUE(platform::writeFile(path, "TRACK 01 \xff\nINDEX 01 00:00:00\n"));
+    other->importMarkersFrom(path);
+    EXPECT_THAT(other->markers()->markers(), IsEmpty()) << "it is no text";
+    ASSERT_TRUE(comesTrue([] { return dialogInFront(); })) << "the user is told";
+    dialogInFront()->close();
     closeAll();
 }
 

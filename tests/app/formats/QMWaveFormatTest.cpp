@@ -5,10 +5,12 @@
 #include "platform/system/Files.h"
 #include "tests/app/formats/FormatTest.h"
 #include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
 
 #include <QComboBox>
 #include <QTimer>
 #include <gmock/gmock.h>
+#include <numeric>
 #include <random>
 
 using testing::HasSubstr;
@@ -194,6 +196,19 @@ TEST_F(QMWaveFormatTest, ConvertsTheRateToTheLastFrame) {
     EXPECT_EQ(outputOf("soxi", {"-s", saved}).trimmed(), "480000");
     ASSERT_TRUE(open(saved));
     EXPECT_EQ(markers()[0].position, 48000);
+}
+
+TEST_F(QMWaveFormatTest, DithersFromWhereSamplesHaveMoreBits) {
+    constexpr int Half = 600'000; // more than a block
+    std::vector<float> samples(2 * Half, 1000 * 0x1p-15F);
+    std::fill(samples.begin() + Half, samples.end(), 1000.25F * 0x1p-15F);
+    ASSERT_TRUE(save({trackOf(dataOf(samples))}));
+    const QByteArray bytes = samplesOf(saved);
+    const auto *written = reinterpret_cast<const int16_t *>(bytes.constData());
+    ASSERT_EQ(bytes.size(), 4 * Half);
+    EXPECT_EQ(std::count(written, written + Half, 1000), Half);
+    const double sum = std::accumulate(written + Half, written + 2 * Half, 0.0);
+    EXPECT_NEAR(sum / Half, 1000.25, 0.01);
 }
 
 TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {

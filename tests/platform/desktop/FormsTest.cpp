@@ -1,5 +1,6 @@
 #include "platform/desktop/Forms.h"
 
+#include "framework/controls/Converters.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/Settings.h"
 
@@ -10,6 +11,7 @@
 
 /// A form that names a widget, an icon or a converter which nobody knows shows it only to whoever opens it.
 TEST(Forms, EachIsWhole) {
+    addConverters([] { return QMTimeBase(); });
     static QStringList messages;
     const auto before = qInstallMessageHandler(
         [](QtMsgType, const QMessageLogContext &, const QString &text) { messages << text; });

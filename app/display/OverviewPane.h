@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QVariantAnimation>
+#include <QWidget>
+
+class QMWholeSoundView;
+
+/// The overview, with the handle that makes it higher. The window grows and shrinks with it, so that all else
+/// keeps its size.
+class OverviewPane : public QWidget {
+    Q_OBJECT
+public:
+    explicit OverviewPane(QWidget *parent = nullptr);
+
+    QMWholeSoundView *overview() const { return _overview; }
+    bool isShown() const { return _shown; }
+    void setShown(bool shown, bool animated);
+    /// What it adds to the window's height when it is shown.
+    int fullHeight() const;
+
+private:
+    void resizeOverview(int height);
+    void takeHeight(int height);
+
+    QMWholeSoundView *const _overview;
+    QWidget *const _handle;
+    QVariantAnimation _sliding;
+    bool _shown = true;
+};

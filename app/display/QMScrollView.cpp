@@ -1,0 +1,28 @@
+#include "app/display/QMScrollView.h"
+
+#include "app/display/QMScrollableController.h"
+
+#include <QScrollBar>
+#include <QWheelEvent>
+
+QMScrollView::QMScrollView(QWidget *parent) : QScrollArea(parent) {
+    setFrameShape(QFrame::NoFrame); // or the tracks would stand beside what belongs to them in the ruler
+    setWidgetResizable(true);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::NoFocus);
+}
+
+void QMScrollView::resizeEvent(QResizeEvent *event) {
+    QScrollArea::resizeEvent(event);
+    Q_EMIT resized();
+}
+
+void QMScrollView::wheelEvent(QWheelEvent *event) {
+    const bool canScroll = verticalScrollBar()->maximum() > 0;
+    if (canScroll && QMScrollableController::meaningOf(*event) == QMScrollableController::Wheel::Across)
+        QScrollArea::wheelEvent(event);
+    else
+        event->ignore();
+}
+
+#include "moc_QMScrollView.cpp"

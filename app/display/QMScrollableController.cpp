@@ -1,0 +1,173 @@
+#include "app/display/QMScrollableController.h"
+
+#include "app/display/QMScrollableView.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QApplication>
+#include <QNativeGestureEvent>
+#include <QScrollBar>
+#include <QSignalBlocker>
+#include <QWheelEvent>
+#include <algorithm>
+#include <cmath>
+
+static constexpr double smallestZoom = 0.05;
+static constexpr double zoomStep = 1.7;
+static constexpr double pageStep = 0.8; ///< of what is seen
+static constexpr double scrollerSteps = 1 << 30;
+static constexpr double notch = 120; ///< what a wheel counts for one
+
+QMScrollableController::QMScrollableController(double margin) :
+    _margin(margin), _offset(-margin), _scroller(new QScrollBar(Qt::Horizontal, this)) {
+    _scroller->setFocusPolicy(Qt::NoFocus);
+    connect(_scroller, &QScrollBar::valueChanged, this, &QMScrollableController::followScroller);
+    connect(_scroller, &QScrollBar::actionTriggered, this, &QMScrollableController::moveScroller);
+}
+
+void QMScrollableController::addView(QMScrollableView *view, double place) {
+    _views.push_back({view, place});
+    show(_views.back());
+    connect(view, &QObject::destroyed, this,
+            [this, view] { std::erase_if(_views, [view](const View &each) { return each.view == view; }); });
+}
+
+void QMScrollableController::show(const View &view) const {
+    view.view->setZoomLevel(_zoom, _offset - view.place * _zoom);
+}
+
+void QMScrollableController::setLength(double length) {
+    _length = length;
+    scrollTo(_offset); // the end may have come nearer
+    showScroller();
+}
+
+void QMScrollableController::setViewWidth(double points) {
+    const bool showedAll = _width == 0 || std::abs(display() - _length) < _zoom;
+    _width = points;
+    if (showedAll && _length > 0)
+        fitToView();
+    else
+        scrollTo(_offset);
+    showScroller();
+}
+
+double QMScrollableController::levelFor(double zoom) const { return std::max(zoom, smallestZoom); }
+
+void QMScrollableController::scrollToZoom(double position, double zoom) {
+    zoom = levelFor(zoom);
+    const double margin = _margin * zoom;
+    position = std::max(std::min(position, _length - displayAt(zoom) - margin), -margin);
+    if (std::abs(position - _offset) < 1e-6 && std::abs(zoom / _zoom - 1) < 1e-10)
+        return;
+    _offset = position;
+    _zoom = zoom;
+    std::ranges::for_each(_views, [this](const View &view) { show(view); });
+    showScroller();
+    Q_EMIT viewChanged();
+}
+
+void QMScrollableController::scrollTo(double left, double right) {
+    if (_width > 0)
+        scrollToZoom(left, (right - left) / _width);
+}
+
+void QMScrollableController::showPosition(int64_t position, double proportion) {
+    if (!isSeen(double(position)))
+        scrollTo(double(position) - proportion * viewWidth());
+}
+
+void QMScrollableController::fitToView() {
+    const double margin = _margin * _length / std::max(10.0, _width - 2 * _margin);
+    scrollTo(-margin, _length + margin);
+}
+
+// Zooming
+
+void QMScrollableController::zoomAround(double position, double zoom) {
+    zoom = levelFor(zoom);
+    scrollToZoom(position - zoom / _zoom * (position - _offset), zoom);
+}
+
+void QMScrollableController::setZoomLevel(double zoom) { zoomAround(anchor(), zoom); }
+
+void QMScrollableController::zoomIn() { setZoomLevel(_zoom / zoomStep); }
+void QMScrollableController::zoomOut() { setZoomLevel(_zoom * zoomStep); }
+
+const platform::CommandTable &QMScrollableController::commands() const {
+    static const platform::CommandTable table = platform::CommandTable()
+                                                    .add("zoomIn:", &QMScrollableController::zoomIn)
+                                                    .add("zoomOut:", &QMScrollableController::zoomOut);
+    return table;
+}
+
+/// An amount above 0 zooms in.
+void QMScrollableController::zoomAt(const QPointF &globalPoint, double amount) {
+    const double zoom = _zoom * std::exp(-amount);
+    const double x =
+        _views.empty() ? -1 : _views.front().view->mapFromGlobal(globalPoint).x() + _views.front().place;
+    const double position = anchorAt(x);
+    if (x >= 0 && x <= _width && position <= _length)
+        zoomAround(position, zoom);
+    else
+        setZoomLevel(zoom);
+}
+
+QMScrollableController::Wheel QMScrollableController::meaningOf(const QWheelEvent &event) {
+    const QPoint turned = event.angleDelta();
+    if (event.modifiers() & Qt::ShiftModifier || std::abs(turned.x()) > std::abs(turned.y()))
+        return Wheel::Along;
+    const bool inverted = platform::UserDefaults::standard().boolean("QMInvertScrollingBehaviour");
+    return event.modifiers().testFlag(Qt::ControlModifier) != inverted ? Wheel::Zoom : Wheel::Across;
+}
+
+/// What comes here is for no list of tracks, so a plain wheel scrolls along, too.
+void QMScrollableController::wheelEvent(QWheelEvent *event) {
+    const bool isPrecise = !event->pixelDelta().isNull();
+    const QPointF turned = isPrecise ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / notch;
+    const double amount = std::abs(turned.x()) > std::abs(turned.y()) ? turned.x() : turned.y();
+    if (meaningOf(*event) == Wheel::Zoom)
+        zoomAt(event->globalPosition(), amount / 100 * (isPrecise ? 1 : 15));
+    else
+        scrollBy(amount * (isPrecise ? 1 : 15 * QApplication::wheelScrollLines()));
+}
+
+bool QMScrollableController::event(QEvent *event) {
+    if (event->type() == QEvent::NativeGesture)
+        if (const auto *gesture = static_cast<QNativeGestureEvent *>(event);
+            gesture->gestureType() == Qt::ZoomNativeGesture) {
+            zoomAt(gesture->globalPosition(), gesture->value());
+            return true;
+        }
+    return QMainWindow::event(event);
+}
+
+// The scroller. Its whole way stands for the length, whatever that is.
+
+void QMScrollableController::showScroller() {
+    const QSignalBlocker ownChange(_scroller);
+    const double display = std::max(0.0, this->display()); // there may be no room yet
+    const bool canScroll = _length > display;
+    const double seen = canScroll ? display / _length : 1;
+    const int page = std::max(1, int(seen * scrollerSteps));
+    _scroller->setEnabled(canScroll);
+    _scroller->setRange(0, int(scrollerSteps) - page);
+    _scroller->setPageStep(page);
+    _scroller->setSingleStep(std::max(1, page / 10));
+    if (canScroll)
+        _scroller->setValue(int((_offset + _margin * _zoom) / _length * scrollerSteps));
+}
+
+void QMScrollableController::followScroller(int value) {
+    scrollTo(value / scrollerSteps * _length - _margin * _zoom);
+}
+
+/// A page leaves a part of the old one in sight.
+void QMScrollableController::moveScroller(int action) {
+    const int page = int(pageStep * _scroller->pageStep());
+    if (action == QAbstractSlider::SliderPageStepAdd)
+        _scroller->setSliderPosition(std::min(_scroller->value(), _scroller->maximum() - page) + page);
+    else if (action == QAbstractSlider::SliderPageStepSub)
+        _scroller->setSliderPosition(std::max(_scroller->value(), page) - page);
+}
+
+#include "moc_QMScrollableController.cpp"

@@ -1,0 +1,44 @@
+#include "app/display/QMStandardSoundWindowController.h"
+
+#include "app/document/QMPlaybackController.h"
+#include "platform/system/UserDefaults.h"
+
+static constexpr double placeOnNewPage = 0.1; ///< of the width
+
+void QMStandardSoundWindowController::setPlaybackController(QMPlaybackController *controller) {
+    _playbackController = controller;
+    connect(controller, &QMPlaybackController::playingChanged, this, &QMStandardSoundWindowController::start);
+    connect(controller, &QMPlaybackController::playerPosChanged, this,
+            &QMStandardSoundWindowController::followPlayback);
+    connect(this, &QMScrollableController::viewChanged, this, [this] { _follows = isPlayingInView(); });
+    Q_EMIT playHeadMoved(controller->playerPos());
+}
+
+bool QMStandardSoundWindowController::isPlaying() const {
+    return _playbackController && _playbackController->isPlaying();
+}
+
+bool QMStandardSoundWindowController::isPlayingInView() const {
+    return isPlaying() && isSeen(double(_playbackController->playerPos()));
+}
+
+double QMStandardSoundWindowController::anchor() const {
+    return isPlayingInView() ? double(_playbackController->playerPos()) : QMScrollableController::anchor();
+}
+
+void QMStandardSoundWindowController::start() {
+    _follows = isPlaying();
+    followPlayback();
+}
+
+/// Turns the page when the play head has left the one that is seen.
+void QMStandardSoundWindowController::followPlayback() {
+    const int64_t position = _playbackController->playerPos();
+    const bool wanted = platform::UserDefaults::standard().boolean("QMDisplayFollowsPlayback", true);
+    if (isPlaying() && _follows && wanted && !isSelecting())
+        showPosition(position, placeOnNewPage);
+    _follows = isPlayingInView();
+    Q_EMIT playHeadMoved(position);
+}
+
+#include "moc_QMStandardSoundWindowController.cpp"

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "framework/controls/QMTapController.h"
+
+#include <QWidget>
+
+class QDoubleSpinBox;
+class QLabel;
+class QMDisplaySlider;
+class QMSoundDocument;
+
+/// The lower edge of a sound window: what is selected, what the sound is like, and how it is played.
+class ReadOuts : public QWidget {
+    Q_OBJECT
+public:
+    explicit ReadOuts(QMSoundDocument &document);
+
+private:
+    class Summary;
+    struct Range;
+
+    void addTempo();
+    void addSpeed();
+    void addVolume();
+    QMDisplaySlider *addSlider(const Range &range);
+    void showDocument();
+    void showPlayback();
+
+    QMSoundDocument &_document;
+    QLabel *const _summary;
+    QDoubleSpinBox *const _beats;
+    QMTapController _taps;
+    QMDisplaySlider *_speed;
+    QMDisplaySlider *_volume;
+};

@@ -1,0 +1,45 @@
+#include "app/document/QMGoToCommands.h"
+
+#include "app/document/QMSoundDocument.h"
+#include "framework/dialogs/QMEffectController.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+
+const platform::CommandTable &QMGoToCommands::commands() const {
+    static const auto table = platform::CommandTable()
+                                  .add("goTo:", &QMGoToCommands::goTo)
+                                  .add("extendTo:", &QMGoToCommands::extendTo);
+    return table;
+}
+
+bool QMGoToCommands::validate(platform::CommandItem &) { return _document.currentTrack() != nullptr; }
+
+void QMGoToCommands::goTo() {
+    askForPlace(tr("Go To"),
+                [](const QMSoundSelection &, int64_t place) { return QMSoundSelection(place, place); });
+}
+
+/// The end that is nearer moves.
+void QMGoToCommands::extendTo() {
+    askForPlace(tr("Extend To"), [](const QMSoundSelection &before, int64_t place) {
+        return place <= before.center() ? QMSoundSelection(place, before.end())
+                                        : QMSoundSelection(before.start(), place);
+    });
+}
+
+/// The place is one of the sound that was in front when the dialog opened, whatever is by now.
+void QMGoToCommands::askForPlace(const QString &title,
+                                 QMSoundSelection (*selected)(const QMSoundSelection &, int64_t)) {
+    const auto sound = _document.currentTrack()->sound();
+    const QVariantMap here = {{"location", qint64(sound->selection().start())}};
+    auto *dialog = new QMEffectController("GoToTimeWindow", "QMLocationSettings", here);
+    dialog->doSetSettings(here);
+    dialog->setWindowTitle(title);
+    const auto go = [=, document = QPointer(&_document)](QMEffectController::Answer answer) {
+        if (answer != QMEffectController::OK || !document)
+            return;
+        sound->setSelection(selected(sound->selection(), dialog->settings()["location"].toLongLong()));
+        Q_EMIT document->selectionWanted();
+    };
+    dialog->runModalWithParent(_document.window(), go);
+}

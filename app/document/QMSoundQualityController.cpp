@@ -1,0 +1,38 @@
+#include "app/document/QMSoundQualityController.h"
+
+#include "framework/model/QMSoundQuality.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+
+QMSoundQualityController::QMSoundQualityController() :
+    QMEffectController(
+        "ChangeQuality", {},
+        {{"rate", 44100.0F}, {"depth", 16}, {"resample", false}, {"quantize", false}, {"dither", false}}) {
+    auto *depth = form()->findChild<QComboBox *>("depth");
+    for (const int bits : {8, 16, 24, 32})
+        depth->addItem(tr("%1 bits").arg(bits), bits);
+    for (const char *name : {"channels", "channelsLabel"})
+        form()->findChild<QLabel *>(name)->hide();
+}
+
+void QMSoundQualityController::setChannels(int channels) {
+    auto *shown = form()->findChild<QLabel *>("channels");
+    shown->setText(channels == 1 ? tr("Mono") : channels == 2 ? tr("Stereo") : QString::number(channels));
+    shown->show();
+    form()->findChild<QLabel *>("channelsLabel")->show();
+}
+
+/// A rate can be typed that no document can have.
+bool QMSoundQualityController::validateDialog() {
+    if (!QMEffectController::validateDialog())
+        return false;
+    const double rate = settings()["rate"].toDouble();
+    if (QMSoundQuality({{"rate", rate}}).rate() == rate)
+        return true;
+    auto *field = form()->findChild<QComboBox *>("rate")->lineEdit();
+    field->setFocus();
+    field->selectAll();
+    return false;
+}

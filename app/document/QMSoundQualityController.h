@@ -1,0 +1,22 @@
+#pragma once
+
+#include "framework/dialogs/QMEffectController.h"
+
+/// Asks for the sample rate and the depth of a sound. Its settings are:
+///
+///     rate        frames a second
+///     depth       bits
+///     resample    keep the samples and only play them at the new rate, faster or slower; files keep this
+///                 name, which sounds like the opposite
+///     quantize    round the samples to the depth
+///     dither      with noise in place of distortion
+class QMSoundQualityController : public QMEffectController {
+public:
+    QMSoundQualityController();
+
+    /// Shown, but not to be changed. Without it there is nothing to see of channels.
+    void setChannels(int channels);
+
+protected:
+    bool validateDialog() override;
+};

@@ -1,0 +1,32 @@
+#include "framework/controls/QMTapController.h"
+
+#include <cmath>
+
+static constexpr int64_t pause = 1'000'000; ///< after which a new series begins
+static constexpr size_t fewest = 4, most = 10;
+
+std::optional<double> QMTapController::tap(int64_t now) {
+    const int64_t interval = _lastTap ? now - *_lastTap : pause;
+    _lastTap = now;
+    if (interval <= 0 || interval >= pause) {
+        _tempi.clear();
+        return {};
+    }
+    if (_tempi.size() == most)
+        _tempi.erase(_tempi.begin());
+    _tempi.push_back(60e6 / double(interval));
+    if (_tempi.size() < fewest)
+        return {};
+
+    double sum = 0, squares = 0;
+    for (const double tempo : _tempi) {
+        sum += tempo;
+        squares += tempo * tempo;
+    }
+    const auto count = double(_tempi.size());
+    const double mean = sum / count;
+    const double deviation = std::sqrt(std::max(0.0, squares / count - mean * mean));
+    if (mean <= 10 || mean >= 500 || deviation >= mean / 3)
+        return {};
+    return std::floor(mean * 10 + 1e-6) / 10; // steady taps at 120 are no 119.9
+}
