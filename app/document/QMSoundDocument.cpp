@@ -1,5 +1,6 @@
 #include "app/document/QMSoundDocument.h"
 
+#include "app/document/Changes.h"
 #include "app/document/CueSheet.h"
 #include "app/document/QMClipboardCommands.h"
 #include "app/document/QMConversionCommands.h"
@@ -105,6 +106,7 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     _undoManager->setEnabled(true);
     _undoManager->clear();
     setSaved(state());
+    _onDisk = {file(), _format, contentNumber()};
     _ready = true;
     if (windowMaker())
         showWindow();
@@ -263,6 +265,7 @@ void QMSoundDocument::attach(const std::shared_ptr<QMTrack> &track, int index) {
                            &QMSoundDocument::followSelection);
     Notifications::observe(this, "QMTrack ChangeOffset", track, &QMSoundDocument::followSound);
     Notifications::observe(this, "QMTrackSwapped", track, &QMSoundDocument::followSwap);
+    Notifications::observe(this, "QMChangeEffects", track, &QMSoundDocument::followEffects);
     _tracks.insert(_tracks.begin() + index, track);
     Q_EMIT trackAdded(track, index);
     announceChange();
@@ -278,6 +281,7 @@ int QMSoundDocument::detach(const std::shared_ptr<QMTrack> &track) {
     Notifications::ignore(this, "QMSoundSelectionChanged", track->sound());
     Notifications::ignore(this, "QMTrack ChangeOffset", track);
     Notifications::ignore(this, "QMTrackSwapped", track);
+    Notifications::ignore(this, "QMChangeEffects", track);
     Q_EMIT trackRemoved(track);
     announceChange();
     return index;
@@ -464,6 +468,8 @@ void QMSoundDocument::followSwap(const Notice &notice) {
     _markers->insertMarkers(inside, {range.start(), range.start() + newLength});
 }
 
+void QMSoundDocument::followEffects(const Notice &) { _undoManager->countContentChange(); }
+
 void QMSoundDocument::followSettings(const Notice &notice) {
     if (notice.name == "QMUndoDepth")
         _undoManager->setLevels(int(UserDefaults::standard().integer("QMUndoDepth")));
@@ -580,7 +586,10 @@ void QMSoundDocument::setMetadata(const QVariantMap &metadata) {
 void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
     if (metadata == _metadata)
         return;
-    _undoManager->addForMetadata([this, before = _metadata] { setUndoMetadata(before); });
+    // Only what is changed here: a save may change how formats write.
+    _undoManager->addForMetadata([this, back = changesBetween(metadata, _metadata)] {
+        setUndoMetadata(withChanges(_metadata, back));
+    });
     _undoManager->setName(tr("Change Metadata"));
     setMetadata(metadata);
 }
@@ -625,14 +634,6 @@ void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QS
     edit(track, *task);
     if (showsSelection)
         Q_EMIT selectionWanted();
-}
-
-Document::Writing QMSoundDocument::writing(const QString &path, SaveKind) {
-    // Editing brings what saving needs: until then nothing is written.
-    Q_UNUSED(path)
-    return [] {
-        return platform::Result<>(platform::errorWithText(tr("Velmora cannot write in this file format")));
-    };
 }
 
 const platform::CommandTable &QMSoundDocument::commands() const { return Document::commands(); }

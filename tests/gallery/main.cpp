@@ -5,16 +5,19 @@
 ///                               makes them sharp
 #include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
+#include "app/document/QMSoundSaveController.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
-#include "app/shell/Bundles.h"
+#include "app/shell/Plugs.h"
 #include "app/shell/QMVelmoraApplication.h"
-#include "framework/controls/Converters.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
@@ -144,6 +147,17 @@ QWidget *editPresets() {
     return dialog;
 }
 
+QWidget *saveSound() {
+    const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(QMSoundQuality::defaultQuality()));
+    auto *panel = new QMSoundSaveController({}, QMSoundFormatManager::sharedInstance().formatForName("WAVE"),
+                                            {track, track->duplicateTrack()}, nullptr);
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setWindowTitle("Save As");
+    panel->setName("Concert in the town hall");
+    panel->show();
+    return panel;
+}
+
 QWidget *sampleSettings() {
     auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
     dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
@@ -212,6 +226,8 @@ const struct {
                 {"Axes", axes},
                 {"Navigator", navigator},
                 {"PasteOver", pasteOver}};
+{ "SaveSound", saveSound }
+};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -242,8 +258,7 @@ int main(int argc, char **argv) {
         QIcon::setThemeSearchPaths({"/usr/share/icons"});
         QIcon::setThemeName("Adwaita");
     }
-    addConverters([] { return QMTimeBase(); });
-    loadBundles(builtInBundles());
+    loadPlugs();
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));
