@@ -18,6 +18,7 @@
 #include <QDesktopServices>
 #include <QFile>
 #include <QFileInfo>
+#include <QIcon>
 #include <QStandardPaths>
 #include <QUrl>
 #include <algorithm>
@@ -36,6 +37,8 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     setApplicationDisplayName("Velmora Pro");
     QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     setApplicationVersion(VELMORA_VERSION);
+    setDesktopFileName("velmora-pro");
+    setWindowIcon(QIcon(":/icons/velmora-pro.svg"));
     platform::setExceptionHandler(
         [](const QString &reason) { QMErrorPresenter::showMessage(tr("An exception was raised"), reason); });
 

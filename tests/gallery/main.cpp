@@ -225,9 +225,8 @@ const struct {
                 {"Scales", scales},
                 {"Axes", axes},
                 {"Navigator", navigator},
-                {"PasteOver", pasteOver}};
-{ "SaveSound", saveSound }
-};
+                {"PasteOver", pasteOver},
+                {"SaveSound", saveSound}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
