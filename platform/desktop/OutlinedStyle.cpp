@@ -20,9 +20,10 @@ static QPalette outlined(QPalette palette) {
 
 void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                   const QWidget *widget) const {
-    if (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton)
+    const auto *original = qstyleoption_cast<const QStyleOptionButton *>(option);
+    if (!original || (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton))
         return QProxyStyle::drawPrimitive(element, option, painter, widget);
-    QStyleOption box(*option);
+    QStyleOptionButton box(*original);
     box.palette = outlined(option->palette);
     QProxyStyle::drawPrimitive(element, &box, painter, widget);
 }
