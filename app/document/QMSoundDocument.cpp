@@ -1,5 +1,6 @@
 #include "app/document/QMSoundDocument.h"
 
+#include "app/document/Changes.h"
 #include "app/document/CueSheet.h"
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMGoToCommands.h"
@@ -97,6 +98,7 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     _undoManager->setEnabled(true);
     _undoManager->clear();
     setSaved(state());
+    _onDisk = {file(), _format, contentNumber()};
     _ready = true;
     if (windowMaker())
         showWindow();
@@ -255,6 +257,7 @@ void QMSoundDocument::attach(const std::shared_ptr<QMTrack> &track, int index) {
                            &QMSoundDocument::followSelection);
     Notifications::observe(this, "QMTrack ChangeOffset", track, &QMSoundDocument::followSound);
     Notifications::observe(this, "QMTrackSwapped", track, &QMSoundDocument::followSwap);
+    Notifications::observe(this, "QMChangeEffects", track, &QMSoundDocument::followEffects);
     _tracks.insert(_tracks.begin() + index, track);
     Q_EMIT trackAdded(track, index);
     announceChange();
@@ -270,6 +273,7 @@ int QMSoundDocument::detach(const std::shared_ptr<QMTrack> &track) {
     Notifications::ignore(this, "QMSoundSelectionChanged", track->sound());
     Notifications::ignore(this, "QMTrack ChangeOffset", track);
     Notifications::ignore(this, "QMTrackSwapped", track);
+    Notifications::ignore(this, "QMChangeEffects", track);
     Q_EMIT trackRemoved(track);
     announceChange();
     return index;
@@ -456,6 +460,8 @@ void QMSoundDocument::followSwap(const Notice &notice) {
     _markers->insertMarkers(inside, {range.start(), range.start() + newLength});
 }
 
+void QMSoundDocument::followEffects(const Notice &) { _undoManager->countContentChange(); }
+
 void QMSoundDocument::followSettings(const Notice &notice) {
     if (notice.name == "QMUndoDepth")
         _undoManager->setLevels(int(UserDefaults::standard().integer("QMUndoDepth")));
@@ -572,7 +578,10 @@ void QMSoundDocument::setMetadata(const QVariantMap &metadata) {
 void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
     if (metadata == _metadata)
         return;
-    _undoManager->addForMetadata([this, before = _metadata] { setUndoMetadata(before); });
+    // Only what is changed here: a save may change how formats write.
+    _undoManager->addForMetadata([this, back = changesBetween(metadata, _metadata)] {
+        setUndoMetadata(withChanges(_metadata, back));
+    });
     _undoManager->setName(tr("Change Metadata"));
     setMetadata(metadata);
 }
@@ -599,14 +608,6 @@ void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, co
         if (showsSelection)
             platform::inMainAsync([self] { Q_EMIT self->selectionWanted(); });
     });
-}
-
-Document::Writing QMSoundDocument::writing(const QString &path, SaveKind) {
-    // Editing brings what saving needs: until then nothing is written.
-    Q_UNUSED(path)
-    return [] {
-        return platform::Result<>(platform::errorWithText(tr("Velmora cannot write in this file format")));
-    };
 }
 
 const platform::CommandTable &QMSoundDocument::commands() const { return Document::commands(); }

@@ -7,6 +7,7 @@
 #include "platform/events/Threads.h"
 
 #include <QVariantMap>
+#include <optional>
 #include <vector>
 
 class QMAccessController;
@@ -121,6 +122,14 @@ public:
     const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
     void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
 
+    /// What the user chose for a save: the format, and changes of the metadata (Changes.h), in which formats
+    /// keep how they write. The document takes both over once it is saved, unless that was a copy.
+    struct SaveChoice {
+        std::shared_ptr<const QMSoundFormat> format;
+        QVariantMap changes = {};
+    };
+    void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
+
     /// Runs an edit in the background, with access to the tracks and progress, as one undo step. It works on
     /// what was selected when the command was given.
     using Edit = std::function<void(const std::shared_ptr<QMTrack> &, QMProcessing &)>;
@@ -145,6 +154,8 @@ Q_SIGNALS:
 protected:
     QWidget *makeWindow() override;
     Writing writing(const QString &path, SaveKind kind) override;
+    void askToWrite(const Answer &mayWrite) override;
+    void saveWhereChosen(SaveKind kind, const Answer &saved) override;
 
 private:
     struct Construction {};
@@ -160,12 +171,30 @@ private:
     void begin(const Tracks &tracks, const QVariantMap &metadata);
     void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
 
+    /// The file that holds the document's sound as it was at some number of changes.
+    struct OnDisk {
+        FileState file;
+        std::shared_ptr<const QMSoundFormat> format;
+        qint64 contentNumber = 0;
+    };
+    struct Snapshot;
+    /// Grows with whatever changes more than markers and metadata.
+    qint64 contentNumber() const;
+    QVariantMap metadataWithMarkers() const;
+    Writing writing(const QString &path, SaveKind kind, const SaveChoice &choice);
+    platform::Result<> write(const QString &path, SaveKind kind, const SaveChoice &choice);
+    static platform::Result<> write(const Snapshot &now, const QString &path, const SaveChoice &choice,
+                                    QMProcessing &task);
+    std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
+    void takeOver(const SaveChoice &choice, const OnDisk &onDisk);
+
     void attach(const std::shared_ptr<QMTrack> &track, int index);
     int detach(const std::shared_ptr<QMTrack> &track);
     void registerUndo(const QString &name, const platform::Job &reverse);
     void followSound(const platform::Notice &notice);
     void followSelection(const platform::Notice &notice);
     void followSwap(const platform::Notice &notice);
+    void followEffects(const platform::Notice &notice);
     void followSettings(const platform::Notice &notice);
     void announceChange();
 
@@ -176,6 +205,7 @@ private:
     std::shared_ptr<QMTrack> _currentTrack;
     QVariantMap _metadata;
     std::shared_ptr<const QMSoundFormat> _format;
+    OnDisk _onDisk;
     std::vector<std::unique_ptr<QMDocumentCommands>> _commands; ///< in the order in which they are asked
     QMDocumentPlayback *_playback = nullptr;                    ///< one of them
     std::shared_ptr<QMTaskController> _reading;                 ///< its file

@@ -82,11 +82,31 @@ void Document::whenSaved(const platform::Job &job) {
 }
 
 void Document::save(const QString &path, SaveKind kind, const Answer &saved) {
-    whenSaved([self = shared_from_this(), path, kind, saved] {
-        if (kind == SaveKind::Save && self->_file != FileState::of(path))
+    if (kind != SaveKind::Save)
+        return save(
+            path, kind, [this, path, kind] { return writing(path, kind); }, saved);
+    whenSaved([self = shared_from_this(), saved] {
+        if (self->_file != FileState::of(self->_path))
             self->askToOverwrite(saved);
         else
-            self->write(path, kind, saved);
+            self->overwrite(saved);
+    });
+}
+
+void Document::save(const QString &path, SaveKind kind, const std::function<Writing()> &writing,
+                    const Answer &saved) {
+    whenSaved([self = shared_from_this(), path, kind, writing, saved] {
+        self->write(path, kind, writing(), saved);
+    });
+}
+
+void Document::overwrite(const Answer &saved) {
+    askToWrite([self = shared_from_this(), saved](bool mayWrite) {
+        const auto writing = [self] { return self->writing(self->_path, SaveKind::Save); };
+        if (mayWrite)
+            self->save(self->_path, SaveKind::Save, writing, saved);
+        else if (saved)
+            saved(false);
     });
 }
 
@@ -99,7 +119,7 @@ void Document::askToOverwrite(const Answer &saved) {
                                       "new one in its place.");
     const auto answered = [self = shared_from_this(), saved](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::First)
-            self->whenSaved([self, saved] { self->write(self->_path, SaveKind::Save, saved); });
+            self->overwrite(saved);
         else if (answer == QMErrorPresenter::Second)
             self->saveWhereChosen(SaveKind::SaveAs, saved);
         else if (saved)
@@ -120,15 +140,16 @@ static Result<> resultOf(const std::function<Result<>()> &writing) {
     }
 }
 
-void Document::write(const QString &path, SaveKind kind, const Answer &saved) {
+void Document::write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved) {
     _isSaving = true;
-    auto finish = [self = shared_from_this(), path, kind, saved, state = state()](const Result<> &written,
-                                                                                  const FileState &file) {
-        self->finishSave(path, kind, state, written, file);
+    noteWritten();
+    auto finish = [self = shared_from_this(), path, kind, saved](const Result<> &written,
+                                                                 const FileState &file) {
+        self->finishSave(path, kind, written, file);
         if (saved)
             saved(bool(written));
     };
-    platform::async([writing = writing(path, kind), path, finish]() mutable {
+    platform::async([writing = writing, path, finish]() mutable {
         const Result<> written = resultOf(writing);
         writing = nullptr;
         // All that holds the document leaves this thread: it must not end here.
@@ -137,14 +158,16 @@ void Document::write(const QString &path, SaveKind kind, const Answer &saved) {
     });
 }
 
-void Document::finishSave(const QString &path, SaveKind kind, const State &state, const Result<> &written,
+void Document::finishSave(const QString &path, SaveKind kind, const Result<> &written,
                           const FileState &file) {
     _isSaving = false;
     if (written && kind != SaveKind::SaveTo) {
         setPath(path);
         _file = file;
-        setSaved(state);
+        setSaved(_written);
         noteRecentFile(_path);
+    } else if (written && path == _path) {
+        _file = file; // a copy in the place of the document's own file
     } else if (!written && !written.error().isCancelled()) {
         QMErrorPresenter::showMessage(tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
                                       written.error().text, _window);

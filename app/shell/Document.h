@@ -102,8 +102,19 @@ protected:
     /// What writes the document as it is now. It runs on a worker while the user goes on.
     using Writing = std::function<platform::Result<>()>;
     virtual Writing writing(const QString &path, SaveKind kind) = 0;
+    /// For a writing that first waits for something: called on the main thread, it says that the document is
+    /// written as it is at that moment.
+    void noteWritten() { _written = state(); }
+
+    /// Asks before a save in the document's own file whether its format will do.
+    virtual void askToWrite(const Answer &mayWrite) { mayWrite(true); }
+    /// Lets the user choose where, and saves there.
+    virtual void saveWhereChosen(SaveKind kind, const Answer &saved);
     /// Lets the user choose where. An empty path: the user cancelled.
     virtual void askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen);
+    /// Saves in another way than writing() says. It is asked for when the save begins.
+    void save(const QString &path, SaveKind kind, const std::function<Writing()> &writing,
+              const Answer &saved);
 
 private:
     void undo();
@@ -111,11 +122,11 @@ private:
     void saveDocument();
     void saveDocumentAs();
     void saveDocumentTo();
-    void saveWhereChosen(SaveKind kind, const Answer &saved);
     void saveInFile(const Answer &saved);
     void askToOverwrite(const Answer &saved);
-    void write(const QString &path, SaveKind kind, const Answer &saved);
-    void finishSave(const QString &path, SaveKind kind, const State &state, const platform::Result<> &written,
+    void overwrite(const Answer &saved);
+    void write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved);
+    void finishSave(const QString &path, SaveKind kind, const platform::Result<> &written,
                     const FileState &file);
     void whenSaved(const platform::Job &job);
     void decideToLeave();
@@ -128,6 +139,7 @@ private:
     QPointer<QWidget> _window;
     qint64 _otherChanges = 0;
     State _saved;
+    State _written; ///< by the save that runs
     bool _isSaving = false;
     std::vector<platform::Job> _whenSaved;
     std::vector<Answer> _leaving; ///< who waits for the answer to the question that is open

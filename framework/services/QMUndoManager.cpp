@@ -7,7 +7,7 @@ QMUndoManager::QMUndoManager(std::shared_ptr<QMAccessController> controller) :
     _controller(std::move(controller)) {}
 
 void QMUndoManager::add(Change reverse) {
-    _onlyMetadata = false;
+    countContentChange();
     Undo::add(std::move(reverse));
 }
 

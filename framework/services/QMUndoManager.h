@@ -16,10 +16,11 @@ public:
     /// For a change of markers or metadata alone.
     void addForMetadata(Change reverse);
 
-    /// Whether nothing else has changed since the document was saved, which says so here: then it can be
-    /// saved without writing the samples again.
-    bool onlyMetadata() const { return _onlyMetadata; }
-    void setOnlyMetadata(bool only) { _onlyMetadata = only; }
+    /// Grows with every change of anything else, be it undone or one that can't be: a file that was written
+    /// at the same number can be saved without writing the samples again.
+    qint64 contentChanges() const { return _contentChanges; }
+    /// For one that is not added.
+    void countContentChange() { ++_contentChanges; }
 
     bool undo() override;
     bool redo() override;
@@ -28,5 +29,5 @@ private:
     bool isAllowed(const QString &refusal) const;
 
     const std::shared_ptr<QMAccessController> _controller;
-    bool _onlyMetadata = true;
+    qint64 _contentChanges = 0;
 };

@@ -2,18 +2,24 @@
 
 #include "platform/base/Errors.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <fcntl.h>
 #include <filesystem>
+#include <linux/magic.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
 namespace platform {
 
 namespace {
+
+constexpr int NameBytes = 200; ///< of the target's name in that of its replacement
 
 OpenFile openFile(const QString &path, int flags, mode_t mode = 0) {
     return OpenFile(open(QFile::encodeName(path), flags | O_CLOEXEC, mode));
@@ -59,6 +65,40 @@ void copyPermissions(const QByteArray &from, const QByteArray &to) {
     (void)(chown(to, old.st_uid, old.st_gid) == 0 || chown(to, uid_t(-1), old.st_gid) == 0);
     chmod(to, old.st_mode & 0777);
     copyAttributes(from, to);
+}
+
+/// Whether locks tell something of all programs that may use the file, and keep none from writing.
+bool hasPlainLocks(int file) {
+    struct statfs volume;
+    if (fstatfs(file, &volume) != 0)
+        return false;
+    switch (uint32_t(volume.f_type)) {
+    case NFS_SUPER_MAGIC:
+    case SMB_SUPER_MAGIC:
+    case SMB2_SUPER_MAGIC:
+    case CIFS_SUPER_MAGIC:
+    case FUSE_SUPER_MAGIC:
+        return false;
+    default:
+        return true;
+    }
+}
+
+/// Negative: it can't be locked.
+OpenFile lockFile(const QString &path, int how) {
+    OpenFile file = openFile(path, O_RDONLY);
+    return file >= 0 && hasPlainLocks(file) && flock(file, how) == 0 ? std::move(file) : OpenFile();
+}
+
+/// What programs that were killed had written for a file.
+void removeLeftovers(const QString &target) {
+    const QFileInfo place(target);
+    const QString end = endOfName(place.fileName(), NameBytes);
+    const QDir folder(place.path());
+    for (const QString &name : folder.entryList({".velmora-*"}, QDir::Files | QDir::Hidden))
+        if (const QString path = folder.filePath(name); name.section('-', 2) == end)
+            if (const OpenFile lock = lockFile(path, LOCK_EX | LOCK_NB); lock >= 0)
+                unlink(QFile::encodeName(path));
 }
 
 } // namespace
@@ -134,12 +174,16 @@ Result<FileReplacement> FileReplacement::begin(const QString &target) {
     const QFileInfo place(path);
     const auto beside = [&] {
         const QString number = QString::number(QRandomGenerator::global()->generate(), 36);
-        return place.path() + "/.velmora-" + number + "-" + endOfName(place.fileName(), 200);
+        return place.path() + "/.velmora-" + number + "-" + endOfName(place.fileName(), NameBytes);
     };
-    const auto created = createFile(beside, exists ? 0600 : 0666);
-    if (!created)
-        return created.error();
-    return FileReplacement(path, *created);
+    for (;;) {
+        const auto created = createFile(beside, exists ? 0600 : 0666);
+        if (!created)
+            return created.error();
+        OpenFile lock = lockFile(*created, LOCK_EX);
+        if (QFile::exists(*created)) // else it was taken for a leftover before it was locked
+            return FileReplacement(path, *created, std::move(lock));
+    }
 }
 
 FileReplacement::~FileReplacement() {
@@ -156,6 +200,8 @@ Result<> FileReplacement::commit() {
     if (rename(path, target) != 0)
         return lastSystemError();
     _path.clear();
+    _lock = OpenFile();
+    removeLeftovers(_target);
     fsync(openFile(QFileInfo(_target).path(), O_RDONLY | O_DIRECTORY));
     return {};
 }

@@ -39,7 +39,8 @@ Result<QByteArray> readFile(const QString &path);
 Result<> writeFile(const QString &path, QByteArrayView content);
 
 /// New content for a file, big or small, in a file of its own beside it, where any program may write it. The
-/// old file stays as it is until commit, and whenever something fails; what was not committed is removed.
+/// old file stays as it is until commit, and whenever something fails; what was not committed is removed. A
+/// program that is killed can't do that: the next commit for the same file does it.
 class FileReplacement {
 public:
     /// The target may exist or not. It keeps its permissions, owner and tags. A link stays one: what it leads
@@ -55,10 +56,12 @@ public:
     Result<> commit();
 
 private:
-    FileReplacement(const QString &target, const QString &path) : _target(target), _path(path) {}
+    FileReplacement(const QString &target, const QString &path, OpenFile lock) :
+        _target(target), _path(path), _lock(std::move(lock)) {}
 
     QString _target;
     QString _path;
+    OpenFile _lock; ///< tells that the new content is still being written
 };
 
 /// The end of a name, at most so many bytes of it: names with something put before them must not get too

@@ -13,13 +13,15 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QCoreApplication>
+#include <QAbstractButton>
+#include <QApplication>
 #include <QEventLoop>
 #include <QFileInfo>
 #include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMessageBox>
 #include <cxxabi.h>
 
 class Driver::Words {
@@ -96,12 +98,24 @@ QString Driver::answer(const QString &line) {
 }
 
 /// Each command is an event of its own for the undo, and its work is done when the next one comes.
-void Driver::waitForWork() const {
+void Driver::waitForWork() {
     do
         QCoreApplication::processEvents();
-    while (platform::waitForBackground());
+    while (answerAlert() || platform::waitForBackground());
     if (_document)
         _document->undoManager()->breakGroup();
+}
+
+/// With its default. No: nothing is asked or told.
+bool Driver::answerAlert() {
+    auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+    if (!alert)
+        return false;
+    _told = (alert->text() + ' ' + alert->informativeText()).simplified();
+    for (QAbstractButton *button : alert->buttons())
+        if (alert->buttonRole(button) == QMessageBox::AcceptRole)
+            QMetaObject::invokeMethod(button, &QAbstractButton::click, Qt::QueuedConnection);
+    return true;
 }
 
 QMSoundDocument &Driver::document() const {
@@ -238,12 +252,12 @@ QString Driver::save(Words &words) {
                                       : formats.formatForName(words.next("A format"));
     if (!format)
         throw Refusal{"There is no such format"};
-    document().setFormat(format);
+    _told = "It was not saved";
     std::optional<bool> saved;
-    document().save(path, Document::SaveKind::SaveAs, [&](bool done) { saved = done; });
+    document().saveAs(path, Document::SaveKind::SaveAs, {format}, [&](bool done) { saved = done; });
     waitForWork();
     if (!saved.value_or(false))
-        throw Refusal{"It could not be saved"};
+        throw Refusal{_told};
     return {};
 }
 

@@ -41,9 +41,11 @@ private:
 
     QMSoundDocument &document() const;
     QMTrack &track() const;
-    void waitForWork() const;
+    void waitForWork();
+    bool answerAlert();
 
     std::shared_ptr<QMSoundDocument> _document;
     qint64 _milliseconds = 0;
     int _errors = 0;
+    QString _told; ///< by the last alert
 };

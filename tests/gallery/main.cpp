@@ -4,16 +4,19 @@
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
 #include "app/document/QMSoundQualityController.h"
+#include "app/document/QMSoundSaveController.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
-#include "app/shell/Bundles.h"
+#include "app/shell/Plugs.h"
 #include "app/shell/QMVelmoraApplication.h"
-#include "framework/controls/Converters.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/dialogs/QMLevelSettings.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
@@ -137,6 +140,17 @@ QWidget *editPresets() {
     return dialog;
 }
 
+QWidget *saveSound() {
+    const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(QMSoundQuality::defaultQuality()));
+    auto *panel = new QMSoundSaveController({}, QMSoundFormatManager::sharedInstance().formatForName("WAVE"),
+                                            {track, track->duplicateTrack()}, nullptr);
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setWindowTitle("Save As");
+    panel->setName("Concert in the town hall");
+    panel->show();
+    return panel;
+}
+
 QWidget *sampleSettings() {
     auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
     dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
@@ -203,7 +217,8 @@ const struct {
                 {"SoundWindow", soundWindow},
                 {"Scales", scales},
                 {"Axes", axes},
-                {"Navigator", navigator}};
+                {"Navigator", navigator},
+                {"SaveSound", saveSound}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
@@ -234,8 +249,7 @@ int main(int argc, char **argv) {
         QIcon::setThemeSearchPaths({"/usr/share/icons"});
         QIcon::setThemeName("Adwaita");
     }
-    addConverters([] { return QMTimeBase(); });
-    loadBundles(builtInBundles());
+    loadPlugs();
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."));

@@ -61,7 +61,7 @@ TEST(QMMarkerList, FollowsEditsAndTakesThemBack) {
     undo->undo();
     undo->undo();
     EXPECT_EQ(positions(list->markers()), (Positions{50, 100, 150, 200, 250}));
-    EXPECT_TRUE(undo->onlyMetadata());
+    EXPECT_EQ(undo->contentChanges(), 0);
 }
 
 TEST(QMMarkerList, RemovesEachMarkerOnceHoweverManyAreAlike) {

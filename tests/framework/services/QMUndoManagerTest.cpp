@@ -7,22 +7,21 @@
 #include <QMessageBox>
 #include <gtest/gtest.h>
 
-TEST(QMUndoManager, KnowsWhetherOnlyMetadataChanged) {
+TEST(QMUndoManager, CountsWhatChangesTheSound) {
     QMUndoManager undo(std::make_shared<QMAccessController>());
-    EXPECT_TRUE(undo.onlyMetadata());
     undo.addForMetadata([] {});
-    EXPECT_TRUE(undo.onlyMetadata());
+    EXPECT_EQ(undo.contentChanges(), 0);
     undo.breakGroup();
 
     const std::function<void()> change = [&] { undo.add(change); };
     undo.add(change);
-    EXPECT_FALSE(undo.onlyMetadata());
-
-    undo.setOnlyMetadata(true); // saved
+    const qint64 saved = undo.contentChanges();
     ASSERT_TRUE(undo.undo());
-    EXPECT_FALSE(undo.onlyMetadata()) << "the file has the samples from before";
-    undo.clear();
-    EXPECT_FALSE(undo.onlyMetadata()) << "it still has";
+    EXPECT_NE(undo.contentChanges(), saved) << "the file has the samples from before";
+    undo.setEnabled(false);
+    const qint64 recorded = undo.contentChanges();
+    undo.add(change);
+    EXPECT_NE(undo.contentChanges(), recorded) << "though it can't be undone";
 }
 
 TEST(QMUndoManager, RefusesWhileATaskWorksOnTheDocument) {

@@ -78,6 +78,26 @@ TEST(Files, AReplacementCountsOnlyWhenItIsCommitted) {
     EXPECT_EQ(allIn(folder.path()).size(), 1);
 }
 
+TEST(Files, AReplacementRemovesWhatAKilledProgramLeft) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("My-Song.wav");
+    const pid_t child = fork();
+    if (child == 0) {
+        const auto left = FileReplacement::begin(path);
+        raise(left ? SIGKILL : SIGABRT);
+    }
+    waitpid(child, nullptr, 0);
+    ASSERT_EQ(allIn(folder.path()).size(), 1);
+    ASSERT_TRUE(writeFile(folder.filePath("Song.wav"), "another"));
+    EXPECT_EQ(allIn(folder.path()).size(), 2);
+
+    const auto stillWritten = FileReplacement::begin(path);
+    ASSERT_TRUE(writeFile(path, "new"));
+    EXPECT_THAT(
+        allIn(folder.path()),
+        testing::UnorderedElementsAre("My-Song.wav", "Song.wav", QFileInfo(stillWritten->path()).fileName()));
+}
+
 TEST(Files, APrivateFileTakesNoNameThatIsInUse) {
     const QTemporaryDir folder;
     ASSERT_TRUE(writeFile(folder.filePath("1"), "somebody's"));

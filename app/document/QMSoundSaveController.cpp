@@ -1,0 +1,130 @@
+#include "app/document/QMSoundSaveController.h"
+
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/Forms.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
+#include <algorithm>
+
+QMSoundSaveController::QMSoundSaveController(const QVariantMap &metadata, const Format &format,
+                                             const Tracks &tracks, QWidget *window) :
+    QFileDialog(window),
+    _formats(QMSoundFormatManager::sharedInstance().allWritableFormats()),
+    _tracks(tracks),
+    _metadata(metadata) {
+    setOption(DontUseNativeDialog); // it has no room for the accessory
+    setAcceptMode(AcceptSave);
+    _name = findChild<QLineEdit *>("fileNameEdit");
+    addAccessory();
+    const bool isOffered = std::ranges::find(_formats, format) != _formats.end();
+    setFormat(isOffered ? format : _formats.front());
+}
+
+/// Takes the place of the dialog's own list of file types.
+void QMSoundSaveController::addAccessory() {
+    auto *accessory = new QWidget(this);
+    platform::loadForm("SaveSound", accessory);
+    accessory->layout()->setContentsMargins({});
+    auto *types = findChild<QComboBox *>("fileTypeCombo");
+    delete layout()->replaceWidget(types, accessory);
+    types->hide();
+
+    _formatsButton = accessory->findChild<QComboBox *>("formatsButton");
+    for (const Format &format : _formats)
+        _formatsButton->addItem(format->localizedFormatName(), format->formatName());
+    _formatsButton->insertSeparator(1);
+    connect(_formatsButton, &QComboBox::activated, this, [this] {
+        const QString name = _formatsButton->currentData().toString();
+        setFormat(*std::ranges::find(_formats, name, &QMSoundFormat::formatName));
+    });
+    setLabelText(FileType, tr("Fo&rmat:"));
+    findChild<QLabel *>("fileTypeLabel")->setBuddy(_formatsButton);
+
+    auto *settings = accessory->findChild<QAbstractButton *>("settingsButton");
+    connect(settings, &QAbstractButton::clicked, this, [this] { this->settings(); });
+    _settingsButton = settings;
+
+    auto *warning = accessory->findChild<QAbstractButton *>("warningButton");
+    warning->setIcon(style()->standardIcon(QStyle::SP_MessageBoxWarning));
+    QSizePolicy policy = warning->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    warning->setSizePolicy(policy);
+    connect(warning, &QAbstractButton::clicked, this, [this] { showWarning(); });
+    _warningButton = warning;
+}
+
+void QMSoundSaveController::setFormat(const Format &format) {
+    _format = format;
+    _formatsButton->setCurrentIndex(_formatsButton->findData(format->formatName()));
+    _settingsButton->setEnabled(format->properties().hasSettings);
+    showWhetherFaithful();
+    const QString name = _name->text();
+    setNameFilter("*." + format->validExtensions().join(" *.")); // which takes any dot for an extension
+    setName(name);
+}
+
+/// The name with an extension of the format, in place of another format's.
+static QString nameInFormat(const QString &name, const QMSoundFormat &format) {
+    const QString extension = QFileInfo(name).suffix();
+    if (name.isEmpty() || format.validExtensions().contains(extension.toLower()))
+        return name;
+    const bool isOfSound = !extension.isEmpty() &&
+                           QMSoundFormatManager::sharedInstance().formatForExtension(extension.toLower());
+    return (isOfSound ? name.chopped(extension.size() + 1) : name) + '.' + format.defaultExtension();
+}
+
+void QMSoundSaveController::setName(const QString &name) { _name->setText(nameInFormat(name, *_format)); }
+
+void QMSoundSaveController::showWhetherFaithful() {
+    _warnings = _tracks.empty() ? QStringList() : _format->unfaithfulReasons(_tracks, _metadata);
+    _warningButton->setVisible(!_warnings.isEmpty());
+}
+
+void QMSoundSaveController::settings() {
+    const QMSoundQuality quality =
+        _tracks.empty() ? QMSoundQuality::defaultQuality() : _tracks.front()->sound()->quality();
+    QVariantMap metadata = _metadata;
+    if (!_format->settingsForMetadata(metadata, quality))
+        return;
+    _metadata = metadata;
+    showWhetherFaithful();
+}
+
+QString QMSoundSaveController::warningStringForWarnings(const QStringList &warnings) {
+    if (warnings.size() == 1)
+        return warnings.front();
+    QString list;
+    for (const QString &warning : warnings)
+        list += "- " + warning + '\n';
+    return list;
+}
+
+void QMSoundSaveController::showWarning() {
+    QMErrorPresenter::showMessage(tr("Unfaithful representation"), warningStringForWarnings(_warnings), this);
+}
+
+void QMSoundSaveController::accept() {
+    if (QFileInfo(directory(), _name->text()).isDir()) // there the user wants to look
+        return QFileDialog::accept();
+    setName(_name->text());
+    if (_warnings.isEmpty() || !platform::UserDefaults::standard().boolean("QMCheckFaithfulness"))
+        return QFileDialog::accept();
+    const auto answered = [panel = QPointer(this)](QMErrorPresenter::Answer answer) {
+        if (panel && answer == QMErrorPresenter::First)
+            panel->QFileDialog::accept();
+    };
+    QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
+                                .description = warningStringForWarnings(_warnings),
+                                .buttons = {tr("Yes"), tr("No")}},
+                               this, answered);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QFileDialog>
+#include <QVariantMap>
+#include <memory>
+#include <vector>
+
+class QComboBox;
+class QLineEdit;
+class QMSoundFormat;
+class QMTrack;
+
+/// The panel in which the user chooses where to save sound, in which format, and how that writes. It warns of
+/// formats that can't keep everything.
+class QMSoundSaveController : public QFileDialog {
+    Q_DECLARE_TR_FUNCTIONS(QMSoundSaveController)
+public:
+    using Format = std::shared_ptr<const QMSoundFormat>;
+    using Tracks = std::vector<std::shared_ptr<QMTrack>>;
+
+    /// Begins with a format; null: with the first one. The metadata includes the markers.
+    QMSoundSaveController(const QVariantMap &metadata, const Format &format, const Tracks &tracks,
+                          QWidget *window);
+
+    /// Proposes a name, which gets the extension of the format.
+    void setName(const QString &name);
+
+    const Format &format() const { return _format; }
+    /// With the settings of the formats, which the user may have changed.
+    const QVariantMap &metadata() const { return _metadata; }
+
+    void accept() override;
+
+    /// A sentence as it is, several as a list.
+    static QString warningStringForWarnings(const QStringList &warnings);
+
+private:
+    void addAccessory();
+    void setFormat(const Format &format);
+    void settings();
+    void showWarning();
+    void showWhetherFaithful();
+
+    const std::vector<Format> _formats;
+    const Tracks _tracks;
+    Format _format;
+    QVariantMap _metadata;
+    QStringList _warnings; ///< what the format can't keep
+    QLineEdit *_name = nullptr;
+    QComboBox *_formatsButton = nullptr;
+    QWidget *_settingsButton = nullptr;
+    QWidget *_warningButton = nullptr;
+};

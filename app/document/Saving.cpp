@@ -1,0 +1,169 @@
+/// How a document of sound is saved.
+
+#include "app/document/Changes.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/document/QMSoundSaveController.h"
+#include "app/shell/RecentFiles.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMTaskController.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/base/Errors.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QFileInfo>
+
+using platform::Error;
+using platform::Result;
+using platform::UserDefaults;
+
+/// All that is written, as it was at one moment.
+struct QMSoundDocument::Snapshot {
+    Tracks tracks;
+    QVariantMap metadata; ///< with the markers
+    qint64 contentNumber = 0;
+    QString path; ///< of the document's file
+    OnDisk onDisk;
+
+    /// The file still holds the same sound.
+    bool isOnDisk() const {
+        return onDisk.file.exists() && onDisk.contentNumber == contentNumber &&
+               onDisk.file == FileState::of(path);
+    }
+};
+
+qint64 QMSoundDocument::contentNumber() const { return _undoManager->contentChanges() + state().others; }
+
+QVariantMap QMSoundDocument::metadataWithMarkers() const {
+    QVariantMap metadata = _metadata;
+    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_markers->markers()));
+    return metadata;
+}
+
+// --- Asking the user
+
+void QMSoundDocument::askToWrite(const Answer &mayWrite) {
+    const QStringList reasons = _format && UserDefaults::standard().boolean("QMCheckFaithfulness")
+                                    ? _format->unfaithfulReasons(_tracks, metadataWithMarkers())
+                                    : QStringList();
+    if (reasons.isEmpty())
+        return mayWrite(true);
+    QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
+                                .description = QMSoundSaveController::warningStringForWarnings(reasons),
+                                .buttons = {tr("Yes"), tr("No")},
+                                .icon = QMessageBox::Critical},
+                               window(), [mayWrite](QMErrorPresenter::Answer answer) {
+                                   mayWrite(answer == QMErrorPresenter::First);
+                               });
+}
+
+void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
+    std::shared_ptr<const QMSoundFormat> format = _format;
+    if (kind == SaveKind::SaveTo)
+        if (const auto last = QMSoundFormatManager::sharedInstance().formatForName(
+                UserDefaults::standard().string("QMSaveToFormat")))
+            format = last;
+    const QVariantMap metadata = metadataWithMarkers();
+    auto *panel = new QMSoundSaveController(metadata, format, _tracks, window());
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
+    panel->setDirectory(path().isEmpty() ? recentFolder() : QFileInfo(path()).path());
+    const QString title = path().isEmpty() ? _metadata["QMTitle"].toString() : QString();
+    panel->setName(title.isEmpty() ? displayName() : QString(title).replace('/', '-'));
+
+    const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
+    connect(panel, &QDialog::finished, this, [self, panel, metadata, kind, saved](int result) {
+        if (result == QDialog::Accepted)
+            self->saveAs(panel->selectedFiles().value(0), kind,
+                         {panel->format(), changesBetween(metadata, panel->metadata())}, saved);
+        else if (saved)
+            saved(false);
+    });
+    panel->open();
+}
+
+// --- Writing
+
+void QMSoundDocument::saveAs(const QString &path, SaveKind kind, const SaveChoice &choice,
+                             const Answer &saved) {
+    if (kind == SaveKind::SaveTo)
+        UserDefaults::standard().setValue("QMSaveToFormat", choice.format->formatName());
+    save(
+        path, kind, [this, path, kind, choice] { return writing(path, kind, choice); }, saved);
+}
+
+Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind) {
+    return writing(path, kind, {_format, {}});
+}
+
+Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind, const SaveChoice &choice) {
+    return [self = std::static_pointer_cast<QMSoundDocument>(shared_from_this()), path, kind, choice] {
+        return self->write(path, kind, choice);
+    };
+}
+
+Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveChoice &choice) {
+    if (!choice.format || !choice.format->properties().canWrite)
+        return platform::errorWithText(tr("Velmora cannot write in this file format"));
+    const auto task = QMTaskController::taskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
+    const auto ended = qScopeGuard([&] { task->stopTask(); });
+    task->setNotificationType(tr("File Operation"));
+
+    const std::optional<Snapshot> now = takeSnapshot(task);
+    if (!now)
+        return Error::cancelled();
+    task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
+    if (Result<> written = write(*now, path, choice, *task); !written)
+        return written;
+    if (kind != SaveKind::SaveTo)
+        platform::inMain([&, file = FileState::of(path)] {
+            takeOver(choice, {file, choice.format, now->contentNumber});
+            if (kind == SaveKind::SaveAs)
+                UserDefaults::standard().setValue("QMDefaultFormat", choice.format->formatName());
+        });
+    return {};
+}
+
+/// Waits for edits that are at work. Those that come later needn't wait for the file to be written. Nothing:
+/// the task was cancelled, or the document closed.
+std::optional<QMSoundDocument::Snapshot>
+QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
+    if (!_accessController->accessWithTask(task))
+        return {};
+    const auto access = _accessController->autoreleaseAccess();
+    return platform::inMain([&]() -> std::optional<Snapshot> {
+        if (_tracks.empty())
+            return {};
+        noteWritten();
+        Snapshot now{{}, metadataWithMarkers(), contentNumber(), path(), _onDisk};
+        for (const auto &track : _tracks)
+            now.tracks.push_back(track->duplicateTrack());
+        return now;
+    });
+}
+
+/// Where only tags and markers are new, the rest of the file is copied.
+Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const SaveChoice &choice,
+                                QMProcessing &task) {
+    const QMSoundFormat &format = *choice.format;
+    const bool writesTheSame = choice.format == now.onDisk.format && choice.changes.isEmpty();
+    if (format.properties().canEditMetadata && writesTheSame && now.isOnDisk()) {
+        Result<> written = format.setMetadata(now.metadata, now.path, path, task);
+        if (written || written.error().isCancelled())
+            return written;
+    }
+    return format.writer()->writeTracks(now.tracks, path, withChanges(now.metadata, choice.changes), task);
+}
+
+/// The document is now what lies in a file.
+void QMSoundDocument::takeOver(const SaveChoice &choice, const OnDisk &onDisk) {
+    _format = choice.format;
+    _onDisk = onDisk;
+    QVariantMap metadata = withChanges(_metadata, choice.changes);
+    metadata["QMFilesize"] = onDisk.file.size;
+    setMetadata(metadata);
+}

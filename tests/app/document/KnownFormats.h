@@ -1,0 +1,25 @@
+#pragma once
+
+#include "app/formats/QMVelmoraFormat.h"
+#include "app/formats/QMWaveFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+
+/// What the editor can read and write for the time of a test.
+struct KnownFormats {
+    explicit KnownFormats(const QMSoundFormatManager::Format &another = nullptr) {
+        if (another)
+            formats.push_back(another);
+        for (const auto &format : formats)
+            QMSoundFormatManager::sharedInstance().addFormat(format);
+    }
+    ~KnownFormats() {
+        for (const auto &format : formats)
+            QMSoundFormatManager::sharedInstance().removeFormat(format);
+    }
+    KnownFormats(const KnownFormats &) = delete;
+    KnownFormats &operator=(const KnownFormats &) = delete;
+
+    const QMSoundFormatManager::Format velmora = std::make_shared<QMVelmoraFormat>();
+    const QMSoundFormatManager::Format wave = std::make_shared<QMWaveFormat>();
+    QMSoundFormatManager::Formats formats = {velmora, wave};
+};

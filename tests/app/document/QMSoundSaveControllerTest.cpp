@@ -1,0 +1,58 @@
+#include "app/document/QMSoundSaveController.h"
+
+#include "tests/app/document/KnownFormats.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+/// The first in the menu is Velmora, the last WAV.
+static void chooseFormat(QMSoundSaveController &panel, Qt::Key key) {
+    QTest::keyClick(panel.findChild<QWidget *>("formatsButton"), key);
+}
+
+TEST(QMSoundSaveController, GivesNamesTheExtensionOfTheFormat) {
+    const KnownFormats known;
+    QMSoundSaveController panel({}, known.wave, {}, nullptr);
+    panel.show();
+    const auto *name = panel.findChild<QLineEdit *>("fileNameEdit");
+    const struct {
+        const char *proposed, *inWave, *inVelmora;
+    } cases[] = {{"Song", "Song.wav", "Song.velm"},
+                 {"Song.velm", "Song.wav", "Song.velm"},
+                 {"Song.BWF", "Song.BWF", "Song.velm"},
+                 {"Take 1.5", "Take 1.5.wav", "Take 1.5.velm"}};
+    for (const auto &[proposed, inWave, inVelmora] : cases) {
+        chooseFormat(panel, Qt::Key_End);
+        panel.setName(proposed);
+        EXPECT_EQ(name->text(), inWave);
+        chooseFormat(panel, Qt::Key_Home);
+        EXPECT_EQ(name->text(), inVelmora);
+    }
+}
+
+TEST(QMSoundSaveController, AsksBeforeSomethingGetsLost) {
+    const KnownFormats known;
+    const QTemporaryDir folder;
+    const auto track = trackOf(dataOf<int16_t>({1, 2, 3}));
+    QMSoundSaveController panel({}, known.wave, {track, track->duplicateTrack()}, nullptr);
+    panel.setDirectory(folder.path());
+    activate(panel);
+    const auto *warning = panel.findChild<QWidget *>("warningButton");
+    EXPECT_TRUE(warning->isVisible());
+    type(panel.findChild<QLineEdit *>("fileNameEdit"), "Song", Qt::Key_Return);
+    ASSERT_TRUE(comesTrue([&] { return dialogInFront() && dialogInFront() != &panel; }));
+    click(dialogInFront(), "No");
+    EXPECT_TRUE(comesTrue([] { return !dialogInFront(); }));
+    EXPECT_TRUE(panel.isVisible());
+
+    chooseFormat(panel, Qt::Key_Home);
+    EXPECT_FALSE(warning->isVisible());
+    type(panel.findChild<QLineEdit *>("fileNameEdit"), "Song", Qt::Key_Return);
+    EXPECT_EQ(panel.result(), QDialog::Accepted);
+    EXPECT_EQ(panel.selectedFiles(), QStringList(folder.filePath("Song.velm")));
+    EXPECT_EQ(panel.format(), known.velmora);
+}

@@ -1,0 +1,252 @@
+#include "app/document/QMSoundDocument.h"
+#include "app/document/QMSoundSaveController.h"
+#include "app/formats/QMWaveWriter.h"
+#include "app/shell/Documents.h"
+#include "framework/services/QMUndoManager.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/document/KnownFormats.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
+
+#include <QMessageBox>
+#include <QTemporaryDir>
+#include <atomic>
+#include <gmock/gmock.h>
+#include <semaphore>
+
+using platform::UserDefaults;
+using testing::ElementsAre;
+using SaveKind = Document::SaveKind;
+
+namespace {
+
+/// WAV files whose title can be changed alone: then it comes to the end of the file.
+struct TitledFormat : QMWaveFormat {
+    QString formatName() const override { return "Titled"; }
+    QString localizedFormatName() const override { return "Titled"; }
+    QString defaultExtension() const override { return "titled"; }
+    QStringList validExtensions() const override { return {"titled"}; }
+    Properties properties() const override { return {.canEditMetadata = true}; }
+    std::unique_ptr<QMSoundFormatWriter> writer() const override { return std::make_unique<Writer>(); }
+
+    platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                        QMProcessing &) const override {
+        return platform::writeFile(copy,
+                                   *platform::readFile(path) + "Title: " + metadata["QMTitle"].toByteArray());
+    }
+
+    struct Writer : QMWaveWriter {
+        platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override {
+            writing = true;
+            if (mayWrite)
+                mayWrite->acquire();
+            if (fails)
+                throw std::runtime_error("broken");
+            return QMWaveWriter::startWriteFile(path, metadata);
+        }
+    };
+    static inline std::counting_semaphore<> *mayWrite = nullptr;
+    static inline std::atomic<bool> writing = false;
+    static inline bool fails = false;
+};
+
+/// The samples of a document that was read from a file, as integers.
+std::vector<int> soundOf(const QMSoundDocument &document) {
+    const QMSoundData data = document.currentTrack()->sound()->data();
+    std::vector<float> samples(size_t(data.length()));
+    EXPECT_EQ(data.quality().bytes(), 4);
+    data.read(samples.data(), 0, data.length());
+    std::vector<int> integers;
+    for (const float sample : samples)
+        integers.push_back(int(std::lround(sample * 32768)));
+    return integers;
+}
+
+class Saving : public testing::Test {
+protected:
+    ~Saving() override {
+        for (const auto &document : std::vector(Documents::shared().all()))
+            document->close();
+    }
+
+    static std::shared_ptr<QMSoundDocument> open(const QString &path) {
+        const auto document = QMSoundDocument::openFile(path);
+        EXPECT_TRUE(comesTrue([&] { return document->isReady(); }));
+        return document;
+    }
+    /// A document that is saved in a new file.
+    std::shared_ptr<QMSoundDocument> saved(const QString &name) {
+        const auto document =
+            QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2, 3, 4, 5, 6, 7, 8}))});
+        document->saveAs(folder.filePath(name), SaveKind::SaveAs, {titled});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        return document;
+    }
+    static void save(QMSoundDocument &document) {
+        platform::perform({.command = "saveDocument:"}, &document);
+        EXPECT_TRUE(comesTrue([&] { return !document.isSaving(); }));
+    }
+    static void setTitle(QMSoundDocument &document, const QString &title) {
+        QVariantMap metadata = document.metadata();
+        metadata["QMTitle"] = title;
+        document.setUndoMetadata(metadata);
+        document.undoManager()->breakGroup();
+    }
+    static void undo(QMSoundDocument &document, int steps) {
+        while (steps-- > 0)
+            document.undoManager()->undo();
+    }
+    static void deleteFrames(QMSoundDocument &document, int64_t start, int64_t end) {
+        const auto sound = document.currentTrack()->sound();
+        sound->replace({start, end}, QMSoundData::silence(sound->quality(), 0));
+        document.undoManager()->breakGroup();
+    }
+
+    const QMSoundFormatManager::Format titled = std::make_shared<TitledFormat>();
+    const KnownFormats known{titled};
+    const QTemporaryDir folder;
+};
+
+TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
+    const auto document = saved("a.titled");
+    const struct {
+        const char *what;
+        std::function<void()> change;
+        bool onlyTags;
+    } cases[] = {
+        {"a tag", [] {}, true},
+        {"a cut", [&] { deleteFrames(*document, 1, 2); }, false},
+        {"its undo", [&] { undo(*document, 2); }, false}, // and that of its title
+        {"a marker",
+         [&] {
+             document->markers()->addMarker({"Verse", 3});
+         },
+         true},
+        {"the tempo", [&] { document->setBeats(document->beats() + 1); }, false},
+        {"the volume", [&] { document->currentTrack()->metadata()->setValue("volume", 0.5); }, false},
+        {"a tag after all that", [] {}, true},
+    };
+    for (const auto &[what, change, onlyTags] : cases) {
+        change();
+        setTitle(*document, what);
+        save(*document);
+        EXPECT_FALSE(document->isEdited()) << what;
+        EXPECT_EQ(platform::readFile(document->path())->endsWith(QByteArray("Title: ") + what), onlyTags)
+            << what;
+    }
+}
+
+TEST_F(Saving, LeavesNothingOutThatTheUserDoesMeanwhile) {
+    const auto document = saved("a.titled");
+    std::counting_semaphore<> mayWrite(0);
+    TitledFormat::mayWrite = &mayWrite;
+    TitledFormat::writing = false;
+    deleteFrames(*document, 0, 1);
+    platform::perform({.command = "saveDocument:"}, document.get());
+    EXPECT_TRUE(comesTrue([] { return TitledFormat::writing.load(); }));
+    setTitle(*document, "Title");
+    deleteFrames(*document, 0, 2);
+    mayWrite.release();
+    EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+    TitledFormat::mayWrite = nullptr;
+    EXPECT_TRUE(document->isEdited());
+    EXPECT_EQ(document->metadata()["QMTitle"], "Title");
+    EXPECT_EQ(open(document->path())->length(), 7);
+
+    save(*document);
+    EXPECT_FALSE(document->isEdited());
+    EXPECT_THAT(soundOf(*open(document->path())), ElementsAre(4, 5, 6, 7, 8));
+}
+
+TEST_F(Saving, ReplacesTheFileThatTheSoundIsReadFrom) {
+    const auto document = open(saved("a.titled")->path());
+    deleteFrames(*document, 2, 8);
+    save(*document);
+    EXPECT_EQ(open(document->path())->length(), 2);
+    document->undoManager()->undo();
+    EXPECT_THAT(soundOf(*document), ElementsAre(1, 2, 3, 4, 5, 6, 7, 8));
+}
+
+TEST_F(Saving, KeepsWhatWasChosenUnlessItIsACopy) {
+    const auto document = saved("a.titled");
+    setTitle(*document, "Title");
+    const auto saveWith = [&](const QString &name, SaveKind kind) {
+        document->saveAs(folder.filePath(name), kind, {known.wave, {{"QMBitdepth", 24}, {"QMTitle", {}}}});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+    };
+    saveWith("copy.wav", SaveKind::SaveTo);
+    EXPECT_EQ(open(folder.filePath("copy.wav"))->bits(), 24);
+    EXPECT_EQ(document->format(), titled);
+    EXPECT_EQ(document->bits(), 16);
+    EXPECT_EQ(document->metadata()["QMTitle"], "Title");
+    EXPECT_EQ(UserDefaults::standard().string("QMSaveToFormat"), "WAVE");
+
+    saveWith("b.wav", SaveKind::SaveAs);
+    EXPECT_EQ(document->format(), known.wave);
+    EXPECT_EQ(document->metadata()["QMFilesize"], QFileInfo(folder.filePath("b.wav")).size());
+    EXPECT_FALSE(document->metadata().contains("QMMarkerList"));
+    EXPECT_FALSE(document->metadata().contains("QMTitle"));
+    EXPECT_EQ(UserDefaults::standard().string("QMDefaultFormat"), "WAVE");
+    document->undoManager()->undo();
+    EXPECT_EQ(document->bits(), 24) << "undoing a tag leaves it";
+}
+
+TEST_F(Saving, AsksWhereAndForgetsWhatWasCancelled) {
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2, 3}))}, {},
+                                                              {{"QMTitle", "Now/Then"}});
+    const auto askWhere = [&] {
+        platform::perform({.command = "saveDocument:"}, document.get());
+        auto *panel = dynamic_cast<QMSoundSaveController *>(dialogInFront());
+        panel->setDirectory(folder.path());
+        return panel;
+    };
+    const auto format = known.velmora;
+    document->setFormat(format);
+    QMSoundSaveController *panel = askWhere();
+    QTest::keyClick(panel->findChild<QWidget *>("formatsButton"), Qt::Key_End);
+    EXPECT_NE(panel->format(), format);
+    panel->reject();
+    EXPECT_EQ(document->format(), format);
+
+    panel = askWhere();
+    EXPECT_EQ(panel->format(), format);
+    panel->accept();
+    EXPECT_TRUE(comesTrue([&] { return !document->isEdited(); }));
+    EXPECT_EQ(document->path(), folder.filePath("Now-Then." + format->defaultExtension()));
+    EXPECT_TRUE(QFile::exists(document->path()));
+}
+
+TEST_F(Saving, AsksBeforeAFileLosesSomething) {
+    const auto document = saved("a.titled");
+    const QByteArray before = *platform::readFile(document->path());
+    document->addTrack(trackOf(dataOf<int16_t>({1, 2, 3})));
+    for (const QString answer : {"No", "Yes"}) {
+        platform::perform({.command = "saveDocument:"}, document.get());
+        ASSERT_TRUE(comesTrue([] { return dialogInFront(); }));
+        EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->informativeText(),
+                  "The tracks will become channels of one file.");
+        click(dialogInFront(), answer);
+        EXPECT_TRUE(comesTrue([&] { return !dialogInFront() && !document->isSaving(); }));
+        EXPECT_EQ(*platform::readFile(document->path()) == before, answer == "No");
+        EXPECT_EQ(document->isEdited(), answer == "No");
+    }
+}
+
+TEST_F(Saving, EndsWhenAWriterBreaks) {
+    const auto document = saved("a.titled");
+    const QByteArray before = *platform::readFile(document->path());
+    deleteFrames(*document, 0, 1);
+    TitledFormat::fails = true;
+    save(*document);
+    TitledFormat::fails = false;
+    EXPECT_TRUE(comesTrue([] { return dialogInFront(); }));
+    dialogInFront()->close();
+    EXPECT_EQ(*platform::readFile(document->path()), before);
+    EXPECT_TRUE(document->isEdited());
+    save(*document);
+    EXPECT_FALSE(document->isEdited());
+}
+
+} // namespace
