@@ -14,5 +14,6 @@ void loadPlugs() {
     LOAD(loadSoundDocuments)
     LOAD(loadSoundWindow)
     LOAD(loadNavigator)
+    LOAD(loadMarkerPalette)
     loadBundles(builtInBundles());
 }

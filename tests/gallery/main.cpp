@@ -24,6 +24,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
 
@@ -218,7 +219,13 @@ const struct {
                 {"Scales", scales},
                 {"Axes", axes},
                 {"Navigator", navigator},
-                {"SaveSound", saveSound}};
+                {"SaveSound", saveSound},
+                {"MarkerPopover", markerPopover},
+                {"MarkerPalette", markerPalette},
+                {"EditMarker", editMarker},
+                {"GenerateMarkers", generateMarkers},
+                {"ModifyMarkers", modifyMarkers},
+                {"Information", information}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
