@@ -19,10 +19,12 @@ void replaceMarker(QMMarkerList &markers, const QMMarker &marker, const std::opt
 }
 
 void addMarkerColors(QComboBox *box) {
-    const auto tr = [](const char *text) { return QCoreApplication::translate("MarkerColors", text); };
-    const QStringList names = {tr("Standard"), tr("Red"), tr("Green"), tr("Blue"), tr("Cyan"), tr("Magenta")};
+    constexpr const char *names[QMMarker::Colors] = {
+        QT_TRANSLATE_NOOP("MarkerColors", "Standard"), QT_TRANSLATE_NOOP("MarkerColors", "Red"),
+        QT_TRANSLATE_NOOP("MarkerColors", "Green"),    QT_TRANSLATE_NOOP("MarkerColors", "Blue"),
+        QT_TRANSLATE_NOOP("MarkerColors", "Cyan"),     QT_TRANSLATE_NOOP("MarkerColors", "Magenta")};
     for (int index = 0; index < QMMarker::Colors; ++index)
-        box->addItem(markerColorIcon(index), names[index]);
+        box->addItem(markerColorIcon(index), QCoreApplication::translate("MarkerColors", names[index]));
 }
 
 QIcon markerColorIcon(int colorIndex) {

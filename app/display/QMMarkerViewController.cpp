@@ -23,6 +23,7 @@ static constexpr int mostLines = 8;
 
 /// Text that wraps. Return and Tab are for the popover.
 class NameField : public QPlainTextEdit {
+    QSize sizeHint() const override { return minimumSize(); }
     void keyPressEvent(QKeyEvent *event) override {
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             event->ignore();
@@ -119,27 +120,31 @@ QMMarker QMMarkerViewController::edited() const {
 
 void QMMarkerViewController::fitToName() {
     const QFontMetrics metrics(_name->font());
-    const int around =
-        _name->width() - _name->viewport()->width() + int(2 * _name->document()->documentMargin());
+    const int around = 2 * (_name->frameWidth() + int(_name->document()->documentMargin()));
     const QString text = _name->toPlainText();
-    const int natural = metrics.size(0, text).width() + around + 1;
+    const int natural = metrics.size(0, text).width() + around + 1; // for the cursor
     const int width = std::clamp(natural, narrowest, widest);
     const int height = metrics.boundingRect(0, 0, width - around, 0, Qt::TextWordWrap, text).height();
+    const int most = mostLines * metrics.lineSpacing();
+    _name->setVerticalScrollBarPolicy(height > most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
     _name->setMinimumWidth(width);
-    _name->setFixedHeight(std::clamp(height, metrics.lineSpacing(), mostLines * metrics.lineSpacing()) +
-                          around);
+    _name->setFixedHeight(std::clamp(height, metrics.lineSpacing(), most) + around);
     if (isVisible())
-        adjustSize();
+        moveBeside(_place);
 }
 
 /// Above it, so that the sound there stays in sight.
-void QMMarkerViewController::showAt(const QRect &place) {
-    fitToName();
+void QMMarkerViewController::moveBeside(const QRect &place) {
     adjustSize();
     const QRect screen = parentWidget()->screen()->availableGeometry();
     const int x = std::clamp(place.left(), screen.left(), std::max(screen.left(), screen.right() - width()));
     const int above = place.top() - height();
     move(x, above >= screen.top() ? above : place.bottom() + 1);
+}
+
+void QMMarkerViewController::showAt(const QRect &place) {
+    _place = place;
+    moveBeside(place);
     show();
     _name->setFocus();
 }

@@ -35,6 +35,7 @@ private:
     void addFields();
     void addButtons();
     void fitToName();
+    void moveBeside(const QRect &place);
     QMMarker edited() const;
     void step(Command direction);
     void closeWith(Command command);
@@ -47,4 +48,5 @@ private:
     QLineEdit *_location;
     QString _shownLocation;
     QComboBox *_color;
+    QRect _place; ///< on the screen, of what it belongs to
 };
