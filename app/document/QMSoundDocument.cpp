@@ -2,10 +2,14 @@
 
 #include "app/document/Changes.h"
 #include "app/document/CueSheet.h"
+#include "app/document/QMClipboardCommands.h"
+#include "app/document/QMConversionCommands.h"
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMGoToCommands.h"
+#include "app/document/QMMixdownCommands.h"
 #include "app/document/QMQualityCommands.h"
 #include "app/document/QMReadingQueue.h"
+#include "app/document/QMRemovalCommands.h"
 #include "app/document/QMTrackCommands.h"
 #include "app/shell/Documents.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -66,6 +70,10 @@ QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &acce
     auto playback = std::make_unique<QMDocumentPlayback>(*this);
     _playback = playback.get();
     _commands.push_back(std::make_unique<QMTrackCommands>(*this));
+    _commands.push_back(std::make_unique<QMClipboardCommands>(*this));
+    _commands.push_back(std::make_unique<QMRemovalCommands>(*this));
+    _commands.push_back(std::make_unique<QMConversionCommands>(*this));
+    _commands.push_back(std::make_unique<QMMixdownCommands>(*this));
     _commands.push_back(std::make_unique<QMGoToCommands>(*this));
     _commands.push_back(std::make_unique<QMQualityCommands>(*this));
     _commands.push_back(std::move(playback));
@@ -309,9 +317,9 @@ void QMSoundDocument::moveTrack(const std::shared_ptr<QMTrack> &track, int index
     Q_EMIT trackMoved(track, index);
 }
 
-void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks) {
+void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks, const QString &undoName) {
     _playback->stop();
-    registerUndo(tr("Change Tracks"), [this, old, tracks] { replaceTracks(tracks, old); });
+    registerUndo(undoName, [this, old, tracks] { replaceTracks(tracks, old); });
     int index = int(_tracks.size());
     for (const auto &track : old)
         index = std::min(index, detach(track));
@@ -450,7 +458,7 @@ void QMSoundDocument::followSwap(const Notice &notice) {
     if (newLength == 0)
         return _markers->clearMarkers(range);
     QMMarkerList::Markers inside;
-    if (_tracks.size() > 1)
+    if (_tracks.size() > 1 || notice.details["sameSound"].toBool())
         inside = _markers->markersFrom(range.start(), range.end() - 1);
     for (QMMarker &marker : inside)
         marker.position = std::llround(double(marker.position - range.start()) * double(newLength) /
@@ -608,6 +616,24 @@ void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, co
         if (showsSelection)
             platform::inMainAsync([self] { Q_EMIT self->selectionWanted(); });
     });
+}
+
+void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QString &taskName,
+                                 const Edit &edit, bool showsSelection) {
+    if (indexOf(track) < 0)
+        return;
+    const int channels = track->sound()->quality().channels();
+    const bool selectsAll = track->sound()->selection().numberSelected(channels) == channels;
+    const auto task = std::make_shared<QMTaskController>();
+    if (!selectsAll || !_accessController->accessWithTask(task))
+        return editInBackground(track, taskName, edit, showsSelection);
+    const auto ended = qScopeGuard([&] {
+        _accessController->releaseAccess();
+        _undoManager->breakGroup();
+    });
+    edit(track, *task);
+    if (showsSelection)
+        Q_EMIT selectionWanted();
 }
 
 const platform::CommandTable &QMSoundDocument::commands() const { return Document::commands(); }

@@ -82,7 +82,8 @@ public:
     /// Without its last one the document closes.
     void removeTrack(const std::shared_ptr<QMTrack> &track);
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
-    void replaceTracks(const Tracks &old, const Tracks &tracks);
+    void replaceTracks(const Tracks &old, const Tracks &tracks,
+                       const QString &undoName = tr("Change Tracks"));
     /// Replaces all, and the markers too. What it is called in the menu is for the caller to say.
     void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
     void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames);
@@ -131,10 +132,14 @@ public:
     void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
 
     /// Runs an edit in the background, with access to the tracks and progress, as one undo step. It works on
-    /// what was selected when the command was given.
+    /// what was selected when the command was given. The document lives until it has ended.
     using Edit = std::function<void(const std::shared_ptr<QMTrack> &, QMProcessing &)>;
     void editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                           bool showsSelection = false);
+    /// The same at once, for an edit that only moves references to samples. It goes to the background where
+    /// others work on the tracks, and where not all channels are selected, so that samples have to be copied.
+    void editAtOnce(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
+                    bool showsSelection = false);
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;

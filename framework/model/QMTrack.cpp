@@ -176,8 +176,7 @@ QMTrackContent QMTrack::content() const {
     return content;
 }
 
-/// The index of a location at the front or at the back, as another one was, for so many channels.
-static int locationFor(int channels, int old) {
+int QMTrack::locationFor(int channels, int old) {
     if (channels == 1)
         return old == 1 ? 5 : 2;
     return old >= 3 && old <= 5 ? 1 : 0;
@@ -202,6 +201,7 @@ void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &
         Notifications::post("QMTrackSwapped", shared_from_this(),
                             {{"selection", QVariant::fromValue(swap.range)},
                              {"newLength", qlonglong(swap.newLength)},
+                             {"sameSound", swap.sameSound},
                              {"markers", QVariant::fromValue(isEdit ? markers : QMMarkerList::Markers())}});
     }
     _sound->stopUndoSequence(undoName);
@@ -408,6 +408,7 @@ static void splitAt(QMTrackContent &content, int64_t position, int64_t extra) {
         const QMSoundData around = content.data.part(position - extra, position + extra);
         content.replace({position - extra, position + extra},
                         faded(around, false).joined(faded(around, true)));
+        content.swaps.back().sameSound = true;
     }
     content.insertGap(position + extra, 0);
 }
@@ -440,6 +441,7 @@ void QMTrack::mergeClips(const QMGap &gap) {
                         mixSounds({{content.data.part(place - overlap, place), asIs},
                                    {content.data.part(place, place + overlap), asIs}},
                                   overlap));
+        content.swaps.back().sameSound = true;
     });
 }
 

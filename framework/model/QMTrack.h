@@ -49,6 +49,9 @@ public:
     void setName(const QString &name); ///< "Rename Track" undoes it
     /// Where a track can be heard, for the user.
     QStringList locations() const;
+    /// The index of the location at the front or at the back, as the old one was, for a sound that now has so
+    /// many channels.
+    static int locationFor(int channels, int old);
 
     int64_t offset() const;
     void setOffset(int64_t frames);

@@ -44,6 +44,7 @@ struct QMTrackContent {
     struct Swap {
         QMSoundSelection range;
         int64_t newLength;
+        bool sameSound = false; ///< only parted or joined: no marker in it is lost
         bool operator==(const Swap &) const = default;
     };
     /// What edits did, one after the other: markers that follow each stay with the sound they are at.

@@ -25,20 +25,24 @@ static int typeOf(const QMTrack &track) { return track.metadata()->value("type")
 
 std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks) {
     const QMTrack &last = *tracks.back();
-    const double rate = last.sound()->quality().rate();
     const bool mono = std::all_of(tracks.begin(), tracks.end(), [&](const auto &track) {
         return track->sound()->quality().channels() == 1 && typeOf(*track) == typeOf(last);
     });
-    const StreamDescription format = StreamDescription::native(rate, mono ? 1 : 2);
+    return mixTracks(tracks, mono ? 1 : 2);
+}
 
+std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks,
+                                                        int channels) {
+    const StreamDescription format =
+        StreamDescription::native(tracks.back()->sound()->quality().rate(), channels);
     std::vector<Input> inputs;
     for (const auto &track : tracks) {
         const QMSoundQuality quality = track->sound()->quality();
         const QMSoundSelection range(0, std::max<int64_t>(track->offset() + track->sound()->length(), 0));
-        const auto reader = std::make_shared<QMTrackVolumeReader>(track, range, int(format.channels),
-                                                                  QMTrackVolumeReader::AsHeard);
+        const auto reader =
+            std::make_shared<QMTrackVolumeReader>(track, range, channels, QMTrackVolumeReader::AsHeard);
         inputs.push_back({QMAudioConverter::convertedTo(format, reader),
-                          QMSpeakers::forType(typeOf(*track), quality.channels(), int(format.channels))});
+                          QMSpeakers::forType(typeOf(*track), quality.channels(), channels)});
     }
     return std::make_shared<QMMixerSource>(format, inputs);
 }

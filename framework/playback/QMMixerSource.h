@@ -18,6 +18,9 @@ public:
     /// Tracks as they are heard, from the beginning of the timeline to the end of the last: at the last one's
     /// rate, and in stereo unless all of them are mono and come from the same place.
     static std::shared_ptr<QMMixerSource> mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks);
+    /// The same with one channel or two.
+    static std::shared_ptr<QMMixerSource> mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks,
+                                                    int channels);
 
     platform::StreamDescription format() const override { return _format; }
     bool handlesFormat(const platform::StreamDescription &format) const override { return format == _format; }

@@ -3,6 +3,7 @@
 ///     gallery [NAME...]         opens them, or only these
 ///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
 #include "app/document/QMSoundSaveController.h"
 #include "app/formats/QMAIFFFormat.h"
@@ -93,6 +94,12 @@ QWidget *formatSettings(const QString &form) {
 
 QWidget *flacSettings() { return formatSettings("FLACSettings"); }
 QWidget *oggSettings() { return formatSettings("OggSettings"); }
+
+QWidget *pasteOver() {
+    auto *dialog = new QMPasteOverController;
+    dialog->runNonmodal();
+    return dialog;
+}
 
 QWidget *echoWithStrip() {
     platform::UserDefaults::standard().setValue("QMShowStrip", true);
@@ -225,7 +232,8 @@ const struct {
                 {"EditMarker", editMarker},
                 {"GenerateMarkers", generateMarkers},
                 {"ModifyMarkers", modifyMarkers},
-                {"Information", information}};
+                {"Information", information},
+                {"PasteOver", pasteOver}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

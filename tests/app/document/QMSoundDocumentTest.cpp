@@ -123,6 +123,20 @@ TEST(QMSoundDocument, KeepsMarkersWithTheSoundThatTheyAreAt) {
     closeAll();
 }
 
+TEST(QMSoundDocument, KeepsMarkersWhereAClipIsPartedAndJoined) {
+    const auto track = trackOf(50'000);
+    const auto document =
+        QMSoundDocument::documentFromTracks({track}, {}, {}, {{"A", 20'000}, {"B", 30'000}});
+    track->sound()->setSelection({20'000, 20'000});
+    platform::perform({.command = "insertGap:"}, document.get());
+    ASSERT_EQ(track->gaps().size(), 1);
+    EXPECT_EQ(document->markers()->markers().front().position, track->gaps().front().position);
+    track->sound()->setSelection({30'000, 30'000});
+    platform::perform({.command = "mergeClip:"}, document.get());
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"A", 20'000}, QMMarker{"B", 30'000}));
+    closeAll();
+}
+
 /// Clips 0 to 100 and 150 to 300, with a cut at 200.
 TEST(QMSoundDocument, LetsTheUserSelectInOneClip) {
     const QMSmartEdits::Off off;

@@ -1,0 +1,188 @@
+#include "app/document/QMClipboardCommands.h"
+
+#include "app/document/QMPasteOver.h"
+#include "app/document/UndoStep.h"
+#include "framework/base/QMPasteboard.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackPiece.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMUndoManager.h"
+
+#include <cmath>
+
+using Piece = std::shared_ptr<const QMTrackPiece>;
+
+const platform::CommandTable &QMClipboardCommands::commands() const {
+    static const auto table = platform::CommandTable()
+                                  .add("cut:", &QMClipboardCommands::cut)
+                                  .add("copy:", &QMClipboardCommands::copy)
+                                  .add("cutToNew:", &QMClipboardCommands::cutToNew)
+                                  .add("copyToNew:", &QMClipboardCommands::copyToNew)
+                                  .add("paste:", &QMClipboardCommands::paste)
+                                  .add("pasteToNew:", &QMClipboardCommands::pasteToNew)
+                                  .add("pasteOver:", &QMClipboardCommands::pasteOver);
+    return table;
+}
+
+bool QMClipboardCommands::validate(platform::CommandItem &item) {
+    const auto track = _document.currentTrack();
+    if (!track)
+        return false;
+    if (item.command.startsWith("paste"))
+        return QMPasteboard::sharedInstance().hasObjectForKey("QMSoundObject");
+    return !track->sound()->selection().isEmpty();
+}
+
+// --- Taking
+
+void QMClipboardCommands::take(const QString &taskName, const Use &use, bool showsSelection) {
+    const auto edit = [=, this](const auto &track, QMProcessing &) {
+        QMTrackPiece piece = track->copy();
+        platform::inMain([&] {
+            piece.markers = _document.markersInSelectionOf(track);
+            use(track, piece);
+        });
+    };
+    _document.editAtOnce(_document.currentTrack(), taskName, edit, showsSelection);
+}
+
+static void cutOut(QMTrack &track) {
+    editAsOneStep(track, QMClipboardCommands::tr("Cut"), [&] { track.clear(); });
+}
+
+/// Over how many seconds an edit fades on each side.
+static double margin(const QMTrack &track) {
+    return double(track.smartEditLength()) / track.sound()->quality().rate();
+}
+
+static void putOnClipboard(const QMTrackPiece &piece, double margin) {
+    QMPasteboard::sharedInstance().addObjects(
+        {{"QMSoundObject", QVariant::fromValue<Piece>(std::make_shared<QMTrackPiece>(piece))},
+         {"QMSoundObjectExtra", margin}});
+}
+
+void QMClipboardCommands::copy() {
+    QMPasteboard::sharedInstance().clear();
+    take(tr("Copy selection to clipboard"),
+         [](const auto &track, const QMTrackPiece &piece) { putOnClipboard(piece, margin(*track)); });
+}
+
+void QMClipboardCommands::cut() {
+    QMPasteboard::sharedInstance().clear();
+    const auto use = [](const auto &track, const QMTrackPiece &piece) {
+        putOnClipboard(piece, margin(*track));
+        cutOut(*track);
+    };
+    take(tr("Cut"), use, true);
+}
+
+static std::shared_ptr<QMTrack> trackOf(const QMTrackPiece &piece) {
+    const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(piece.data.quality()));
+    track->replaceSelection(piece, {});
+    return track;
+}
+
+void QMClipboardCommands::openAsDocument(const QMTrackPiece &piece) const {
+    QMSoundDocument::documentFromTracks({trackOf(piece)}, {}, {{"QMBitdepth", _document.bits()}},
+                                        piece.markers);
+}
+
+void QMClipboardCommands::copyToNew() {
+    take(tr("Copy"), [this](const auto &, const QMTrackPiece &piece) { openAsDocument(piece); });
+}
+
+void QMClipboardCommands::cutToNew() {
+    const auto use = [this](const auto &track, const QMTrackPiece &piece) {
+        openAsDocument(piece);
+        cutOut(*track);
+    };
+    take(tr("Copy"), use, true);
+}
+
+// --- Putting in
+
+static Piece clipboard() {
+    return QMPasteboard::sharedInstance().sharedObjects()["QMSoundObject"].value<Piece>();
+}
+
+/// No: the copy was made for other fades than this track has, and the user doesn't want it.
+static bool hasFittingMargin(const QMTrack &track) {
+    const double copied = QMPasteboard::sharedInstance().sharedObjects()["QMSoundObjectExtra"].toDouble();
+    return std::abs(copied - margin(track)) <= 0.002 ||
+           QMErrorPresenter::doContinue(QMClipboardCommands::tr("Smart Editing status changed"),
+                                        QMClipboardCommands::tr("Smart Edit explanation"));
+}
+
+void QMClipboardCommands::paste() {
+    const auto document = _document.shared_from_this(); // the user may close it instead of an answer
+    const auto track = _document.currentTrack();
+    const Piece piece = clipboard();
+    if (!hasFittingMargin(*track))
+        return;
+    const auto edit = [=](const auto &, QMProcessing &task) {
+        if (const auto pasted = track->paste(*piece, &task); !pasted)
+            QMErrorPresenter::presentError(pasted.error());
+    };
+    piece->data.quality() == track->sound()->quality()
+        ? _document.editAtOnce(track, tr("Paste from clipboard"), edit, true)
+        : _document.editInBackground(track, tr("Paste from clipboard"), edit, true);
+}
+
+/// Only the piece itself, as samples of that quality.
+static platform::Result<QMTrackPiece> converted(const QMTrackPiece &piece, const QMSoundQuality &quality,
+                                                QMProcessing &task) {
+    const QMSoundData data = piece.data.part(piece.before, piece.data.length() - piece.after);
+    const auto sound = QMSound::soundWithData(data)->convertToQuality(quality, &task);
+    if (!sound)
+        return sound.error();
+    QMTrackPiece converted{(*sound)->data(), 0, 0, piece.clipStart, piece.clipEnd, {}, piece.markers};
+    for (QMMarker &marker : converted.markers)
+        marker.position =
+            std::llround(double(marker.position) * quality.rate() / piece.data.quality().rate());
+    return converted;
+}
+
+void QMClipboardCommands::addAsTrack(const QMTrackPiece &piece, int64_t position) const {
+    const auto track = trackOf(piece);
+    track->setOffset(position);
+    QMMarkerList::Markers markers = piece.markers;
+    for (QMMarker &marker : markers)
+        marker.position += position;
+    _document.addTrack(track);
+    _document.markers()->addMarkers(markers);
+    _document.undoManager()->setName(tr("Paste to New Track"));
+}
+
+void QMClipboardCommands::pasteToNew() {
+    const auto current = _document.currentTrack();
+    const Piece piece = clipboard();
+    const QMSoundQuality quality = current->sound()->quality();
+    const int64_t position = current->sound()->safeSelection().start();
+    const auto edit = [=, this](const auto &, QMProcessing &task) {
+        if (const auto fitting = converted(*piece, quality, task))
+            platform::inMain([&] { addAsTrack(*fitting, position); });
+        else
+            QMErrorPresenter::presentError(fitting.error());
+    };
+    piece->data.quality() == quality ? _document.editAtOnce(current, tr("Copy Sound"), edit)
+                                     : _document.editInBackground(current, tr("Copy Sound"), edit);
+}
+
+void QMClipboardCommands::pasteOver() {
+    const auto dialog = new QMPasteOverController;
+    const auto document = std::static_pointer_cast<QMSoundDocument>(_document.shared_from_this());
+    const auto mix = [=, track = _document.currentTrack(), piece = clipboard()](auto answer) {
+        if (answer != QMGenericModalController::OK)
+            return;
+        const QVariantMap settings = dialog->settings();
+        document->editInBackground(
+            track, tr("Paste Over"),
+            [=](const auto &, QMProcessing &task) {
+                if (const auto pasted = pasteOverSelection(track, *piece, settings, task); !pasted)
+                    QMErrorPresenter::presentError(pasted.error());
+            },
+            true);
+    };
+    dialog->runModalWithParent(_document.window(), mix);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/document/QMDocumentCommands.h"
+#include "app/document/QMSoundDocument.h"
+
+#include <QCoreApplication>
+
+struct QMTrackPiece;
+
+/// Takes what is selected to the clipboard or to a new document, and puts in what was taken.
+class QMClipboardCommands : public QMDocumentCommands {
+    Q_DECLARE_TR_FUNCTIONS(QMClipboardCommands)
+public:
+    using QMDocumentCommands::QMDocumentCommands;
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+private:
+    void copy();
+    void cut();
+    void copyToNew();
+    void cutToNew();
+    void paste();
+    void pasteToNew();
+    void pasteOver();
+
+    using Use = std::function<void(const std::shared_ptr<QMTrack> &, const QMTrackPiece &)>;
+    void take(const QString &taskName, const Use &use, bool showsSelection = false);
+    void openAsDocument(const QMTrackPiece &piece) const;
+    void addAsTrack(const QMTrackPiece &piece, int64_t position) const;
+};

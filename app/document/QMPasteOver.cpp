@@ -1,0 +1,76 @@
+#include "app/document/QMPasteOver.h"
+
+#include "app/document/UndoStep.h"
+#include "framework/effects/QMFadingsEffect.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackPiece.h"
+#include "framework/playback/QMMixerSource.h"
+#include "framework/services/QMTaskSplitter.h"
+#include "framework/sources/QMSoundReader.h"
+
+#include <QCoreApplication>
+#include <cmath>
+
+/// The frames from a place on that a piece of that length lies over: none in a gap.
+static QMSoundSelection rangeUnder(const QMTrackContent &content, const QMSoundSelection &selection,
+                                   int64_t length) {
+    const int64_t start = selection.start();
+    const bool outside = content.posInGap(start) || content.frameInGap(start);
+    const int64_t end = outside ? start : std::min(start + length, content.clipEnd(start + 1));
+    return {start, end, selection.mask()};
+}
+
+/// At that level, and at another one outside, to which it fades.
+static QMMixerSource::Input faded(const std::shared_ptr<QMAudioSource> &source, int64_t length, int64_t in,
+                                  int64_t out, double level, double levelOutside) {
+    const auto fading = std::make_shared<QMFadingsEffect>(QMFadingsEffect::Linear);
+    fading->setSource(source);
+    fading->setTotalLength(length);
+    fading->setInLength(in);
+    fading->setOutLength(out);
+    fading->setInAmpl(level);
+    fading->setOutAmpl(levelOutside);
+    const int channels = int(source->format().channels);
+    return {fading, QMSpeakers::forType(0, channels, channels)};
+}
+
+platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, const QMTrackPiece &piece,
+                                      const QVariantMap &settings, QMProcessing &task) {
+    const QMTrackContent content = track->content();
+    const QMSoundSelection selection = track->sound()->selection();
+    const QMSoundQuality quality = content.data.quality().qualityForSelection(selection);
+    QMTaskSplitter steps(task, 2);
+    const QMSoundData own = piece.data.part(piece.before, piece.data.length() - piece.after);
+    const auto pasted = QMSound::soundWithData(own)->convertToQuality(quality, &steps);
+    if (!pasted)
+        return pasted.error();
+    steps.startNextTask();
+
+    const int64_t length = (*pasted)->length();
+    const QMSoundSelection range = rangeUnder(content, selection, length);
+    const bool ducks = settings["duck"].toBool();
+    const double gain = ducks ? std::pow(10, settings["duckingAmount"].toDouble() / 20) : 1;
+    const auto fade = int64_t(settings["duckingDuration"].toDouble() * quality.rate() / 1000);
+    // A sound that was cut fades over as many frames as it would if it were pasted.
+    const auto over = [&](int64_t margin) { return ducks ? fade : 2 * margin; };
+    const auto mix = std::make_shared<QMMixerSource>(
+        quality.nativeFormat(),
+        std::vector{
+            faded(QMSoundReader::readSound(*pasted), length, over(piece.before), over(piece.after), 1, 0),
+            faded(QMSoundReader::readSound(track->sound(), range), length, fade, fade, gain, 1)});
+    const auto mixed = QMSound::soundFromSource(mix, quality, &steps);
+    if (!mixed)
+        return mixed.error();
+
+    // Both ends go on as they were, or lie where nothing is.
+    const int64_t start = range.start(), end = range.end();
+    const QMTrackPiece result{(*mixed)->data(), 0, 0,
+                              content.posInGap(start) || content.clipStart(start) == start,
+                              content.posInGap(end) || content.clipEnd(end) == end};
+    editAsOneStep(*track, QCoreApplication::translate("QMClipboardCommands", "Paste Over"), [&] {
+        track->sound()->setSelection(range);
+        track->replaceSelection(result, {});
+    });
+    return {};
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "framework/dialogs/QMEffectController.h"
+#include "platform/base/Result.h"
+
+class QMProcessing;
+struct QMTrackPiece;
+
+/// Asks how to paste over: "duck" makes what is there quieter, by "duckingAmount" decibels, and fades over
+/// "duckingDuration" milliseconds at both ends.
+class QMPasteOverController : public QMEffectController {
+public:
+    QMPasteOverController() :
+        QMEffectController("PasteOver", "QMPasteOver",
+                           {{"duck", false}, {"duckingAmount", -10.0}, {"duckingDuration", 100.0}}) {}
+};
+
+/// Mixes a piece with what a track has from the start of its selection on. Where the clip ends before the
+/// piece does, it grows.
+platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, const QMTrackPiece &piece,
+                                      const QVariantMap &settings, QMProcessing &task);

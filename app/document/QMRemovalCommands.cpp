@@ -1,0 +1,78 @@
+#include "app/document/QMRemovalCommands.h"
+
+#include "app/document/QMSoundDocument.h"
+#include "app/document/UndoStep.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+
+#include <algorithm>
+
+const platform::CommandTable &QMRemovalCommands::commands() const {
+    static const auto table = platform::CommandTable()
+                                  .add("clear:", &QMRemovalCommands::clear)
+                                  .add("deleteAll:", &QMRemovalCommands::deleteAll)
+                                  .add("silence:", &QMRemovalCommands::silence)
+                                  .add("crop:", &QMRemovalCommands::crop);
+    return table;
+}
+
+bool QMRemovalCommands::validate(platform::CommandItem &) {
+    const auto track = _document.currentTrack();
+    return track && !track->sound()->selection().isEmpty();
+}
+
+void QMRemovalCommands::clear() {
+    const auto edit = [](const auto &track, QMProcessing &) { track->clear(); };
+    _document.editAtOnce(_document.currentTrack(), tr("Delete"), edit, true);
+}
+
+void QMRemovalCommands::silence() {
+    const auto edit = [](const auto &track, QMProcessing &) { track->silence(); };
+    _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
+}
+
+/// Removes a range of the timeline as far as the clip goes in which it begins, or which begins next.
+static void remove(QMTrack &track, const QMSoundSelection &timeline) {
+    const QMSoundSelection range = timeline.shiftedBy(-track.offset());
+    const std::vector<QMClip> clips = track.content().clips();
+    const auto clip =
+        std::ranges::find_if(clips, [&](const QMClip &each) { return each.end > range.start(); });
+    if (clip == clips.end() || clip->start >= range.end())
+        return;
+    editAsOneStep(track, {}, [&] {
+        track.sound()->setSelection({std::max(range.start(), clip->start), std::min(range.end(), clip->end)});
+        track.clear();
+    });
+}
+
+void QMRemovalCommands::deleteAll() {
+    const auto current = _document.currentTrack();
+    const QMSoundSelection range = current->sound()->safeSelection();
+    const auto edit = [=, this](const auto &, QMProcessing &) {
+        editAsOneStep(*current, tr("Delete all tracks"), [&] {
+            for (const auto &track : _document.tracks())
+                remove(*track, range);
+        });
+    };
+    _document.editAtOnce(current, tr("Delete all tracks"), edit);
+}
+
+/// Other clips stay.
+static void cropClip(QMTrack &track) {
+    const auto sound = track.sound();
+    const QMSoundSelection kept = sound->selection().within(sound->length());
+    const QMSoundSelection clip = track.extendSelection(kept, sound->length());
+    sound->setSelection({kept.end(), clip.end()});
+    track.clear();
+    sound->setSelection({clip.start(), kept.start()});
+    track.clear();
+    const int64_t place = sound->selection().start();
+    sound->setSelection({place, place + kept.length(), kept.mask()});
+}
+
+void QMRemovalCommands::crop() {
+    const auto edit = [](const auto &track, QMProcessing &) {
+        editAsOneStep(*track, tr("Crop"), [&] { cropClip(*track); });
+    };
+    _document.editAtOnce(_document.currentTrack(), tr("Crop"), edit, true);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/document/QMDocumentCommands.h"
+
+#include <QCoreApplication>
+
+/// Removes what is selected, or what is not.
+class QMRemovalCommands : public QMDocumentCommands {
+    Q_DECLARE_TR_FUNCTIONS(QMRemovalCommands)
+public:
+    using QMDocumentCommands::QMDocumentCommands;
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+private:
+    void clear();
+    void deleteAll();
+    void silence();
+    void crop();
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "app/document/QMSoundDocument.h"
+#include "app/shell/Documents.h"
+#include "framework/base/QMPasteboard.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/Samples.h"
+
+#include <QCoreApplication>
+#include <random>
+
+/// Does a command of the menus, and the work that it starts. No: it is disabled.
+inline bool perform(QMSoundDocument &document, const QString &command, int tag = 0) {
+    const auto state = platform::perform({.command = command, .tag = tag}, &document);
+    do
+        QCoreApplication::processEvents();
+    while (platform::waitForBackground());
+    document.undoManager()->breakGroup();
+    return state == platform::CommandState::Enabled;
+}
+
+/// Also empties the clipboard, of which the user would be asked whether it still fits.
+inline void setSmartEdits(double milliseconds) {
+    QMPasteboard::sharedInstance().clear();
+    platform::UserDefaults::standard().setValue("QMSmartEdit", milliseconds > 0);
+    platform::UserDefaults::standard().setValue("QMOverlapLength", milliseconds);
+}
+
+inline QMSoundData noise(int64_t frames, int channels, unsigned seed) {
+    std::mt19937 random(seed);
+    std::vector<int16_t> samples(size_t(frames * channels));
+    for (int16_t &sample : samples)
+        sample = int16_t(int(random() % 20'000) - 10'000);
+    return dataOf(samples, channels);
+}
+
+inline void closeAll() {
+    for (const auto &document : std::vector(Documents::shared().all()))
+        document->close();
+}
