@@ -20,7 +20,7 @@ using SoundDocument = std::shared_ptr<QMSoundDocument>;
 
 static constexpr int64_t leastDistance = 200; ///< frames
 static constexpr int64_t many = 10'000;       ///< nobody wants that many by accident
-static constexpr int64_t most = 1'000'000;    ///< that can be added without a wait
+static constexpr int64_t most = 100'000;      ///< that stay quick to work with
 
 const platform::CommandTable &QMMarkerCommands::commands() const {
     using Self = QMMarkerCommands;
@@ -119,16 +119,13 @@ static int64_t frames(const QVariantMap &settings, const char *key) {
 static int64_t equalMarks(const QVariantMap &settings, int64_t length) {
     const int64_t room = std::max<int64_t>(0, length - frames(settings, "firstMarker"));
     const int64_t distance = frames(settings, "intervalMarkers");
-    return (room + distance - 1) / distance;
+    return room / distance + (room % distance > 0);
 }
 
 static void generateEqualMarks(const SoundDocument &document, const QVariantMap &settings) {
     std::vector<int64_t> positions(size_t(equalMarks(settings, document->length())));
-    int64_t position = frames(settings, "firstMarker");
-    for (int64_t &each : positions) {
-        each = position;
-        position += frames(settings, "intervalMarkers");
-    }
+    for (size_t i = 0; i < positions.size(); ++i)
+        positions[i] = frames(settings, "firstMarker") + int64_t(i) * frames(settings, "intervalMarkers");
     addMarkers(document, positions, settings);
 }
 

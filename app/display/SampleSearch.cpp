@@ -1,10 +1,10 @@
 #include "app/display/SampleSearch.h"
 
 #include "framework/services/QMProcessing.h"
+#include "platform/audio/SampleConversion.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <vector>
 
 static constexpr int64_t blockLength = 1 << 14; ///< frames
@@ -21,23 +21,26 @@ static float bound(const QMSoundData &data, const QMSoundSelection &range) {
     return largest < fullScale ? largest : INFINITY;
 }
 
-/// Of each frame, interleaved: low and high are the sample.
-static std::vector<QMPeak> samples(const QMSoundData &data, const QMSoundSelection &range) {
-    std::vector<int64_t> bounds(size_t(range.length() + 1));
-    std::iota(bounds.begin(), bounds.end(), range.start());
-    std::vector<QMPeak> peaks(size_t(range.length() * data.quality().channels()));
-    data.summarise(bounds, peaks.data());
-    return peaks;
+/// A buffer of floats for each channel. Outside the sound there is silence.
+static platform::AudioBlock samples(const QMSoundData &data, const QMSoundSelection &range) {
+    const QMSoundQuality &quality = data.quality();
+    const platform::AudioBlock stored(quality.format(), range.length());
+    platform::AudioBlock samples(quality.nativeFormat(), range.length());
+    data.read(stored.buffers()[0].data, range.start(), range.length());
+    platform::convertSamples(quality.format(), stored.buffers(), quality.nativeFormat(), samples.buffers(),
+                             range.length());
+    return samples;
 }
 
 /// Of each frame in all selected channels.
 static std::vector<float> magnitudes(const QMSoundData &data, const QMSoundSelection &range) {
-    const auto channels = size_t(data.quality().channels());
-    const std::vector<QMPeak> peaks = samples(data, range);
+    const platform::AudioBlock block = samples(data, range);
     std::vector<float> magnitudes(size_t(range.length()));
-    for (size_t i = 0; i < peaks.size(); ++i)
-        if (range.channelSelected(int(i % channels)))
-            magnitudes[i / channels] = std::max(magnitudes[i / channels], magnitude(peaks[i]));
+    for (int channel = 0; channel < data.quality().channels(); ++channel) {
+        const float *samples = block.buffers().samples<float>(channel);
+        for (size_t i = 0; range.channelSelected(channel) && i < magnitudes.size(); ++i)
+            magnitudes[i] = std::max(magnitudes[i], std::abs(samples[i]));
+    }
     return magnitudes;
 }
 
@@ -183,25 +186,23 @@ public:
 
     Surroundings(const QMSoundData &data, const QMSoundSelection &selection, int64_t end) :
         _first(end - reach),
-        _channels(data.quality().channels()),
         _samples(samples(data, {end - reach, end + reach})),
-        _left(selection.channelSelected(0) || _channels == 1 ? 0 : 1),
-        _both(_channels > 1 && selection.channelSelected(0) && selection.channelSelected(1)) {}
+        _isStereo(data.quality().channels() > 1),
+        _channel(_isStereo && !selection.channelSelected(0) ? 1 : 0),
+        _both(_isStereo && selection.channelSelected(0) && selection.channelSelected(1)) {}
 
     /// The next place outwards, in the direction of -1 or 1.
     int64_t crossing(int direction) const { return _both ? ofBoth(direction) : ofOne(direction); }
 
 private:
-    /// Outside the sound there is silence.
     float at(int64_t frame, int channel) const {
-        const QMPeak &sample = _samples[size_t((frame - _first) * _channels + channel)];
-        return sample.low <= sample.high ? sample.low : 0;
+        return _samples.buffers().samples<float>(channel)[frame - _first];
     }
 
     int64_t ofOne(int direction) const {
         const int64_t end = _first + reach;
         for (int64_t place = end; std::abs(place - end) < reach - 1; place += direction)
-            if (at(place - 1, _left) <= 0 && at(place, _left) >= 0)
+            if (at(place - 1, _channel) <= 0 && at(place, _channel) >= 0)
                 return place;
         return end;
     }
@@ -237,9 +238,9 @@ private:
     }
 
     const int64_t _first;
-    const int _channels;
-    const std::vector<QMPeak> _samples;
-    const int _left;
+    const platform::AudioBlock _samples;
+    const bool _isStereo;
+    const int _channel; ///< that is looked at alone
     const bool _both;
 };
 

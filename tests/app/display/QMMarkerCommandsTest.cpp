@@ -59,14 +59,14 @@ TEST_F(MarkerCommands, DontMakeThousandsOfMarkersByAccident) {
     perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 299}});
     click(dialogInFront(), "OK");
     dynamic_cast<QMEffectController *>(dialogInFront())->cancel();
-    EXPECT_EQ(markers().size(), 3) << "a million is too much";
+    EXPECT_EQ(markers().size(), 3) << "a million is too many";
 
-    perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 3000}});
+    perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 4000}});
     click(dialogInFront(), "Cancel");
     EXPECT_EQ(markers().size(), 3);
-    perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 3000}});
+    perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 4000}});
     click(dialogInFront(), "Add Markers");
-    EXPECT_EQ(markers().size(), 100'003);
+    EXPECT_EQ(markers().size(), 75'003);
 }
 
 TEST_F(MarkerCommands, GenerateMarkersInSilences) {
