@@ -87,8 +87,8 @@ void QMMarkerViewController::addButtons() {
     })->setIcon(platform::tintedIcon(":/icons/trash.svg"));
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     buttons->button(QDialogButtonBox::Ok)->setDefault(true);
-    buttons->button(QDialogButtonBox::Cancel)
-        ->setAutoDefault(true); // Return presses it when it has the focus
+    // With the focus on Cancel, Return means that.
+    buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] { closeWith(Command::Confirm); });
     connect(buttons, &QDialogButtonBox::rejected, this, [this] { closeWith(Command::Cancel); });
     layout()->addWidget(buttons);

@@ -4,6 +4,7 @@
 #include "app/display/MarkerEditing.h"
 #include "app/display/OverviewPane.h"
 #include "app/display/QMDocumentSoundView.h"
+#include "app/display/QMMarkerCommands.h"
 #include "app/display/QMMarkerView.h"
 #include "app/display/QMMarkerViewController.h"
 #include "app/display/QMScaleView.h"
@@ -40,7 +41,7 @@ static const double highestMagnification = std::log(64);
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(margin),
     _document(document),
-    _markerCommands(*document),
+    _markerCommands(std::make_unique<QMMarkerCommands>(*document)),
     _keys(*this),
     _toolBar(new SoundToolBar(*document)),
     _above(new QWidget),
@@ -52,7 +53,7 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     openDroppedFiles(this);
     addToolBar(_toolBar);
-    _markerCommands.setNextTarget(document.get());
+    _markerCommands->setNextTarget(document.get());
     buildViews();
     followDocument();
     setPlaybackController(&document->playback().controller());
@@ -127,9 +128,7 @@ void QMSoundWindowController::followDocument() {
     UserDefaults::standard().observe(this, "QMAlwaysShowPlayback", &Self::settingChanged);
 }
 
-platform::CommandTarget *QMSoundWindowController::nextTarget() const {
-    return const_cast<QMMarkerCommands *>(&_markerCommands);
-}
+platform::CommandTarget *QMSoundWindowController::nextTarget() const { return _markerCommands.get(); }
 
 // Tracks
 

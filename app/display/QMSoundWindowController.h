@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/display/QMMarkerCommands.h"
 #include "app/display/QMNavigationDelegate.h"
 #include "app/display/QMStandardSoundWindowController.h"
 #include "app/display/SoundKeys.h"
@@ -11,6 +10,7 @@
 #include <vector>
 
 class OverviewPane;
+class QMMarkerCommands;
 class QMMarkerView;
 class QMMarkerViewController;
 class QMScaleView;
@@ -95,7 +95,7 @@ private:
     void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
 
     const std::shared_ptr<QMSoundDocument> _document;
-    QMMarkerCommands _markerCommands;
+    const std::unique_ptr<QMMarkerCommands> _markerCommands;
     SoundKeys _keys;
     SoundToolBar *_toolBar;
     QWidget *_above; ///< the tracks

@@ -10,7 +10,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMErrorPresenter.h"
-#include "framework/services/QMTaskController.h"
+#include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/base/Errors.h"
 #include "platform/system/UserDefaults.h"
@@ -109,9 +109,9 @@ Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind, c
 Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveChoice &choice) {
     if (!choice.format || !choice.format->properties().canWrite)
         return platform::errorWithText(tr("Velmora cannot write in this file format"));
-    const auto task = QMTaskController::taskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
+    const auto task = std::make_shared<QMFileTaskController>(path);
+    task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
     const auto ended = qScopeGuard([&] { task->stopTask(); });
-    task->setNotificationType(tr("File Operation"));
 
     const std::optional<Snapshot> now = takeSnapshot(task);
     if (!now)

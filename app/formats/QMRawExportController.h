@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/base/Result.h"
+#include "platform/desktop/Commands.h"
+
+#include <QCoreApplication>
+
+class QMProcessing;
+class QMSoundData;
+
+/// Saves the samples of the current track without a header: as the track has them, interleaved, in the byte
+/// order that the user chooses.
+class QMRawExportController : public platform::CommandTarget {
+    Q_DECLARE_TR_FUNCTIONS(QMRawExportController)
+public:
+    enum Endianness { BigEndian, LittleEndian }; ///< as "QMRawEndianness" remembers it
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+    static platform::Result<> write(const QMSoundData &data, const QString &path, Endianness endianness,
+                                    QMProcessing &task);
+
+private:
+    void exportRawData();
+};

@@ -1,0 +1,136 @@
+#include "app/formats/RawImport.h"
+
+#include "app/document/QMSoundDocument.h"
+#include "app/formats/QMFileReader.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "app/shell/RecentFiles.h"
+#include "framework/dialogs/QMGenericModalController.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Errors.h"
+#include "platform/desktop/DefaultsSettings.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QFileInfo>
+
+using platform::CommandTable;
+using platform::Result;
+using platform::StreamDescription;
+using platform::UserDefaults;
+
+static constexpr int Separator = 7;
+
+/// In the order of the form's menu, by which settings remember them.
+static const struct {
+    quint32 formatId = StreamDescription::LinearPcm;
+    quint32 flags = 0;
+    int packetBytes = 0; ///< of a channel. 0: the separator
+    int packetFrames = 1;
+} formats[] = {
+    {.flags = StreamDescription::SignedInteger | StreamDescription::BigEndian, .packetBytes = 1},
+    {.flags = StreamDescription::SignedInteger, .packetBytes = 2},
+    {.flags = StreamDescription::SignedInteger | StreamDescription::BigEndian, .packetBytes = 2},
+    {.flags = StreamDescription::SignedInteger, .packetBytes = 3},
+    {.flags = StreamDescription::SignedInteger | StreamDescription::BigEndian, .packetBytes = 3},
+    {.flags = StreamDescription::Float, .packetBytes = 4},
+    {.flags = StreamDescription::Float | StreamDescription::BigEndian, .packetBytes = 4},
+    {},
+    {.formatId = platform::fourChars("ima4"), .packetBytes = 34, .packetFrames = 64},
+    {.formatId = SampleDecoder::MuLaw, .packetBytes = 1},
+    {.formatId = SampleDecoder::ALaw, .packetBytes = 1},
+};
+
+static StreamDescription description(qint64 index, double rate, int channels) {
+    if (index < 0 || index >= qint64(std::size(formats)))
+        return {};
+    const auto &format = formats[index];
+    StreamDescription description;
+    description.rate = rate;
+    description.formatId = format.formatId;
+    description.bytesPerPacket = quint32(format.packetBytes * channels);
+    description.framesPerPacket = quint32(format.packetFrames);
+    description.channels = quint32(channels);
+    if (format.packetFrames == 1)
+        description.bytesPerFrame = description.bytesPerPacket;
+    if (description.isPcm()) {
+        description.flags = format.flags | StreamDescription::Packed;
+        description.bitsPerChannel = quint32(8 * format.packetBytes);
+    }
+    return description;
+}
+
+Result<std::shared_ptr<QMFileReader>> RawImport::readerFor(const QString &path) {
+    const UserDefaults &defaults = UserDefaults::standard();
+    const double rate = defaults.number("QMImportRawSampleRate", 44100);
+    const qint64 header = defaults.integer("QMImportRawHeaderSize");
+    const qint64 channels = defaults.integer("QMImportRawChannels", 1) + 1;
+    if (!(rate >= 500 && rate <= 512000))
+        return platform::errorWithText(tr("The sample rate must lie between 500 and 512000 Hz."));
+    if (header < 0)
+        return platform::errorWithText(tr("The size of the header can't be negative."));
+    if (channels < 1 || channels > 2)
+        return platform::errorWithText(tr("Only mono and stereo can be imported."));
+    return QMFileReader::readFromFile(
+        path, description(defaults.integer("QMImportRawFormat", 5), rate, int(channels)), header);
+}
+
+const CommandTable &RawImport::commands() const {
+    static const CommandTable table = CommandTable().add("importRawData:", &RawImport::importRawData);
+    return table;
+}
+
+/// Most who look for it only want to open a file.
+void RawImport::importRawData() {
+    const auto answered = [](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::First)
+            platform::perform({.command = "openDocument:"});
+        else if (answer == QMErrorPresenter::Third)
+            chooseFiles();
+    };
+    QMErrorPresenter::showInfo({.message = tr("Really Import Raw"),
+                                .description = tr("Import Raw Explanation"),
+                                .buttons = {tr("Open"), tr("Cancel"), tr("Import Raw Data")},
+                                .icon = QMessageBox::Question,
+                                .silenceKey = "QMDontAskRawImport",
+                                .escape = QMErrorPresenter::Second},
+                               platform::frontWindow(), answered);
+}
+
+void RawImport::chooseFiles() {
+    auto *dialog = new QFileDialog(platform::frontWindow(), tr("Import Raw Data"), recentFolder());
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::ExistingFiles);
+    QObject::connect(dialog, &QFileDialog::filesSelected, &RawImport::chooseFormat);
+    dialog->open();
+}
+
+void RawImport::chooseFormat(const QStringList &paths) {
+    struct Dialog : QMGenericModalController {
+        Dialog() : QMGenericModalController("ImportRawData") {
+            form()->findChild<QComboBox *>("format")->insertSeparator(Separator);
+            bindTo(new platform::DefaultsSettings(this));
+        }
+    };
+    (new Dialog)->runModalWithParent(platform::frontWindow(), [paths](Dialog::Answer answer) {
+        if (answer == Dialog::OK)
+            open(paths);
+    });
+}
+
+void RawImport::open(const QStringList &paths) {
+    for (const QString &path : paths) {
+        const auto reader = readerFor(path);
+        if (!reader) {
+            QMErrorPresenter::showMessage(tr("“%1” can't be imported.").arg(QFileInfo(path).fileName()),
+                                          reader.error().text);
+            continue;
+        }
+        QMSoundDocument::documentFromSource(*reader, QMSoundQuality((*reader)->format()),
+                                            QFileInfo(path).completeBaseName());
+    }
+}
+
+void loadRawImport() {
+    static RawImport import;
+    QMVelmoraApplication::sharedInstance().delegate("importRawData:", &import);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/base/Result.h"
+#include "platform/desktop/Commands.h"
+
+#include <QCoreApplication>
+#include <memory>
+
+class QMFileReader;
+
+/// Opens files without a header that the editor knows, after the user has said how their samples lie.
+class RawImport : public platform::CommandTarget {
+    Q_DECLARE_TR_FUNCTIONS(RawImport)
+public:
+    const platform::CommandTable &commands() const override;
+
+    /// Reads a file as the settings say ("QMImportRaw…").
+    static platform::Result<std::shared_ptr<QMFileReader>> readerFor(const QString &path);
+
+private:
+    void importRawData();
+    static void chooseFiles();
+    static void chooseFormat(const QStringList &paths);
+    static void open(const QStringList &paths);
+};
