@@ -21,7 +21,7 @@ Document::Document(const std::shared_ptr<platform::Undo> &undo) : _undo(undo) {
 Document::~Document() { delete _window; }
 
 void Document::setPath(const QString &path) {
-    if (path.isEmpty() && _name.isEmpty())
+    if (path.isEmpty() && !_path.isEmpty())
         _name = QFileInfo(_path).completeBaseName();
     _path = path.isEmpty() ? QString() : QFileInfo(path).absoluteFilePath();
     _file = FileState::of(_path);
@@ -31,6 +31,8 @@ void Document::setPath(const QString &path) {
 QString Document::displayName() const { return _path.isEmpty() ? _name : QFileInfo(_path).fileName(); }
 
 void Document::setName(const QString &name) {
+    if (name.isEmpty())
+        return;
     _name = name;
     Q_EMIT nameChanged();
 }

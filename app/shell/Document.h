@@ -36,14 +36,14 @@ public:
     ~Document() override;
 
     /// The file that holds it, as it is now: what other programs do to it later is noticed before it is
-    /// overwritten. So this comes before the file is read. Empty: there is none, and the name stays.
+    /// overwritten. So this comes before the file is read. Empty: there is none any more, only its name.
     void setPath(const QString &path);
     QString path() const { return _path; }
     const FileState &file() const { return _file; }
 
     /// The file's name; without a file the name that it was given, else "Untitled" with a number.
     QString displayName() const;
-    void setName(const QString &name);
+    void setName(const QString &name); ///< empty: it keeps the one it has
 
     /// Null before it was shown, and after it was closed.
     QWidget *window() const;

@@ -11,6 +11,8 @@
 
 void loadPlugs() {
     LOAD(loadFormats)
+    LOAD(loadRawImport)
+    LOAD(loadRawExport)
     LOAD(loadSoundDocuments)
     LOAD(loadSoundWindow)
     LOAD(loadNavigator)

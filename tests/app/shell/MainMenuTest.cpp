@@ -8,6 +8,7 @@
 #include "tests/support/Hands.h"
 
 #include <QDesktopServices>
+#include <QFile>
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QRegularExpression>
@@ -150,21 +151,33 @@ TEST(MainMenu, OpensTheHelpThatSettingsAdd) {
         QVariant loadResource(int, const QUrl &url) override { return url.toString(); }
     } browser;
     QDesktopServices::setUrlHandler("help", &browser, "setSource");
+    QDesktopServices::setUrlHandler("file", &browser, "setSource");
 
     UserDefaults &defaults = UserDefaults::standard();
     const QVariantMap forum{{"QMType", "URL"}, {"QMLocation", "help:forum"}};
     defaults.setValue("QMAdditionalHelpItems", QVariantList{"Tips & Tricks", "--", "Forum"});
-    defaults.setValue("QMAdditionalHelpResources", QVariantList{QVariantMap(), QVariantMap(), forum});
+    const QVariantMap tips{{"QMType", "Resource"}, {"QMName", "UserDefaults"}, {"QMExtension", "plist"}};
+    defaults.setValue("QMAdditionalHelpResources", QVariantList{tips, QVariantMap(), forum});
     const MainMenu menu(&application());
     QMenu &help = *menu.menuForTag(MainMenu::Help);
     EXPECT_THAT(shownIn(help), ElementsAre("Velmora Pro Help", "Check for Updates...", "Tips && Tricks", "-",
                                            "Forum", "-", "About Velmora Pro"));
-    for (QAction *entry : entriesOf(help))
-        if (entry->text() == "Forum")
-            entry->trigger();
-    EXPECT_EQ(browser.toPlainText(), "help:forum");
+    const auto contentOf = [](const QString &path) {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : "not there";
+    };
+    const auto opened = [&](const QString &title) {
+        for (QAction *entry : entriesOf(help))
+            if (entry->text() == title)
+                entry->trigger();
+        return browser.toPlainText();
+    };
+    EXPECT_EQ(opened("Forum"), "help:forum");
+    const QString copy = QUrl(opened("Tips && Tricks")).toLocalFile();
+    EXPECT_EQ(contentOf(copy), contentOf(":/UserDefaults.plist"));
 
     QDesktopServices::unsetUrlHandler("help");
+    QDesktopServices::unsetUrlHandler("file");
     defaults.setValue("QMAdditionalHelpItems", {});
     defaults.setValue("QMAdditionalHelpResources", {});
 }
