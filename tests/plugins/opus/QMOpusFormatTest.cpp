@@ -63,6 +63,13 @@ TEST_F(QMOpusFormatTest, KeepsTags) {
     EXPECT_EQ(probed("stream_tags=title,artist"), "Jürgen = größer 日本 🎵");
 }
 
+TEST_F(QMOpusFormatTest, ChangesTagsWithoutEncodingAgain) {
+    ASSERT_TRUE(save({clickSound(48000, 2)}));
+    changeTitle();
+    EXPECT_THAT(info(),
+                testing::AllOf(HasSubstr("ENCODER_OPTIONS=--vbr"), testing::Not(HasSubstr("WARNING"))));
+}
+
 TEST_F(QMOpusFormatTest, NamesWhatItCannotHold) {
     const auto track = clickSound(48000, 2);
     EXPECT_TRUE(format->unfaithfulReasons({track}, {{"QMTitle", "Title"}}).isEmpty());
