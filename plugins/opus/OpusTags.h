@@ -11,9 +11,13 @@ inline constexpr platform::FileType OpusFileType = {platform::fourChars("Opus"),
 
 /// What Opus files call the metadata that they can hold.
 inline constexpr std::pair<const char *, const char *> OpusTags[] = {
-    {"QMTitle", "title"},       {"QMArtist", "artist"},       {"QMAlbum", "album"},
-    {"QMYear", "date"},         {"QMGenre", "genre"},         {"QMComment", "description"},
-    {"QMTrack", "tracknumber"}, {"QMCopyright", "copyright"}, {"QMISRC", "ISRC"}};
+    {"QMTitle", "title"},         {"QMArtist", "artist"},
+    {"QMAlbum", "album"},         {"QMYear", "date"},
+    {"QMGenre", "genre"},         {"QMComment", "description"},
+    {"QMTrack", "tracknumber"},   {"QMCopyright", "copyright"},
+    {"QMISRC", "ISRC"},           {"QMAlbumArtist", "albumartist"},
+    {"QMComposer", "composer"},   {"QMConductor", "conductor"},
+    {"QMPublisher", "publisher"}, {"QMProducer", "producer"}};
 
 /// As comments such as "title=Nocturne".
 inline std::vector<QByteArray> opusComments(const QVariantMap &metadata) {

@@ -54,7 +54,8 @@ TEST_F(QMOpusFormatTest, KeepsTags) {
     const QVariantMap tags = {{"QMTitle", "Jürgen = größer"},
                               {"QMArtist", "日本 🎵"},
                               {"QMComment", "Two\nlines"},
-                              {"QMISRC", "DE1234567890"}};
+                              {"QMISRC", "DE1234567890"},
+                              {"QMComposer", "Anna"}};
     metadata = tags;
     QMSoundData data{QMSoundQuality()};
     saveAndOpen(clickSound(48000, 2), data);
