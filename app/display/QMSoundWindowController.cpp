@@ -178,6 +178,9 @@ void QMSoundWindowController::showTitle() {
 void QMSoundWindowController::showChange() {
     const double rate = _document->rate();
     const float beats = _document->beats();
+    const bool isConverted = rate != _scaleView->rate() && length() > 0;
+    const double growth = isConverted ? double(_document->length()) / length() : 1;
+    const double left = leftPos() * growth, zoom = zoomLevel() * growth;
     _scaleView->setRate(rate);
     _scaleView->setBeats(beats);
     _markerView->setRate(rate);
@@ -185,6 +188,8 @@ void QMSoundWindowController::showChange() {
     setLength(double(_document->length()));
     if (std::exchange(_isEmpty, _document->length() == 0) && !_isEmpty)
         fitToView();
+    else if (isConverted && !_isEmpty)
+        scrollToZoom(left, zoom); // what was seen
 }
 
 QMSoundSelection QMSoundWindowController::selection() const {

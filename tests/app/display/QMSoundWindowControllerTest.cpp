@@ -245,6 +245,14 @@ TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
     EXPECT_EQ(window->leftPos(), left);
 }
 
+TEST_F(SoundWindow, ShowsTheSamePartAfterAConversion) {
+    const QMSoundQuality twice(88'200, 4, 1);
+    window->scrollTo(300'000, 400'000);
+    document->setTracks({trackOf(QMSoundData::silence(twice, 2 * length))}, {}, 32);
+    EXPECT_TRUE(comesTrue([&] { return std::abs(window->leftPos() - 600'000) < 1; }));
+    EXPECT_NEAR(window->rightPos(), 800'000, 1);
+}
+
 TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
     const auto empty = QMSoundDocument::newDocument();
     auto *other = dynamic_cast<QMSoundWindowController *>(empty->window());
