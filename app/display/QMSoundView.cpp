@@ -81,6 +81,11 @@ void QMSoundView::setMagnification(double factor) {
     redraw();
 }
 
+void QMSoundView::setPixelsPerPoint(double pixels) {
+    _pixelsPerPoint = pixels;
+    redraw();
+}
+
 void QMSoundView::setActive(bool active) {
     if (active == _active)
         return;
@@ -114,7 +119,7 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
     };
     const auto all = std::vector<QRgb>(size_t(end - first), window);
     WaveColours lane{all, all, all};
-    const int64_t edge = std::lround(devicePixelRatioF());
+    const int64_t edge = std::lround(pixelsPerPoint());
     for (const QMClip &clip : clips()) {
         if (clip.length() == 0)
             continue;
@@ -139,7 +144,7 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
 }
 
 void QMSoundView::drawMissing() {
-    const double scale = devicePixelRatioF(), step = columnStep();
+    const double scale = pixelsPerPoint(), step = columnStep();
     const QSize pixels(int(std::ceil(width() * scale)), int(std::ceil(height() * scale)));
     const int64_t left = std::llround(screenToPos(0) / step);
     for (const auto &[first, end] : _picture.moveTo(pixels, step, left)) {
@@ -155,7 +160,7 @@ QRectF QMSoundView::lineAt(double position) const { return {columnAt(position), 
 void QMSoundView::paintEvent(QPaintEvent *event) {
     drawMissing();
     QPainter painter(this);
-    const double scale = devicePixelRatioF();
+    const double scale = pixelsPerPoint();
     painter.scale(1 / scale, 1 / scale);
     for (const QRect &exposed : event->region())
         _picture.paint(painter, QRectF(exposed.x() * scale, exposed.y() * scale, exposed.width() * scale,

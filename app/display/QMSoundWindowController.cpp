@@ -2,6 +2,7 @@
 
 #include "app/display/CurrentTrackCommands.h"
 #include "app/display/OverviewPane.h"
+#include "app/display/Printing.h"
 #include "app/display/QMDocumentSoundView.h"
 #include "app/display/QMMarkerView.h"
 #include "app/display/QMScaleView.h"
@@ -302,6 +303,7 @@ const CommandTable &QMSoundWindowController::commands() const {
                                           .add("toggleWholeView:", &Self::toggleWholeView)
                                           .add("runToolbarCustomizationPalette:", &Self::arrangeToolBar)
                                           .add("goFullScreen:", &Self::goFullScreen)
+                                          .add("printDocument:", &Self::printDocument)
                                           .add("findMax:", &Self::findMaximum)
                                           .add("shiftTrack:", &Self::shiftTrack);
     return table;
@@ -324,6 +326,8 @@ bool QMSoundWindowController::validate(platform::CommandItem &item) {
 
 void QMSoundWindowController::findMaximum() { findMaximumIn(_document); }
 void QMSoundWindowController::shiftTrack() { askToShiftTrack(_document); }
+
+void QMSoundWindowController::printDocument() { askToPrint(*_tracks, _document->displayName()); }
 
 void QMSoundWindowController::arrangeToolBar() { _toolBar->arrange(); }
 

@@ -68,6 +68,7 @@ private:
     void toggleWholeView();
     void arrangeToolBar();
     void goFullScreen();
+    void printDocument();
     void findMaximum();
     void shiftTrack();
 

@@ -1,10 +1,12 @@
 #include "app/display/QMSoundWindowController.h"
 
 #include "app/display/OverviewPane.h"
+#include "app/display/Printing.h"
 #include "app/display/QMDocumentSoundView.h"
 #include "app/display/QMMarkerView.h"
 #include "app/display/QMScaleView.h"
 #include "app/display/QMScrollView.h"
+#include "app/display/QMTrackListView.h"
 #include "app/display/QMTrackView.h"
 #include "app/display/QMWholeSoundView.h"
 #include "app/display/SelectionField.h"
@@ -19,6 +21,7 @@
 #include "tests/support/Samples.h"
 
 #include <QLineEdit>
+#include <QPainter>
 #include <QScrollBar>
 #include <QSlider>
 #include <QToolButton>
@@ -282,6 +285,30 @@ TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
                                       QStringList{"QMZoomIn", "from another time", "QMToolbarSelectionEnd"});
     EXPECT_THAT(titles(window), ElementsAre("Zoom In"));
     EXPECT_TRUE(window->findChild<SoundToolBar *>()->findChild<SelectionField *>());
+}
+
+TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
+    constexpr double Zoom = 400, Scale = 8;
+    document->tracks()[0]->sound()->replace({40'000, 40'001}, dataOf(std::vector{0.9F}));
+    document->tracks()[0]->sound()->replace({40'200, 40'201},
+                                            dataOf(std::vector{0.9F})); // half a point later
+    window->scrollToZoom(0, Zoom);
+    auto *tracks = dynamic_cast<QMTrackListView *>(find<QMScrollView>()->widget());
+    QImage page(tracks->size() * Scale, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter painter(&page);
+    paintOnPage(*tracks, painter, page.size());
+
+    const QRectF place(waveform()->mapTo(tracks, QPoint()), waveform()->size());
+    const int row = int((place.top() + place.height() / 4) * Scale);
+    const auto isWave = [&](int x) {
+        return page.pixel(x, row) == QMVelmoraController::colorForKey("QMWaveformColor").rgb();
+    };
+    const int first = int((place.left() + 90) * Scale), end = int((place.left() + 110) * Scale);
+    int lines = 0;
+    for (int x = first; x < end; ++x)
+        lines += isWave(x) && !isWave(x - 1);
+    EXPECT_EQ(lines, 2);
 }
 
 } // namespace
