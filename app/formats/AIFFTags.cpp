@@ -97,6 +97,12 @@ QMMarkerList::Markers readMarkers(CFile &file) {
 
 } // namespace
 
+bool isAiffTag(quint32 id) {
+    constexpr quint32 Others[] = {fourChars("MARK"), fourChars("INST"), fourChars("APPL"), fourChars("ID3 ")};
+    return std::ranges::find(Others, id) != std::end(Others) ||
+           std::ranges::any_of(Texts, [id](const auto &text) { return text.chunk == id; });
+}
+
 void readAiffTags(CFile &file, QVariantMap &metadata) {
     qint64 size = 0;
     for (const auto &[chunk, key] : Texts)

@@ -7,6 +7,8 @@ class CFile;
 // What AIFF files hold beside their samples, in the list of chunks that is open: markers, titles and the
 // like, and which speakers the channels are for.
 
+/// Whether a chunk of that name holds some of it, or says which of the markers are for what.
+bool isAiffTag(quint32 id);
 void readAiffTags(CFile &file, QVariantMap &metadata);
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers);
 

@@ -1,6 +1,7 @@
 #include "app/formats/PlainFormat.h"
 
 #include "app/formats/QMAIFFFormatController.h"
+#include "app/formats/QMRingBufferWriter.h"
 #include "app/formats/SampleDecoder.h"
 #include "platform/system/UserDefaults.h"
 
@@ -21,6 +22,20 @@ QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantM
     if (tracks.size() > 1)
         reasons += tr("The tracks will become channels of one file.");
     return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+}
+
+/// Not where the file has another rate than the sound, by which markers are counted.
+platform::Result<> PlainFormat::copyWithMetadata(const QVariantMap &metadata, const QString &path,
+                                                 const QString &copy, QMProcessing &task) const {
+    if (metadata["QMResample"].toBool())
+        return QMSoundFormat::copyWithMetadata(metadata, path, copy, task);
+    const std::unique_ptr<QMSoundFormatWriter> made = writer();
+    auto &writer = static_cast<QMRingBufferWriter &>(*made);
+    if (platform::Result<> started = writer.startWriteFile(copy, metadata); !started)
+        return started;
+    if (platform::Result<> copied = writer.copySamples(path, task); !copied)
+        return copied;
+    return writer.endWrite();
 }
 
 QVariantMap PlainFormat::settingsFromMetadata(const QVariantMap &metadata) const {

@@ -7,7 +7,7 @@
 class PlainFormat : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(PlainFormat)
 public:
-    Properties properties() const override { return {.hasSettings = true}; }
+    Properties properties() const override { return {.hasSettings = true, .canEditMetadata = true}; }
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
@@ -18,6 +18,9 @@ public:
     virtual void putSettings(const QVariantMap &settings, QVariantMap &metadata) const;
 
 protected:
+    platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                        QMProcessing &task) const override;
+
     virtual QString codecKey() const = 0;     ///< of "formatID" in the metadata
     virtual QString settingsName() const = 0; ///< under which the user defaults keep the dialog's presets
 };

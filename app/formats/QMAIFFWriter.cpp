@@ -3,7 +3,9 @@
 #include "app/formats/AIFFTags.h"
 #include "app/formats/ExtendedNumber.h"
 #include "app/formats/QMAIFFFormat.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSoundQuality.h"
+#include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 
 #include <cerrno>
@@ -25,10 +27,7 @@ Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &qual
 
     const StreamDescription &format = fileFormat();
     const quint32 compression = !format.isPcm() ? format.formatId : format.isFloat() ? fourChars("fl32") : 0;
-    file().SetStringType(CStream::PascalString);
-    file().SetStringEncoding(platform::Encoding::MacRoman);
-    file().StartWriteChunk(fourChars("FORM"));
-    file() << (compression ? fourChars("AIFC") : fourChars("AIFF"));
+    startForm(compression ? fourChars("AIFC") : fourChars("AIFF"));
     writeFormat(compression);
     writeAiffSpeakers(file(), speakers());
     writeAiffMarkers(file(), markers());
@@ -42,6 +41,13 @@ Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &qual
     file() << quint32(0) << quint32(0); // begin at once, in no blocks
     _samplesStart = file().GetMarker();
     return fileResult();
+}
+
+void QMAIFFWriter::startForm(quint32 type) {
+    file().SetStringType(CStream::PascalString);
+    file().SetStringEncoding(platform::Encoding::MacRoman);
+    file().StartWriteChunk(fourChars("FORM"));
+    file() << type;
 }
 
 void QMAIFFWriter::writeFormat(quint32 compression) {
@@ -80,5 +86,31 @@ Result<> QMAIFFWriter::endWriteData() {
     file().FinishWriteChunk();
     file().SetMarker(_framesField);
     file() << quint32(frames);
+    return fileResult();
+}
+
+Result<> QMAIFFWriter::copySamples(const QString &path, QMProcessing &task) {
+    CFile from(CFileRec(path), CFile::ReadOnly);
+    quint32 form, length, type;
+    from >> form >> length >> type;
+    from.OpenChunkList();
+    startForm(type);
+    qint64 size = 0;
+    while (const quint32 id = from.OpenChunk(&size)) {
+        if (id != fourChars("SSND") && !isAiffTag(id))
+            if (Result<> copied = copyChunk(id, from, from.GetMarker(), size); !copied)
+                return copied;
+        from.CloseChunk();
+    }
+    writeAiffMarkers(file(), markers());
+    if (!from.OpenFirstChunk(fourChars("SSND"), &size))
+        return platform::errorWithCode(EINVAL);
+    file().StartWriteChunk(fourChars("SSND"));
+    if (Result<> copied = copyBytes(from, size, file(), [&](double done) { return task.progressTask(done); });
+        !copied)
+        return copied;
+    file().FinishWriteChunk();
+    writeTag();
+    file().FinishWriteChunk();
     return fileResult();
 }

@@ -14,8 +14,10 @@ public:
                                       int64_t &blockBytes) override;
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWriteData() override;
+    platform::Result<> copySamples(const QString &path, QMProcessing &task) override;
 
 private:
+    void startForm(quint32 type);
     void writeFormat(quint32 compression);
     /// Whether that many frames, as they come in, would make the file too long.
     bool isTooLong(double frames);

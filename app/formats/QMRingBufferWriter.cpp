@@ -4,6 +4,7 @@
 #include "app/formats/SampleCodes.h"
 #include "app/formats/SampleDecoder.h"
 #include "app/formats/TrackSource.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/Speakers.h"
 #include "framework/model/QMSoundQuality.h"
@@ -111,6 +112,14 @@ void QMRingBufferWriter::writeTag() {
     _file->StartWriteChunk(fourChars("ID3 "));
     _file->WriteData(_tag.constData(), _tag.size());
     _file->FinishWriteChunk();
+}
+
+Result<> QMRingBufferWriter::copyChunk(uint32_t id, CFile &from, int64_t start, int64_t size) {
+    _file->StartWriteChunk(id);
+    from.SetMarker(start);
+    Result<> copied = copyBytes(from, size, *_file, [](double) { return false; });
+    _file->FinishWriteChunk();
+    return copied;
 }
 
 Result<> QMRingBufferWriter::fileResult() {

@@ -23,6 +23,9 @@ public:
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWrite() override;
 
+    /// In place of blocks: all that another file of the same format holds, except its tags and markers.
+    virtual platform::Result<> copySamples(const QString &path, QMProcessing &task) = 0;
+
 protected:
     platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
                                                                      const QVariantMap &metadata) override;
@@ -34,6 +37,7 @@ protected:
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();
     void writeTag(); ///< as a chunk of the file, where there is anything to say
+    platform::Result<> copyChunk(uint32_t id, CFile &from, int64_t start, int64_t size);
     /// What went wrong with the file since the last call.
     platform::Result<> fileResult();
 

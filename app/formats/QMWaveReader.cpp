@@ -75,7 +75,7 @@ StreamDescription linear(const Format &format) {
 /// None: nobody here can read such samples.
 std::optional<StreamDescription> descriptionOf(const Format &format) {
     const int channels = format.channels;
-    if (channels < 1 || channels > platform::AudioBuffers::Most || format.rate <= 0)
+    if (channels < 1 || channels > platform::AudioBuffers::Most || format.rate < 1 || format.rate >= 1e9)
         return {};
     const auto packets = [&](uint32_t id, int bytes, int frames) {
         return SampleDecoder::packets(id, format.rate, channels, bytes, frames);

@@ -2,11 +2,15 @@
 
 #include "app/formats/QMWaveFormat.h"
 #include "app/formats/SampleDecoder.h"
+#include "app/formats/WaveChunks.h"
 #include "app/formats/WaveTags.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSoundQuality.h"
+#include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cmath>
 
@@ -17,6 +21,11 @@ using platform::StreamDescription;
 static constexpr qint64 LongestWave = qint64(1) << 32;
 static constexpr quint32 InSizesChunk = 0xFFFFFFFF;
 
+/// Not copied from other files: tags, and what depends on where all lies.
+static bool isWrittenAnew(quint32 id) {
+    return isWaveTag(id) || id == fourChars("data") || id == fourChars("ds64") || id == fourChars("JUNK");
+}
+
 Result<> QMWaveWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
     return openFile(path, QMWaveFormat(), metadata);
 }
@@ -24,7 +33,20 @@ Result<> QMWaveWriter::startWriteFile(const QString &path, const QVariantMap &me
 Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
     if (Result<> started = startConversion(quality, false); !started)
         return started;
+    startForm();
+    const bool extensible = quality.channels() > 2;
+    writeFormat(extensible);
+    if (extensible) {
+        file().StartWriteChunk(fourChars("fact"));
+        _framesChunk = file().GetMarker();
+        file() << quint32(0);
+        file().FinishWriteChunk();
+    }
+    startSamples();
+    return fileResult();
+}
 
+void QMWaveWriter::startForm() {
     file().SetNumberType(CStream::LittleEndian);
     file().SetChunkType(CStream::LittleEndianSizes);
     file().SetStringType(CStream::PaddedString);
@@ -35,21 +57,14 @@ Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, in
     file().StartWriteChunk(fourChars("JUNK"));
     file().WriteData(QByteArray(28, '\0').constData(), 28);
     file().FinishWriteChunk();
+}
 
-    const bool extensible = quality.channels() > 2;
-    writeFormat(extensible);
-    if (extensible) {
-        file().StartWriteChunk(fourChars("fact"));
-        _framesChunk = file().GetMarker();
-        file() << quint32(0);
-        file().FinishWriteChunk();
-    }
+void QMWaveWriter::startSamples() {
     writeWaveMarkers(file(), markers());
     if (savesTags())
         writeWaveInfo(file(), metadata());
     file().StartWriteChunk(fourChars("data"));
     _samplesStart = file().GetMarker();
-    return fileResult();
 }
 
 void QMWaveWriter::writeFormat(bool extensible) {
@@ -73,12 +88,41 @@ void QMWaveWriter::writeFormat(bool extensible) {
 Result<> QMWaveWriter::endWriteData() {
     if (Result<> finished = finishConversion(); !finished)
         return finished;
+    const qint64 bytes = file().GetMarker() - _samplesStart;
+    return finishForm(bytes / fileFormat().bytesPerFrame, false);
+}
+
+Result<> QMWaveWriter::copySamples(const QString &path, QMProcessing &task) {
+    CFile from(CFileRec(path), CFile::ReadOnly);
+    const std::optional<WaveChunks> chunks = WaveChunks::read(from);
+    const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
+    const auto format = find(fourChars("fmt ")), samples = find(fourChars("data"));
+    if (!format || !samples)
+        return platform::errorWithCode(EINVAL);
+    startForm();
+    for (const WaveChunks::Chunk &chunk : chunks->chunks)
+        if (!isWrittenAnew(chunk.id))
+            if (Result<> copied = copyChunk(chunk.id, from, chunk.start, chunk.size); !copied)
+                return copied;
+    startSamples();
+    from.SetMarker(samples->start);
+    if (Result<> copied =
+            copyBytes(from, samples->size, file(), [&](double done) { return task.progressTask(done); });
+        !copied)
+        return copied;
+    quint16 frameBytes;
+    from.SetNumberType(CStream::LittleEndian);
+    from.SetMarker(format->start + 12);
+    from >> frameBytes;
+    return finishForm(samples->size / std::max<quint16>(frameBytes, 1), find(fourChars("ds64")).has_value());
+}
+
+Result<> QMWaveWriter::finishForm(qint64 frames, bool hasLongSizes) {
     const qint64 dataBytes = file().GetMarker() - _samplesStart;
-    const qint64 frames = dataBytes / fileFormat().bytesPerFrame;
     file().FinishWriteChunk();
     const qint64 formEnd = file().GetMarker();
     file().FinishWriteChunk();
-    const bool isLong = formEnd >= LongestWave;
+    const bool isLong = hasLongSizes || formEnd >= LongestWave;
     if (const int code = file().LastError(); code && !(isLong && code == EFBIG)) // the sizes, mended below
         return platform::errorWithCode(code);
     if (isLong)

@@ -11,9 +11,13 @@ public:
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
     platform::Result<> endWriteData() override;
+    platform::Result<> copySamples(const QString &path, QMProcessing &task) override;
 
 private:
+    void startForm();
     void writeFormat(bool extensible);
+    void startSamples(); ///< behind tags and markers
+    platform::Result<> finishForm(qint64 frames, bool hasLongSizes);
     void makeRf64(qint64 formEnd, qint64 dataBytes, qint64 frames);
 
     qint64 _framesChunk = 0; ///< where the number of frames is to be written; 0: nowhere

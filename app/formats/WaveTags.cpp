@@ -143,6 +143,11 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
 
 } // namespace
 
+bool isWaveTag(quint32 id) {
+    const quint32 name = inCapitals(id);
+    return name == fourChars("CUE ") || name == fourChars("LIST") || name == fourChars("ID3 ");
+}
+
 void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     readMarkers(file, chunks, metadata);
     for (const Chunk &chunk : chunks.chunks)

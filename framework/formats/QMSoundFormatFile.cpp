@@ -1,7 +1,11 @@
 #include "framework/formats/QMSoundFormatFile.h"
 
+#include "framework/base/CFile.h"
+#include "platform/base/Errors.h"
 #include "platform/system/FileTypes.h"
 #include "platform/system/Files.h"
+
+#include <algorithm>
 
 using platform::Result;
 
@@ -18,5 +22,20 @@ Result<> replaceSoundFile(const QString &path, const std::function<Result<>(cons
         return done;
     if (platform::fileType(path) != type)
         platform::setFileType(path, type);
+    return {};
+}
+
+Result<> copyBytes(CFile &from, qint64 bytes, CFile &to, const std::function<bool(double)> &progress) {
+    constexpr qint64 BlockBytes = 4 << 20;
+    for (qint64 left = bytes; left > 0;) {
+        const QByteArray block = from.ReadBytes(std::min(BlockBytes, left));
+        to.WriteData(block.constData(), block.size());
+        for (CFile *file : {&from, &to})
+            if (const int code = file->LastError())
+                return platform::errorWithCode(code);
+        left -= block.size();
+        if (progress(1 - double(left) / double(bytes)))
+            return platform::Error::cancelled();
+    }
     return {};
 }

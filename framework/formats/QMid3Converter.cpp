@@ -215,10 +215,12 @@ void takeYear(Cid3Header &header, QVariantMap &metadata) {
     takeText(header, Date, "QMYear", metadata);
 }
 
+/// What more is said of the date has its place in version 4, and is known in version 3 as well.
 void putYear(Cid3Header &header, const QString &year) {
     static const QRegularExpression date("^\\d{4}-");
-    header.tags.push_back({Year, dataOf(Year, date.match(year).hasMatch() ? year.left(4) : year)});
-    if (header.version == 4)
+    const bool isDate = date.match(year).hasMatch();
+    header.tags.push_back({Year, dataOf(Year, isDate ? year.left(4) : year)});
+    if (header.version == 4 || (header.version == 3 && isDate))
         header.tags.push_back({Date, dataOf(Date, year)});
 }
 

@@ -12,6 +12,10 @@
 static constexpr int Parts = 8;
 static constexpr int64_t Many = 16384;
 
+bool QMQuantiser::setFormat(const platform::StreamDescription &format) {
+    return format.isFloat() && format.bitsPerChannel == 32 && QMAudioTransformer::setFormat(format);
+}
+
 void QMQuantiser::start() {
     std::random_device seed;
     const auto word = [&seed] { return uint64_t(seed()) << 32 | seed(); };

@@ -17,6 +17,8 @@ public:
     /// Dither leaves alone what lies on a step already.
     void setNilpotent(bool nilpotent) { _nilpotent = nilpotent; }
 
+    /// Floats only.
+    bool setFormat(const platform::StreamDescription &format) override;
     void start() override;
     void stop() override;
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;

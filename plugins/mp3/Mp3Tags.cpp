@@ -11,14 +11,12 @@
 #include <algorithm>
 
 using platform::Encoding;
-using platform::Error;
 using platform::Result;
 
 namespace {
 
 constexpr qint64 HeaderBytes = 10; ///< of an ID3v2 tag
 constexpr qint64 TrailingBytes = 128;
-constexpr qint64 BlockBytes = 512'000;
 
 struct Field {
     const char *key;
@@ -139,15 +137,8 @@ Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMa
     const QByteArray leading = leadingTag(metadata);
     to.WriteData(leading.constData(), leading.size());
     from.SetMarker(start);
-    while (from.GetMarker() < end) {
-        const QByteArray block = from.ReadBytes(std::min(BlockBytes, end - from.GetMarker()));
-        to.WriteData(block.constData(), block.size());
-        for (CFile *file : {&from, &to})
-            if (const int code = file->LastError())
-                return platform::errorWithCode(code);
-        if (progress(double(from.GetMarker() - start) / double(end - start)))
-            return Error::cancelled();
-    }
+    if (Result<> copied = copyBytes(from, end - start, to, progress); !copied)
+        return copied;
     if (hadTrailing || leading.isEmpty()) {
         const QByteArray trailing = makeTrailing(metadata, leading.isEmpty());
         to.WriteData(trailing.constData(), trailing.size());

@@ -7,7 +7,7 @@ class QMMp3Format : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(QMMp3Format)
 public:
     QString formatName() const override { return "Mp3 (LAME)"; }
-    QString localizedFormatName() const override { return tr("Mp3"); }
+    QString localizedFormatName() const override { return tr("MP3"); }
     QString defaultExtension() const override { return "mp3"; }
     QStringList validExtensions() const override { return {"mp3", "mp2", "mus2"}; }
     std::vector<uint32_t> fileTypes() const override;

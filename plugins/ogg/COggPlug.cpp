@@ -1,9 +1,12 @@
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/QMGenericFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
 #include "platform/base/FourChars.h"
 #include "plugins/ogg/COggDecoder.h"
 #include "plugins/ogg/COggEncoder.h"
+#include "plugins/shared/OggComments.h"
+#include "plugins/shared/VorbisComments.h"
 
 namespace {
 
@@ -48,6 +51,30 @@ public:
     }
 };
 
+/// A new title doesn't cost quality.
+class OggFormat : public QMGenericFormat {
+public:
+    using QMGenericFormat::QMGenericFormat;
+
+    Properties properties() const override {
+        Properties properties = QMGenericFormat::properties();
+        properties.canEditMetadata = true;
+        return properties;
+    }
+
+protected:
+    platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                        QMProcessing &task) const override {
+        return copyWithComments(
+            path, copy, {fileTypes().front(), platform::fourChars("VLPR")},
+            [&](const OggComments &) { return vorbisComments(metadata); }, task);
+    }
+};
+
 } // namespace
 
-void loadPlug() { QMGenericFormat::addFormats(std::make_shared<COggPlug>()); }
+void loadPlug() {
+    const auto plug = std::make_shared<COggPlug>();
+    QMSoundFormatManager::sharedInstance().addFormat(
+        std::make_shared<OggFormat>(plug, plug->GetFormats().front()));
+}

@@ -5,8 +5,10 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "platform/base/FourChars.h"
 #include "platform/system/UserDefaults.h"
+#include "plugins/opus/OpusTags.h"
 #include "plugins/opus/QMOpusReader.h"
 #include "plugins/opus/QMOpusWriter.h"
+#include "plugins/shared/OggComments.h"
 
 #include <QComboBox>
 #include <algorithm>
@@ -20,7 +22,7 @@ void loadPlug() { QMSoundFormatManager::sharedInstance().addFormat(std::make_sha
 std::vector<uint32_t> QMOpusFormat::fileTypes() const { return {platform::fourChars("Opus")}; }
 
 QMSoundFormat::Properties QMOpusFormat::properties() const {
-    return {.canMultiChannel = false, .hasSettings = true, .maximalChannels = 2};
+    return {.canMultiChannel = false, .hasSettings = true, .canEditMetadata = true, .maximalChannels = 2};
 }
 
 std::unique_ptr<QMSoundFormatReader> QMOpusFormat::reader() const { return std::make_unique<QMOpusReader>(); }
@@ -62,4 +64,21 @@ QStringList QMOpusFormat::unfaithfulReasons(const Tracks &tracks, const QVariant
         reasons += tr("All tracks will be mixed into one.");
     return reasons + movieLost(metadata) + markersLost(metadata) + artworkLost(metadata) + clipsLost(tracks) +
            envelopesLost(tracks);
+}
+
+/// What has no key of its own stays, such as the options of the encoder.
+platform::Result<> QMOpusFormat::copyWithMetadata(const QVariantMap &metadata, const QString &path,
+                                                  const QString &copy, QMProcessing &task) const {
+    const auto isOurs = [](const QByteArray &comment) {
+        return std::ranges::any_of(OpusTags, [&](const auto &tag) {
+            return comment.left(comment.indexOf('=')).compare(tag.second, Qt::CaseInsensitive) == 0;
+        });
+    };
+    const auto change = [&](OggComments comments) {
+        std::erase_if(comments, isOurs);
+        for (const QByteArray &comment : opusComments(metadata))
+            comments.push_back(comment);
+        return comments;
+    };
+    return copyWithComments(path, copy, OpusFileType, change, task);
 }

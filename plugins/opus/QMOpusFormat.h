@@ -22,4 +22,8 @@ public:
 
     /// Of those that the user can choose, in kbit/s. Whatever is below the lowest one counts as not chosen.
     static int bitRateNearestTo(int wanted);
+
+protected:
+    platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                        QMProcessing &task) const override;
 };

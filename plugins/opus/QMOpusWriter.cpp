@@ -1,13 +1,11 @@
 #include "plugins/opus/QMOpusWriter.h"
 
 #include "framework/model/QMSoundQuality.h"
-#include "platform/base/FourChars.h"
 #include "platform/system/FileTypes.h"
 #include "platform/system/UserDefaults.h"
 #include "plugins/opus/OpusTags.h"
 #include "plugins/opus/QMOpusFormat.h"
 
-using platform::fourChars;
 using platform::Result;
 
 Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
@@ -28,13 +26,12 @@ Result<> QMOpusWriter::startWriteData(int64_t, const QMSoundQuality &quality, in
         "--raw-rate", QString::number(int(quality.rate())),
         "--raw-chan", QString::number(quality.channels()),
         "--bitrate",  QString::number(QMOpusFormat::bitRateNearestTo(_metadata["QMBitrate"].toInt()))};
-    for (const auto &[key, name] : OpusTags)
-        if (const QString text = _metadata[key].toString(); !text.isEmpty())
-            arguments += {"--comment", QString("%1=%2").arg(name, text)};
+    for (const QByteArray &comment : opusComments(_metadata))
+        arguments += {"--comment", QString::fromUtf8(comment)};
     return startTool(*tool, arguments + QStringList{"-", _path}, quality);
 }
 
 Result<> QMOpusWriter::endWrite() {
-    platform::setFileType(_path, {fourChars("Opus"), fourChars("VLPR")});
+    platform::setFileType(_path, OpusFileType);
     return {};
 }

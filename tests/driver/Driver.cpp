@@ -103,6 +103,7 @@ void Driver::waitForWork() {
     do
         QCoreApplication::processEvents();
     while (answerAlert() || platform::waitForBackground());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // windows that were closed
     if (_document)
         _document->undoManager()->breakGroup();
 }

@@ -111,6 +111,23 @@ protected:
             .toStdString();
     }
 
+    /// Only the title changes then: no codec has a part in it.
+    void changeTitle() {
+        const auto sound = [&] {
+            return outputOf("ffmpeg",
+                            {"-v", "error", "-i", saved, "-map", "0:a", "-c", "copy", "-f", "md5", "-"});
+        };
+        const QByteArray before = sound();
+        ASSERT_TRUE(open(saved));
+        metadata["QMTitle"] = QString(100'000, 'x') + "Τίτλος";
+        const platform::Result<> changed = format->setMetadata(metadata, saved, saved, *task);
+        ASSERT_TRUE(changed) << changed.error().text.toStdString();
+        EXPECT_EQ(sound(), before);
+        const QVariant title = metadata["QMTitle"];
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(metadata["QMTitle"], title);
+    }
+
     /// Nothing that was begun is left beside the file.
     QStringList files() const { return QDir(folder.filePath("Üben")).entryList(QDir::Files | QDir::Hidden); }
 

@@ -69,6 +69,11 @@ inline QByteArray decoded(const QString &path) {
     return outputOf("ffmpeg", {"-v", "error", "-i", path, "-f", "f32le", "-"});
 }
 
+/// A sum of the sound as it lies in a file.
+inline QByteArray packetsOf(const QString &path) {
+    return outputOf("ffmpeg", {"-v", "error", "-i", path, "-map", "0:a", "-c", "copy", "-f", "md5", "-"});
+}
+
 inline QByteArray floatsOf(const QMTrack &track) {
     QByteArray bytes(track.sound()->length() * track.sound()->quality().sample(), Qt::Uninitialized);
     track.sound()->readData(bytes.data(), 0, track.sound()->length());

@@ -115,6 +115,22 @@ assert (file.info.channels, file.info.sample_rate, file.info.bits_per_sample) ==
     }
 }
 
+TEST_F(QMAIFFFormatTest, ChangesTagsWithoutTouchingTheSamples) {
+    for (const char *codec : {"pcm_s32be", "adpcm_ima_qt"}) {
+        SCOPED_TRACE(codec);
+        outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "anoisesrc=d=1", "-metadata",
+                            "title=Old", "-c:a", codec, original});
+        const QByteArray before = packetsOf(original);
+        metadata = tags();
+        ASSERT_TRUE(QMAIFFFormat().setMetadata(metadata, original, original, *task));
+        EXPECT_EQ(packetsOf(original), before);
+        EXPECT_THAT(tagsOf(original), HasSubstr("title=Τίτλος"));
+        ASSERT_TRUE(open(original));
+        EXPECT_EQ(metadata["QMTitle"], "Τίτλος");
+        EXPECT_EQ(markers(), Markers);
+    }
+}
+
 TEST_F(QMAIFFFormatTest, MovesMarkersWithTheRate) {
     metadata = {{"QMResample", true},
                 {"QMResampleRate", 24000.0},

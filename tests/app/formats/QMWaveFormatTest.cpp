@@ -138,6 +138,31 @@ TEST_F(QMWaveFormatTest, KeepsMarkersAndTags) {
     }
 }
 
+TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
+    const QStringList kinds[] = {
+        {"pcm_s32le", "-write_bext", "1"}, // which floats can't hold
+        {"adpcm_ima_wav"},
+        {"pcm_s24le", "-ac", "3", "-rf64", "always"},
+    };
+    for (const QStringList &kind : kinds) {
+        SCOPED_TRACE(kind.join(' ').toStdString());
+        outputOf("ffmpeg", QStringList{"-v", "error", "-y", "-f", "lavfi", "-i", "anoisesrc=d=1", "-metadata",
+                                       "title=Old", "-c:a"} +
+                               kind + QStringList{original});
+        const QByteArray before = packetsOf(original);
+        metadata = tags();
+        ASSERT_TRUE(QMWaveFormat().setMetadata(metadata, original, original, *task));
+        EXPECT_EQ(packetsOf(original), before);
+        EXPECT_THAT(tagsOf(original), HasSubstr("title=Τίτλος"));
+        EXPECT_EQ(platform::readFile(original)->contains("bext"), kind.contains("-write_bext"));
+        ASSERT_TRUE(open(original));
+        EXPECT_EQ(metadata["QMComposer"], "Someone");
+        EXPECT_EQ(markers(), Markers);
+    }
+    // where markers are counted by another rate than that of the file
+    EXPECT_FALSE(QMWaveFormat().setMetadata({{"QMResample", true}}, original, original, *task));
+}
+
 /// Leaves a hole in the file, which takes no room on the disk.
 class LongWriter : public QMWaveWriter {
 public:

@@ -7,6 +7,7 @@
 #include "tests/support/Samples.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
@@ -57,6 +58,19 @@ TEST(RawImport, ReadsEveryFormatThatTheMenuOffers) {
                         tolerance)
                 << format;
     }
+}
+
+TEST(RawImport, ReadsCompressedSamples) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.aiff");
+    outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=1:r=6400", "-ac", "2", "-c:a",
+                        "adpcm_ima_qt", path});
+    set(8, 2, QFileInfo(path).size() - 100 * 68, 6400);
+    const QMSoundData data = imported(path);
+    QByteArray samples(data.length() * 8, 0);
+    data.read(samples.data(), 0, data.length());
+    EXPECT_EQ(data.length(), 6400);
+    EXPECT_EQ(samples, outputOf("ffmpeg", {"-v", "error", "-i", path, "-f", "f32le", "-"}));
 }
 
 TEST(RawImport, SkipsTheHeaderAndAnIncompleteFrame) {

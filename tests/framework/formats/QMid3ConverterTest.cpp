@@ -100,7 +100,7 @@ TEST_F(QMid3ConverterTest, GivesBackWhatItWrites) {
         const auto list = platform::archivedObject<QMMarkerList>(back.take("QMMarkerList"));
         ASSERT_TRUE(list);
         EXPECT_EQ(list->markers(), markers);
-        EXPECT_EQ(back.take("QMYear").toString(), version == 4 ? "2021-05-03" : "2021");
+        EXPECT_EQ(back.take("QMYear").toString(), version == 2 ? "2021" : "2021-05-03");
         for (auto entry = back.cbegin(); entry != back.cend(); ++entry)
             EXPECT_EQ(entry.value(), metadata[entry.key()]) << entry.key().toStdString();
         EXPECT_EQ(back.size(), metadata.size() - 2);

@@ -25,6 +25,13 @@ TEST(QMQuantiser, TakesTheNearestStep) {
         ElementsAre(0.5F, 0.5F + 0x1p-15F, 1 - 0x1p-15F, -1, 1 - 0x1p-15F, 0));
 }
 
+TEST(QMQuantiser, OnlyTakesFloats) {
+    QMQuantiser quantiser(std::make_shared<ListSource>(std::vector<float>(4), 2));
+    const auto floats = quantiser.format();
+    EXPECT_FALSE(quantiser.setFormat(platform::StreamDescription::interleaved(44100, 2, 16)));
+    EXPECT_EQ(quantiser.format(), floats);
+}
+
 TEST(QMQuantiser, LeavesStepsAloneWhenNilpotent) {
     std::vector<float> samples;
     for (int step = -32768; step < 32768; step++)

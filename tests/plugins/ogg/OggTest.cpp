@@ -91,6 +91,19 @@ TEST_F(OggTest, KeepsTags) {
               "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nDATE=1999\nCOMPOSER=Anna\nMOOD=calm\n");
 }
 
+TEST_F(OggTest, ChangesTagsWithoutEncodingAgain) {
+    const QByteArray file = made({"-c", "2", "-r", "44100"}, {"synth", "2", "noise"});
+    for (const QByteArray &sound : {file, file + made({"-c", "1", "-r", "8000"}, {"synth", "1", "noise"})}) {
+        ASSERT_TRUE(platform::writeFile(saved, sound));
+        changeTitle();
+        EXPECT_THAT(outputOf("ogginfo", {saved}).toStdString(), Not(HasSubstr("WARNING")));
+    }
+    // a film may lie beside the sound
+    outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "testsrc=d=1", "-f", "lavfi", "-i",
+                        "sine=d=1", "-c:v", "libtheora", "-c:a", "libvorbis", saved});
+    EXPECT_FALSE(format->setMetadata({}, saved, saved, *task));
+}
+
 TEST_F(OggTest, ReadsFilesBehindEachOtherAsOneSound) {
     const QByteArray stereo = made({"-r", "44100", "-c", "2"}, {"synth", "2", "sine", "1000"}),
                      mono = made({"-r", "16000", "-c", "1"}, {"synth", "2", "sine", "500"});

@@ -54,13 +54,21 @@ TEST_F(QMOpusFormatTest, KeepsTags) {
     const QVariantMap tags = {{"QMTitle", "Jürgen = größer"},
                               {"QMArtist", "日本 🎵"},
                               {"QMComment", "Two\nlines"},
-                              {"QMISRC", "DE1234567890"}};
+                              {"QMISRC", "DE1234567890"},
+                              {"QMComposer", "Anna"}};
     metadata = tags;
     QMSoundData data{QMSoundQuality()};
     saveAndOpen(clickSound(48000, 2), data);
     for (auto tag = tags.begin(); tag != tags.end(); ++tag)
         EXPECT_EQ(metadata[tag.key()], tag.value()) << tag.key().toStdString();
     EXPECT_EQ(probed("stream_tags=title,artist"), "Jürgen = größer 日本 🎵");
+}
+
+TEST_F(QMOpusFormatTest, ChangesTagsWithoutEncodingAgain) {
+    ASSERT_TRUE(save({clickSound(48000, 2)}));
+    changeTitle();
+    EXPECT_THAT(info(),
+                testing::AllOf(HasSubstr("ENCODER_OPTIONS=--vbr"), testing::Not(HasSubstr("WARNING"))));
 }
 
 TEST_F(QMOpusFormatTest, NamesWhatItCannotHold) {
