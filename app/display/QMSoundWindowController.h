@@ -87,6 +87,8 @@ private:
     void fitViews();
     QMSoundSelection selection() const; ///< in the current track, on the timeline
     void jumpTo(const QMSoundSelection &selection);
+    void showPasted();
+    void revealCurrentTrack();
 
     const std::shared_ptr<QMSoundDocument> _document;
     SoundKeys _keys;
