@@ -11,6 +11,7 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
+#include "platform/desktop/OutlinedStyle.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
@@ -35,6 +36,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     setlocale(LC_NUMERIC, "C");
     setApplicationName("VelmoraPro");
     setApplicationDisplayName("Velmora Pro");
+    platform::OutlinedStyle::installIfNeeded();
     QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     setApplicationVersion(VELMORA_VERSION);
     setDesktopFileName("velmora-pro");

@@ -1,0 +1,41 @@
+#include "platform/desktop/OutlinedStyle.h"
+
+#include <QApplication>
+#include <QStyleOption>
+
+namespace platform {
+
+void OutlinedStyle::installIfNeeded() {
+    if (QApplication::style()->name() == "fusion")
+        QApplication::setStyle(new OutlinedStyle);
+}
+
+/// The style makes outlines of the window's colour, a little darker.
+static QPalette outlined(QPalette palette) {
+    const QColor window = palette.color(QPalette::Window);
+    if (window.lightness() < 128)
+        palette.setColor(QPalette::Window, window.lighter(350));
+    return palette;
+}
+
+void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
+                                  const QWidget *widget) const {
+    const auto *original = qstyleoption_cast<const QStyleOptionButton *>(option);
+    if (!original || (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton))
+        return QProxyStyle::drawPrimitive(element, option, painter, widget);
+    QStyleOptionButton box(*original);
+    box.palette = outlined(option->palette);
+    QProxyStyle::drawPrimitive(element, &box, painter, widget);
+}
+
+void OutlinedStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex *option,
+                                       QPainter *painter, const QWidget *widget) const {
+    const auto *original = qstyleoption_cast<const QStyleOptionSlider *>(option);
+    if (!original || control != CC_Slider)
+        return QProxyStyle::drawComplexControl(control, option, painter, widget);
+    QStyleOptionSlider slider(*original);
+    slider.palette = outlined(option->palette);
+    QProxyStyle::drawComplexControl(control, &slider, painter, widget);
+}
+
+} // namespace platform
