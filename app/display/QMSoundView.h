@@ -104,7 +104,7 @@ private:
     void selectionChanged(const platform::Notice &) { redraw(); }
     void lookChanged(const platform::Notice &) { redraw(); }
 
-    void drawMissing();
+    void paintWave(QPainter &painter, const QRegion &region);
     std::vector<WaveColours> colours(int64_t first, int64_t end, int lanes) const;
     void paintSamples(QPainter &painter, const QRect &exposed) const;
     void paintInsertionPoint(QPainter &painter) const;

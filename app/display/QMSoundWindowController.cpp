@@ -29,6 +29,7 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QShortcut>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <algorithm>
 #include <cmath>
@@ -123,6 +124,7 @@ void QMSoundWindowController::followDocument() {
     connect(document, &QMSoundDocument::currentTrackChanged, this, &Self::showCurrentTrack);
     connect(document, &QMSoundDocument::selectionChanged, this, &Self::showSelection);
     connect(document, &QMSoundDocument::selectionWanted, this, &Self::moveToSelection);
+    connect(document, &QMSoundDocument::pasted, this, &Self::showPasted);
     connect(document, &QMSoundDocument::nameChanged, this, &Self::showTitle);
     connect(document, &QMSoundDocument::editedChanged, this, &Self::showTitle);
     connect(this, &QMStandardSoundWindowController::playHeadMoved, this, &Self::showPlayHead);
@@ -161,6 +163,18 @@ void QMSoundWindowController::showCurrentTrack() {
     showSelection();
     if (!focusWidget() || !focusWidget()->testAttribute(Qt::WA_InputMethodEnabled))
         makeCurrentTrackKey();
+    QTimer::singleShot(0, this, &QMSoundWindowController::revealCurrentTrack); // it may be new
+}
+
+/// Unless a part of it is in sight: it may be under the mouse.
+void QMSoundWindowController::revealCurrentTrack() {
+    QMTrackView *view = _tracks->viewForTrack(_document->currentTrack());
+    if (!view)
+        return;
+    view->show();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // which give it its place
+    if (view->visibleRegion().isEmpty())
+        _scrollView->ensureWidgetVisible(view, 0, 0);
 }
 
 void QMSoundWindowController::makeCurrentTrackKey() {
@@ -178,6 +192,8 @@ void QMSoundWindowController::showTitle() {
 
 void QMSoundWindowController::showChange() {
     const double rate = _document->rate();
+    const double growth = rate == _scaleView->rate() ? 1 : double(_document->length()) / length();
+    const double left = leftPos() * growth, zoom = zoomLevel() * growth;
     const float beats = _document->beats();
     _scaleView->setRate(rate);
     _scaleView->setBeats(beats);
@@ -186,6 +202,8 @@ void QMSoundWindowController::showChange() {
     setLength(double(_document->length()));
     if (std::exchange(_isEmpty, _document->length() == 0) && !_isEmpty)
         fitToView();
+    else if (growth != 1 && !_isEmpty)
+        scrollToZoom(left, zoom); // the same moments stay in sight
 }
 
 QMSoundSelection QMSoundWindowController::selection() const {
@@ -276,6 +294,16 @@ void QMSoundWindowController::moveToSelection() {
     const QMSoundSelection selected = selection();
     if (double(selected.end()) <= leftPos() || double(selected.start()) >= leftPos() + display())
         scrollTo(double(selected.center()) - display() / 2);
+}
+
+/// With the least change that shows a part of it, but all of what is longer than the window.
+void QMSoundWindowController::showPasted() {
+    showChange(); // the document is longer
+    const QMSoundSelection selected = selection();
+    if (double(selected.length()) >= display())
+        jumpTo(selected);
+    else if (double(selected.end()) <= leftPos() || double(selected.start()) >= leftPos() + display())
+        scrollTo(double(selected.start()));
 }
 
 /// So that it fills the window, but not with less than a frame a point.

@@ -92,6 +92,8 @@ private:
     void fitViews();
     QMSoundSelection selection() const; ///< in the current track, on the timeline
     void jumpTo(const QMSoundSelection &selection);
+    void showPasted();
+    void revealCurrentTrack();
     void showPopover(QMMarkerViewController &popover, const QMMarker &marker) const;
     void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
 

@@ -44,6 +44,7 @@ protected:
 private:
     void soundChanged(const platform::Notice &) { listLocations(); }
     void listLocations();
+    void showNumber();
 
     const std::shared_ptr<QMTrack> _track;
     QMSoundDocument &_document;

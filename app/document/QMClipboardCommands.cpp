@@ -8,6 +8,7 @@
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMUndoManager.h"
+#include "platform/events/Threads.h"
 
 #include <cmath>
 
@@ -120,13 +121,14 @@ void QMClipboardCommands::paste() {
     const Piece piece = clipboard();
     if (!hasFittingMargin(*track))
         return;
-    const auto edit = [=](const auto &, QMProcessing &task) {
+    const auto edit = [=, this](const auto &, QMProcessing &task) {
         if (const auto pasted = track->paste(*piece, &task); !pasted)
             QMErrorPresenter::presentError(pasted.error());
+        platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
     };
     piece->data.quality() == track->sound()->quality()
-        ? _document.editAtOnce(track, tr("Paste from clipboard"), edit, true)
-        : _document.editInBackground(track, tr("Paste from clipboard"), edit, true);
+        ? _document.editAtOnce(track, tr("Paste from clipboard"), edit)
+        : _document.editInBackground(track, tr("Paste from clipboard"), edit);
 }
 
 /// Only the piece itself, as samples of that quality.

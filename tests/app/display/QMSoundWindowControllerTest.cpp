@@ -243,8 +243,10 @@ TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
     const QScrollBar *bar = find<QMScrollView>()->verticalScrollBar();
     ASSERT_TRUE(comesTrue([&] { return bar->maximum() > 0; }));
     const double left = window->leftPos();
-    turn({});
-    EXPECT_GT(bar->value(), 0);
+    find<QMScrollView>()->verticalScrollBar()->setValue(0);
+    for (int i = 0; i < 20; ++i)
+        turn({});
+    EXPECT_EQ(bar->value(), bar->maximum());
     EXPECT_EQ(window->leftPos(), left);
 }
 
@@ -268,6 +270,32 @@ TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
     EXPECT_TRUE(waveform(0)->hasFocus());
     document->removeTrack(second);
     EXPECT_EQ(window->trackViews().size(), 1u);
+}
+
+TEST_F(SoundWindow, ShowsTheTrackThatBecomesCurrent) {
+    for (int i = 0; i < 7; ++i)
+        document->addTrack(trackOf(dataOf(std::vector<float>(1000))), i + 1);
+    const auto isSeen = [&](size_t track) { return !waveform(track)->visibleRegion().isEmpty(); };
+    EXPECT_TRUE(comesTrue([&] { return isSeen(7) && !isSeen(0); }));
+    press(Qt::Key_N);
+    EXPECT_TRUE(comesTrue([&] { return isSeen(0) && !isSeen(7); }));
+}
+
+TEST_F(SoundWindow, KeepsTheMomentInSightWhenTheRateChanges) {
+    window->scrollTo(100'000, 200'000);
+    document->setTracks({trackOf(dataOf(std::vector<float>(length * 2), 1, 88'200))}, {}, 32);
+    EXPECT_TRUE(comesTrue([&] { return std::abs(window->leftPos() - 200'000) < 1; }));
+    EXPECT_NEAR(window->rightPos(), 400'000, 1);
+}
+
+TEST_F(SoundWindow, ShowsWhatWasPasted) {
+    document->currentTrack()->sound()->setSelection({0, 300'000});
+    press(Qt::Key_C, Qt::ControlModifier);
+    document->currentTrack()->sound()->setSelection({length, length});
+    window->scrollTo(0, 10'000);
+    press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return std::abs(window->display() - 300'000) < 1; }));
+    EXPECT_NEAR(window->leftPos() + 15 * window->zoomLevel(), length, 1);
 }
 
 TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
