@@ -50,3 +50,7 @@ void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document) {
             platform::inMainAsync([show, place] { show(place); });
     });
 }
+
+void extendToCrossings(QMSound &sound) {
+    sound.setSelection(extendedToCrossings(sound.data(), sound.selection()));
+}

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+class QMSound;
 class QMSoundDocument;
 
 // Commands of the sound window that work on the current track of its document.
@@ -12,3 +13,7 @@ void askToShiftTrack(const std::shared_ptr<QMSoundDocument> &document);
 /// Goes to the loudest place of what is selected or, with nothing selected, to the next clipped one. Searches
 /// in the background. Beeps when there is none.
 void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document);
+
+/// Moves both ends of what is selected outwards, to where the wave rises through zero, if that is near: cut
+/// or looped there, it doesn't click.
+void extendToCrossings(QMSound &sound);

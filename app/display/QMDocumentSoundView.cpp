@@ -401,9 +401,13 @@ void QMDocumentSoundView::paintOver(QPainter &painter, const QRect &exposed) {
 void QMDocumentSoundView::paintMarkers(QPainter &painter, const QRect &exposed) const {
     const auto from = int64_t(screenToPos(exposed.left() - 1)),
                to = int64_t(screenToPos(exposed.right() + 2));
-    for (const QMMarker &marker : _document.markers()->markersFrom(from, to))
-        painter.fillRect(lineAt(double(marker.position)),
-                         QMMarker::colorForIndex(marker.colorIndex, platform::Appearance::shared().isDark()));
+    const bool dark = platform::Appearance::shared().isDark();
+    QRectF last; // thousands may lie in one column
+    for (const QMMarker &marker : _document.markers()->markersFrom(from, to)) {
+        const QRectF line = lineAt(double(marker.position));
+        if (line != std::exchange(last, line))
+            painter.fillRect(line, QMMarker::colorForIndex(marker.colorIndex, dark));
+    }
 }
 
 void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed) const {

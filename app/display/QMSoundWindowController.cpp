@@ -1,9 +1,12 @@
 #include "app/display/QMSoundWindowController.h"
 
 #include "app/display/CurrentTrackCommands.h"
+#include "app/display/MarkerEditing.h"
 #include "app/display/OverviewPane.h"
 #include "app/display/QMDocumentSoundView.h"
+#include "app/display/QMMarkerCommands.h"
 #include "app/display/QMMarkerView.h"
+#include "app/display/QMMarkerViewController.h"
 #include "app/display/QMScaleView.h"
 #include "app/display/QMScrollView.h"
 #include "app/display/QMTrackListView.h"
@@ -13,6 +16,7 @@
 #include "app/display/SoundToolBar.h"
 #include "app/display/WindowPlace.h"
 #include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMMetadataController.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/FileDrops.h"
 #include "app/shell/QMVelmoraApplication.h"
@@ -20,6 +24,7 @@
 #include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QShortcut>
@@ -36,6 +41,7 @@ static const double highestMagnification = std::log(64);
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(margin),
     _document(document),
+    _markerCommands(std::make_unique<QMMarkerCommands>(*document)),
     _keys(*this),
     _toolBar(new SoundToolBar(*document)),
     _above(new QWidget),
@@ -47,6 +53,7 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     openDroppedFiles(this);
     addToolBar(_toolBar);
+    _markerCommands->setNextTarget(document.get());
     buildViews();
     followDocument();
     setPlaybackController(&document->playback().controller());
@@ -121,7 +128,7 @@ void QMSoundWindowController::followDocument() {
     UserDefaults::standard().observe(this, "QMAlwaysShowPlayback", &Self::settingChanged);
 }
 
-platform::CommandTarget *QMSoundWindowController::nextTarget() const { return _document.get(); }
+platform::CommandTarget *QMSoundWindowController::nextTarget() const { return _markerCommands.get(); }
 
 // Tracks
 
@@ -286,8 +293,43 @@ void QMSoundWindowController::jumpToPlaypos() {
     scrollTo(double(playbackController()->playerPos()) - display() / 2);
 }
 
-/// Markers can't be edited yet.
-void QMSoundWindowController::editMarker(const QMMarker &, bool) {}
+// The popover of a marker
+
+void QMSoundWindowController::editMarker(const QMMarker &marker, bool deleteWhenCancel) {
+    using Command = QMMarkerViewController::Command;
+    const auto popover = std::make_shared<QPointer<QMMarkerViewController>>();
+    const auto act = [this, popover, isNew = deleteWhenCancel](const QMMarker &before, const QMMarker &edited,
+                                                               Command command) mutable {
+        if (command == Command::Confirm)
+            replaceMarker(*_document->markers(), before, edited);
+        if (command == Command::Delete || (command == Command::Cancel && isNew))
+            replaceMarker(*_document->markers(), before, {});
+        if (command != Command::Previous && command != Command::Next)
+            return;
+        isNew = false;
+        stepPopover(**popover, before, command == Command::Next);
+    };
+    const QMTimeBase timeBase = {_document->rate(), double(_document->beats())};
+    *popover = new QMMarkerViewController(marker, timeBase, act, this);
+    showPopover(**popover, marker);
+}
+
+void QMSoundWindowController::showPopover(QMMarkerViewController &popover, const QMMarker &marker) const {
+    const QRect flag = _markerView->boundsForLocation(marker.position);
+    popover.showAt({_markerView->mapToGlobal(flag.topLeft()), flag.size()});
+}
+
+/// The other marker comes to where this one is seen.
+void QMSoundWindowController::stepPopover(QMMarkerViewController &popover, const QMMarker &from,
+                                          bool forwards) {
+    const QMMarkerList &markers = *_document->markers();
+    const auto marker = forwards ? markers.markerAfter(from.position) : markers.markerBefore(from.position);
+    if (!marker)
+        return QApplication::beep();
+    popover.setMarker(*marker);
+    scrollTo(leftPos() + double(marker->position - from.position));
+    showPopover(popover, *marker);
+}
 
 // Commands and keys
 
@@ -303,7 +345,9 @@ const CommandTable &QMSoundWindowController::commands() const {
                                           .add("runToolbarCustomizationPalette:", &Self::arrangeToolBar)
                                           .add("goFullScreen:", &Self::goFullScreen)
                                           .add("findMax:", &Self::findMaximum)
-                                          .add("shiftTrack:", &Self::shiftTrack);
+                                          .add("shiftTrack:", &Self::shiftTrack)
+                                          .add("extendToCrossing:", &Self::extendToCrossing)
+                                          .add("getInfos:", &Self::runMetadata);
     return table;
 }
 
@@ -312,9 +356,12 @@ bool QMSoundWindowController::validate(platform::CommandItem &item) {
         item.checked = isFullScreen();
     if (item.command == "shiftTrack:")
         return trackViews().size() > 1;
+    const bool hasSound = _document->currentTrack() && _document->currentTrack()->sound()->length() > 0;
+    if (item.command == "extendToCrossing:")
+        return hasSound;
     if (item.command == "findMax:") {
         item.title = selection().isEmpty() ? tr("Find Next Clipped Sample") : tr("Find Maximum");
-        return _document->currentTrack() && _document->currentTrack()->sound()->length() > 0;
+        return hasSound;
     }
     if (item.command != "toggleWholeView:")
         return true;
@@ -324,6 +371,8 @@ bool QMSoundWindowController::validate(platform::CommandItem &item) {
 
 void QMSoundWindowController::findMaximum() { findMaximumIn(_document); }
 void QMSoundWindowController::shiftTrack() { askToShiftTrack(_document); }
+void QMSoundWindowController::extendToCrossing() { extendToCrossings(*_document->currentTrack()->sound()); }
+void QMSoundWindowController::runMetadata() { QMMetadataController::runMetadata(_document); }
 
 void QMSoundWindowController::arrangeToolBar() { _toolBar->arrange(); }
 

@@ -10,7 +10,9 @@
 #include <vector>
 
 class OverviewPane;
+class QMMarkerCommands;
 class QMMarkerView;
+class QMMarkerViewController;
 class QMScaleView;
 class QMScrollView;
 class QMSoundDocument;
@@ -70,6 +72,8 @@ private:
     void goFullScreen();
     void findMaximum();
     void shiftTrack();
+    void extendToCrossing();
+    void runMetadata();
 
     void buildViews();
     void followDocument();
@@ -87,8 +91,11 @@ private:
     void fitViews();
     QMSoundSelection selection() const; ///< in the current track, on the timeline
     void jumpTo(const QMSoundSelection &selection);
+    void showPopover(QMMarkerViewController &popover, const QMMarker &marker) const;
+    void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
 
     const std::shared_ptr<QMSoundDocument> _document;
+    const std::unique_ptr<QMMarkerCommands> _markerCommands;
     SoundKeys _keys;
     SoundToolBar *_toolBar;
     QWidget *_above; ///< the tracks

@@ -1,10 +1,10 @@
 #include "app/display/SampleSearch.h"
 
 #include "framework/services/QMProcessing.h"
+#include "platform/audio/SampleConversion.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <vector>
 
 static constexpr int64_t blockLength = 1 << 14; ///< frames
@@ -21,18 +21,26 @@ static float bound(const QMSoundData &data, const QMSoundSelection &range) {
     return largest < fullScale ? largest : INFINITY;
 }
 
+/// A buffer of floats for each channel. Outside the sound there is silence.
+static platform::AudioBlock samples(const QMSoundData &data, const QMSoundSelection &range) {
+    const QMSoundQuality &quality = data.quality();
+    const platform::AudioBlock stored(quality.format(), range.length());
+    platform::AudioBlock samples(quality.nativeFormat(), range.length());
+    data.read(stored.buffers()[0].data, range.start(), range.length());
+    platform::convertSamples(quality.format(), stored.buffers(), quality.nativeFormat(), samples.buffers(),
+                             range.length());
+    return samples;
+}
+
 /// Of each frame in all selected channels.
 static std::vector<float> magnitudes(const QMSoundData &data, const QMSoundSelection &range) {
-    const auto channels = size_t(data.quality().channels());
-    std::vector<int64_t> bounds(size_t(range.length() + 1));
-    std::iota(bounds.begin(), bounds.end(), range.start());
-    std::vector<QMPeak> peaks(size_t(range.length()) * channels);
-    data.summarise(bounds, peaks.data());
-
+    const platform::AudioBlock block = samples(data, range);
     std::vector<float> magnitudes(size_t(range.length()));
-    for (size_t i = 0; i < peaks.size(); ++i)
-        if (range.channelSelected(int(i % channels)))
-            magnitudes[i / channels] = std::max(magnitudes[i / channels], magnitude(peaks[i]));
+    for (int channel = 0; channel < data.quality().channels(); ++channel) {
+        const float *samples = block.buffers().samples<float>(channel);
+        for (size_t i = 0; range.channelSelected(channel) && i < magnitudes.size(); ++i)
+            magnitudes[i] = std::max(magnitudes[i], std::abs(samples[i]));
+    }
     return magnitudes;
 }
 
@@ -86,4 +94,160 @@ std::optional<int64_t> findClipped(const QMSoundData &data, int64_t place, QMPro
         }
     }
     return {};
+}
+
+// Silences
+
+static constexpr int64_t step = QMSummary::Factor;
+
+namespace {
+/// What summaries tell of the frames of a step.
+enum class Loudness : char { Silent, Unsure, Loud };
+} // namespace
+
+/// Of each step in a range.
+static std::vector<Loudness> loudness(const QMSoundData &data, const QMSoundSelection &range, float level) {
+    constexpr float precision = 2.0f / 32767; // summaries show at most so much more than there is
+    constexpr int64_t atOnce = 4096;
+    const int channels = data.quality().channels();
+    const int64_t count = (range.length() + step - 1) / step;
+    std::vector<Loudness> steps;
+    steps.reserve(size_t(count));
+    for (int64_t first = 0; first < count; first += atOnce) {
+        std::vector<int64_t> bounds;
+        for (int64_t i = first; i <= std::min(first + atOnce, count); ++i)
+            bounds.push_back(range.start() + i * step);
+        std::vector<QMPeak> peaks((bounds.size() - 1) * size_t(channels));
+        data.summarise(bounds, peaks.data());
+        for (size_t i = 0; i < peaks.size(); i += size_t(channels)) {
+            float largest = 0;
+            for (int channel = 0; channel < channels; ++channel)
+                if (range.channelSelected(channel))
+                    largest = std::max(largest, magnitude(peaks[i + size_t(channel)]));
+            const bool isSilent = largest <= level && largest < fullScale;
+            steps.push_back(isSilent                       ? Loudness::Silent
+                            : largest - precision <= level ? Loudness::Unsure
+                                                           : Loudness::Loud);
+        }
+    }
+    return steps;
+}
+
+std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelection &selection,
+                                  const Silence &wanted, size_t most, QMProcessing &task) {
+    const QMSoundSelection range = (selection.isEmpty() ? QMSoundSelection(0, data.length(), selection.mask())
+                                                        : selection.within(data.length()))
+                                       .forChannels(data.quality().channels());
+    const std::vector<Loudness> steps = loudness(data, range, wanted.level);
+    // Samples are read where a silence may begin or end. Summaries see up to one step more on both sides, so
+    // a silence of four steps has one that isn't loud, and its ends are less than three steps from such a
+    // one.
+    std::vector<bool> holdsEnd(steps.size(), wanted.length < 4 * step);
+    for (size_t i = 0; i < steps.size(); ++i)
+        for (size_t near = i - std::min<size_t>(i, 3);
+             steps[i] != Loudness::Loud && near < std::min(i + 4, steps.size()); ++near)
+            holdsEnd[near] = true;
+
+    std::vector<int64_t> found;
+    int64_t start = range.start(); // of the silence, behind what was loud last
+    const auto soundsAt = [&](int64_t frame, int64_t end) {
+        if (frame - start > wanted.length)
+            found.push_back(start + (frame - start) / 2);
+        start = end;
+    };
+    for (size_t index = 0; index < steps.size() && found.size() <= most; ++index) {
+        if (index % 1024 == 0 && task.progressTask(double(index) / double(steps.size())))
+            return {};
+        const int64_t first = range.start() + int64_t(index) * step;
+        const int64_t last = std::min(first + step, range.end());
+        if (steps[index] == Loudness::Silent)
+            continue;
+        if (!holdsEnd[index]) {
+            soundsAt(first, last);
+            continue;
+        }
+        const std::vector<float> frames = magnitudes(data, {first, last, range.mask()});
+        for (size_t i = 0; i < frames.size(); ++i)
+            if (frames[i] > wanted.level)
+                soundsAt(first + int64_t(i), first + int64_t(i) + 1);
+    }
+    soundsAt(range.end(), range.end());
+    return found;
+}
+
+// Zero crossings
+
+namespace {
+
+/// The wave around one end of what is selected.
+class Surroundings {
+public:
+    static constexpr int64_t reach = 512;
+
+    Surroundings(const QMSoundData &data, const QMSoundSelection &selection, int64_t end) :
+        _first(end - reach),
+        _samples(samples(data, {end - reach, end + reach})),
+        _isStereo(data.quality().channels() > 1),
+        _channel(_isStereo && !selection.channelSelected(0) ? 1 : 0),
+        _both(_isStereo && selection.channelSelected(0) && selection.channelSelected(1)) {}
+
+    /// The next place outwards, in the direction of -1 or 1.
+    int64_t crossing(int direction) const { return _both ? ofBoth(direction) : ofOne(direction); }
+
+private:
+    float at(int64_t frame, int channel) const {
+        return _samples.buffers().samples<float>(channel)[frame - _first];
+    }
+
+    int64_t ofOne(int direction) const {
+        const int64_t end = _first + reach;
+        for (int64_t place = end; std::abs(place - end) < reach - 1; place += direction)
+            if (at(place - 1, _channel) <= 0 && at(place, _channel) >= 0)
+                return place;
+        return end;
+    }
+
+    /// Both channels as they are heard by one ear and by the other.
+    std::pair<float, float> heard(int64_t frame) const {
+        const double left = at(frame, 0), right = at(frame, 1);
+        return {float(right + 0.4 * left), float(left + 0.4 * right)};
+    }
+
+    bool risesBehind(int64_t frame) const {
+        const auto [low, lowToo] = heard(frame);
+        const auto [high, highToo] = heard(frame + 4);
+        return low <= 0 && lowToo <= 0 && high >= 0 && highToo >= 0;
+    }
+
+    int64_t ofBoth(int direction) const {
+        const int64_t end = _first + reach;
+        const int64_t behind = direction > 0 ? 1 : 0; // an end lies behind the last frame
+        int64_t quietest = end;
+        float energy = 2;
+        for (int64_t frame = direction > 0 ? end - 1 : end - 4; _first < frame && frame < end + reach - 6;
+             frame += direction) {
+            if (risesBehind(frame))
+                return frame + 2 + behind;
+            const float here = at(frame, 0) * at(frame, 0) + at(frame, 1) * at(frame, 1);
+            if (here < energy / 2) {
+                energy = here;
+                quietest = frame + behind;
+            }
+        }
+        return quietest;
+    }
+
+    const int64_t _first;
+    const platform::AudioBlock _samples;
+    const bool _isStereo;
+    const int _channel; ///< that is looked at alone
+    const bool _both;
+};
+
+} // namespace
+
+QMSoundSelection extendedToCrossings(const QMSoundData &data, const QMSoundSelection &selection) {
+    const int64_t start = Surroundings(data, selection, selection.start()).crossing(-1);
+    const int64_t end = Surroundings(data, selection, selection.end()).crossing(1);
+    return QMSoundSelection(start, end, selection.mask()).within(data.length());
 }

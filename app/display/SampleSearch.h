@@ -4,11 +4,12 @@
 #include "framework/model/QMSoundSelection.h"
 
 #include <optional>
+#include <vector>
 
 class QMProcessing;
 
-// What "Find Maximum" looks for. Both look at summaries first, and read only samples that can be it. None:
-// there is none, or the task was cancelled.
+// Places in a sound. Searches through all of it look at summaries first, and read only samples that can be
+// it. None: there is none, or the task was cancelled.
 
 /// The frame with the largest magnitude in what is selected; the first one of equals.
 std::optional<int64_t> findMaximum(const QMSoundData &data, const QMSoundSelection &selection,
@@ -16,3 +17,15 @@ std::optional<int64_t> findMaximum(const QMSoundData &data, const QMSoundSelecti
 
 /// The next frame at full scale behind a place. Those that are joined to the place don't count.
 std::optional<int64_t> findClipped(const QMSoundData &data, int64_t place, QMProcessing &task);
+
+struct Silence {
+    float level;    ///< no sample in it is louder; 1 is full scale
+    int64_t length; ///< it lasts for more frames
+};
+/// The middles of the silences in what is selected; without a selection, in all. Gives up behind so many.
+std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelection &selection,
+                                  const Silence &wanted, size_t most, QMProcessing &task);
+
+/// Wider at each end, to the next place where the wave rises through zero. Of two channels both have to, or
+/// else it is the quietest place. Without one within some 500 frames an end stays.
+QMSoundSelection extendedToCrossings(const QMSoundData &data, const QMSoundSelection &selection);

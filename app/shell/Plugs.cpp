@@ -16,5 +16,6 @@ void loadPlugs() {
     LOAD(loadSoundDocuments)
     LOAD(loadSoundWindow)
     LOAD(loadNavigator)
+    LOAD(loadMarkerPalette)
     loadBundles(builtInBundles());
 }

@@ -25,6 +25,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
 
@@ -225,8 +226,14 @@ const struct {
                 {"Scales", scales},
                 {"Axes", axes},
                 {"Navigator", navigator},
-                {"PasteOver", pasteOver},
-                {"SaveSound", saveSound}};
+                {"SaveSound", saveSound},
+                {"MarkerPopover", markerPopover},
+                {"MarkerPalette", markerPalette},
+                {"EditMarker", editMarker},
+                {"GenerateMarkers", generateMarkers},
+                {"ModifyMarkers", modifyMarkers},
+                {"Information", information},
+                {"PasteOver", pasteOver}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

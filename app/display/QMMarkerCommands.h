@@ -1,0 +1,29 @@
+#pragma once
+
+#include "app/document/QMDocumentCommands.h"
+#include "framework/model/QMMarkerList.h"
+
+#include <QCoreApplication>
+#include <memory>
+#include <vector>
+
+/// Generates the markers of a document, changes and removes many at once, and exchanges them with other
+/// programs.
+class QMMarkerCommands : public QMDocumentCommands {
+    Q_DECLARE_TR_FUNCTIONS(QMMarkerCommands)
+public:
+    using QMDocumentCommands::QMDocumentCommands;
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+private:
+    void generateMarkers();
+    void modifyMarkers();
+    void clearMarkersInSelection();
+    void clearAllMarkers();
+    void importMarkers();
+    void exportMarkers();
+
+    QMMarkerList::Markers markersInSelection() const;
+};

@@ -1,0 +1,133 @@
+#include "app/document/ArtworkView.h"
+
+#include "framework/formats/Artwork.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/system/Files.h"
+
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QFileDialog>
+#include <QGuiApplication>
+#include <QImageReader>
+#include <QMenu>
+#include <QMimeData>
+#include <QPainter>
+#include <QStandardPaths>
+
+static constexpr int side = 190; // points
+
+ArtworkView::ArtworkView() {
+    setFixedSize(side, side);
+    setAcceptDrops(true);
+    setFocusPolicy(Qt::StrongFocus);
+    setCursor(Qt::PointingHandCursor);
+    setAccessibleName(tr("Artwork"));
+}
+
+void ArtworkView::setArtwork(const QImage &artwork) {
+    _artwork = artwork;
+    _shown = {};
+    update();
+}
+
+void ArtworkView::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    const qreal ratio = devicePixelRatioF();
+    if (_shown.isNull() && !_artwork.isNull()) {
+        _shown = QPixmap::fromImage(
+            _artwork.scaled(size() * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+        _shown.setDevicePixelRatio(ratio);
+    }
+    const QSizeF shown = _shown.deviceIndependentSize();
+    painter.drawPixmap(QPointF(width() - shown.width(), height() - shown.height()) / 2, _shown);
+
+    QColor line = palette().color(hasFocus() ? QPalette::Highlight : QPalette::WindowText);
+    line.setAlphaF(hasFocus() ? 1 : _artwork.isNull() ? 0.35f : 0.15f);
+    painter.setPen(
+        QPen(line, hasFocus() ? 2 : 1, _artwork.isNull() && !hasFocus() ? Qt::DashLine : Qt::SolidLine));
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(1, 1, -1, -1), 3, 3);
+    if (!_artwork.isNull())
+        return;
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(rect().adjusted(20, 20, -20, -20), int(Qt::AlignCenter) | Qt::TextWordWrap,
+                     tr("Drop a picture here, or click to choose one"));
+}
+
+void ArtworkView::mouseReleaseEvent(QMouseEvent *event) {
+    if (event->button() == Qt::LeftButton && rect().contains(event->position().toPoint()))
+        choose();
+}
+
+void ArtworkView::keyPressEvent(QKeyEvent *event) {
+    if (event->matches(QKeySequence::Paste))
+        paste();
+    else if (event->matches(QKeySequence::Copy) && !_artwork.isNull())
+        QGuiApplication::clipboard()->setImage(_artwork);
+    else if (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
+        setArtwork({});
+    else if (event->key() == Qt::Key_Space)
+        choose();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+void ArtworkView::contextMenuEvent(QContextMenuEvent *event) {
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(tr("Choose..."), this, &ArtworkView::choose);
+    menu->addAction(tr("Paste"), this, &ArtworkView::paste);
+    menu->addAction(tr("Remove"), this, [this] { setArtwork({}); })->setEnabled(!_artwork.isNull());
+    menu->popup(event->globalPos());
+}
+
+void ArtworkView::choose() {
+    auto *panel = new QFileDialog(this, tr("Choose Artwork"),
+                                  QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setOption(QFileDialog::HideNameFilterDetails);
+    panel->setFileMode(QFileDialog::ExistingFile);
+    QStringList patterns;
+    for (const QByteArray &type : QImageReader::supportedImageFormats())
+        patterns << "*." + type << "*." + type.toUpper();
+    panel->setNameFilters({tr("Pictures") + " (" + patterns.join(' ') + ')'});
+    connect(panel, &QFileDialog::fileSelected, this, &ArtworkView::readFile);
+    panel->open();
+}
+
+void ArtworkView::paste() { take(*QGuiApplication::clipboard()->mimeData()); }
+
+static QString fileIn(const QMimeData &data) {
+    return data.hasUrls() ? data.urls().value(0).toLocalFile() : QString();
+}
+
+void ArtworkView::dragEnterEvent(QDragEnterEvent *event) {
+    if (event->mimeData()->hasImage() || !fileIn(*event->mimeData()).isEmpty())
+        event->acceptProposedAction();
+}
+
+void ArtworkView::dropEvent(QDropEvent *event) {
+    take(*event->mimeData());
+    event->acceptProposedAction();
+}
+
+/// The file itself where there is one: it isn't encoded again then.
+void ArtworkView::take(const QMimeData &data) {
+    if (const QString path = fileIn(data); !path.isEmpty())
+        return readFile(path);
+    for (const char *type : {"image/jpeg", "image/png"})
+        if (const QImage artwork = artworkFromFile(data.data(type)); !artwork.isNull())
+            return setArtwork(artwork);
+    if (const auto artwork = data.imageData().value<QImage>(); !artwork.isNull())
+        setArtwork(artwork);
+}
+
+void ArtworkView::readFile(const QString &path) {
+    const auto file = platform::readFile(path);
+    if (!file)
+        return QMErrorPresenter::presentError(file.error(), window());
+    const QImage artwork = artworkFromFile(*file);
+    if (artwork.isNull())
+        return QMErrorPresenter::showMessage(tr("This file is no picture."), path, window());
+    setArtwork(artwork);
+}
