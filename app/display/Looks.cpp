@@ -1,9 +1,11 @@
 #include "app/display/Looks.h"
 
+#include "app/display/QMScrollableView.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QFontInfo>
 #include <QWidget>
+#include <algorithm>
 
 namespace {
 
@@ -34,4 +36,13 @@ QColor faintText(const QWidget &view, float opacity) {
     QColor colour = view.palette().color(QPalette::WindowText);
     colour.setAlphaF(opacity);
     return colour;
+}
+
+float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view) {
+    constexpr double roomy = 8, faintest = 0.15;
+    if (markers.empty())
+        return 1;
+    const double way = double(markers.back().position - markers.front().position) / view.zoomLevel();
+    const double distance = std::max(way, double(view.width())) / double(markers.size());
+    return float(std::clamp(distance / roomy, faintest, 1.0));
 }

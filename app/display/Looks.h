@@ -1,8 +1,11 @@
 #pragma once
 
+#include "framework/model/QMMarkerList.h"
+
 #include <QFont>
 #include <QStringList>
 
+class QMScrollableView;
 class QWidget;
 
 // What the views around the waveforms have in common.
@@ -15,3 +18,6 @@ QFont labelFont(const QWidget &view);
 
 /// The colour of the view's text, let through to that part.
 QColor faintText(const QWidget &view, float opacity);
+
+/// Of the lines that stand for markers: where these crowd, the sound behind them stays to be seen.
+float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view);

@@ -1,6 +1,7 @@
 #include "app/display/QMDocumentSoundView.h"
 
 #include "app/display/ClipMove.h"
+#include "app/display/Looks.h"
 #include "app/display/QMViewController.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/controls/QMSoundUnitManager.h"
@@ -402,12 +403,14 @@ void QMDocumentSoundView::paintMarkers(QPainter &painter, const QRect &exposed) 
     const auto from = int64_t(screenToPos(exposed.left() - 1)),
                to = int64_t(screenToPos(exposed.right() + 2));
     const bool dark = platform::Appearance::shared().isDark();
+    painter.setOpacity(markerOpacity(_document.markers()->markers(), *this));
     QRectF last; // thousands may lie in one column
     for (const QMMarker &marker : _document.markers()->markersFrom(from, to)) {
         const QRectF line = lineAt(double(marker.position));
         if (line != std::exchange(last, line))
             painter.fillRect(line, QMMarker::colorForIndex(marker.colorIndex, dark));
     }
+    painter.setOpacity(1);
 }
 
 void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed) const {

@@ -80,11 +80,12 @@ QRect QMMarkerView::boundsForLocation(int64_t position) const {
 
 void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const {
     const QColor colour = QMMarker::colorForIndex(marker.colorIndex, platform::Appearance::shared().isDark());
-    QColor light = colour;
+    QColor light = colour, pole = colour;
     light.setAlphaF(0.2f);
+    pole.setAlphaF(markerOpacity(_markers->markers(), *this));
     painter.fillRect(flag, palette().window()); // hides what a dragged one is over
     painter.fillRect(flag, light);
-    painter.fillRect(QRectF(flag.x(), 0, 1, height()), colour);
+    painter.fillRect(QRectF(flag.x(), 0, 1, height()), pole);
     const QRectF text = flag.adjusted(5, 0, -3, 0);
     if (text.width() < smallestText)
         return;

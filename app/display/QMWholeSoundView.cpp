@@ -178,13 +178,14 @@ void QMWholeSoundView::drawMarkers(QPainter &painter) const {
     if (!_markers)
         return;
     const bool dark = platform::Appearance::shared().isDark();
+    const float opacity = 0.6f * markerOpacity(_markers->markers(), *this);
     double last = -1;
     for (const QMMarker &marker : _markers->markers()) {
         const double x = columnAt(double(marker.position));
         if (x == last)
             continue;
         QColor colour = QMMarker::colorForIndex(marker.colorIndex, dark);
-        colour.setAlphaF(0.6f);
+        colour.setAlphaF(opacity);
         painter.fillRect(QRectF(x, 0, 1, height()), colour);
         last = x;
     }

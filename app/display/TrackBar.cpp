@@ -194,12 +194,15 @@ void TrackBar::mousePressEvent(QMouseEvent *event) {
 }
 
 void TrackBar::mouseMoveEvent(QMouseEvent *event) {
-    const QPoint way = event->position().toPoint() - _pressed;
-    if (!(event->buttons() & Qt::LeftButton) || way.manhattanLength() < QApplication::startDragDistance())
+    if (!_pressed || !(event->buttons() & Qt::LeftButton))
         return;
+    const QPoint start = *_pressed;
+    if ((event->position().toPoint() - start).manhattanLength() < QApplication::startDragDistance())
+        return;
+    _pressed.reset(); // the release ends the drag and doesn't come here
     auto *drag = new QDrag(this);
     drag->setMimeData(mimeForTrack(*_track));
     drag->setPixmap(grab());
-    drag->setHotSpot(_pressed);
+    drag->setHotSpot(start);
     drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
 }

@@ -4,6 +4,7 @@
 #include "platform/events/Notifications.h"
 
 #include <QFrame>
+#include <optional>
 
 class QComboBox;
 class QLineEdit;
@@ -39,6 +40,7 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *) override { _pressed.reset(); }
     bool eventFilter(QObject *control, QEvent *event) override;
 
 private:
@@ -50,6 +52,6 @@ private:
     QMSoundDocument &_document;
     QLineEdit *_name;
     QComboBox *_location;
-    QPoint _pressed;
+    std::optional<QPoint> _pressed; ///< here, not in a control that doesn't care where the mouse goes then
     bool _active = false;
 };

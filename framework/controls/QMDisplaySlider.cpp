@@ -40,7 +40,23 @@ void QMDisplaySlider::setDisplay(const std::function<QString(double)> &display) 
 
 QString QMDisplaySlider::text() const { return _display(double(value()) / _divisor); }
 
+QRect QMDisplaySlider::part(QStyle::SubControl which) const {
+    QStyleOptionSlider option;
+    initStyleOption(&option);
+    return style()->subControlRect(QStyle::CC_Slider, &option, which, this);
+}
+
+/// The value at which the knob's middle is there.
+int QMDisplaySlider::valueAt(int x) const {
+    const QRect groove = part(QStyle::SC_SliderGroove);
+    const int knob = part(QStyle::SC_SliderHandle).width();
+    return QStyle::sliderValueFromPosition(minimum(), maximum(), x - groove.x() - knob / 2,
+                                           groove.width() - knob, invertedAppearance() != isRightToLeft());
+}
+
 void QMDisplaySlider::mousePressEvent(QMouseEvent *event) {
+    if (event->buttons() == Qt::LeftButton && !part(QStyle::SC_SliderHandle).contains(event->pos()))
+        setSliderPosition(valueAt(event->pos().x()));
     QSlider::mousePressEvent(event);
     if (!event->isAccepted())
         return;
@@ -78,9 +94,7 @@ void QMDisplaySlider::sliderChange(SliderChange change) {
 void QMDisplaySlider::showValue() {
     if (!_displayer)
         _displayer = new QMValueDisplayer(window());
-    QStyleOptionSlider option;
-    initStyleOption(&option);
-    const QRect knob = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+    const QRect knob = part(QStyle::SC_SliderHandle);
     const int distance = _displayer->sizeHint().height() / 2 + 2;
     const int y = _showsBelow ? knob.bottom() + distance : knob.top() - distance;
     _displayer->setValue(text());

@@ -2,13 +2,14 @@
 
 #include <QPointer>
 #include <QSlider>
+#include <QStyle>
 #include <QTimer>
 #include <functional>
 
 class QMValueDisplayer;
 
-/// A slider that shows its value beside the knob while the user moves it. It counts in whole steps; `divisor`
-/// says how many of them make 1.
+/// A slider that shows its value beside the knob while the user moves it. The knob comes to where the mouse
+/// is pressed. It counts in whole steps; `divisor` says how many of them make 1.
 class QMDisplaySlider : public QSlider {
     Q_OBJECT
     Q_PROPERTY(int divisor MEMBER _divisor)
@@ -29,6 +30,8 @@ protected:
 
 private:
     QString text() const;
+    QRect part(QStyle::SubControl which) const;
+    int valueAt(int x) const;
     void showValue();
     void releaseDisplayer();
 

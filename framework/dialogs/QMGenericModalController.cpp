@@ -6,6 +6,8 @@
 
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QTabBar>
+#include <QTabWidget>
 #include <QVBoxLayout>
 
 using platform::Strip;
@@ -76,10 +78,16 @@ void QMGenericModalController::prepare() {
                                   .make = [this](const QString &item) { return makeStripItem(item); }});
 }
 
+static bool isField(const QWidget *widget) {
+    const bool isOfTabs = qobject_cast<const QTabWidget *>(widget) || qobject_cast<const QTabBar *>(widget) ||
+                          qobject_cast<const QTabBar *>(widget->parent());
+    return widget->focusPolicy() & Qt::TabFocus && !isOfTabs && !qobject_cast<const QPushButton *>(widget);
+}
+
 /// So that one can type at once.
 void QMGenericModalController::focusFirstField() {
     QWidget *field = _form->nextInFocusChain();
-    while (field != _form && (!(field->focusPolicy() & Qt::TabFocus) || qobject_cast<QPushButton *>(field)))
+    while (field != _form && !isField(field))
         field = field->nextInFocusChain();
     field->setFocus(Qt::TabFocusReason);
 }

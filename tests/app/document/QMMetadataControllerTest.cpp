@@ -69,6 +69,14 @@ const QVariantMap tags = {{"QMTitle", "Evening"},    {"QMBeats", 120.5F},
                           {"QMComment", "One\nTwo"}, {"QMArtwork", QImage(3, 3, QImage::Format_RGB32)},
                           {"QMBitdepth", 16},        {"QMEncoder", "Other"}};
 
+TEST_F(Information, TakesTheTitleAtOnce) {
+    const auto document = documentWith({});
+    ASSERT_TRUE(open(document)->focusWidget());
+    QTest::keyClicks(dialogInFront()->focusWidget(), "Harbour");
+    pressOK();
+    EXPECT_EQ(document->metadata()["QMTitle"], "Harbour");
+}
+
 TEST_F(Information, ChangesNothingWhenNothingWasEntered) {
     const auto document = documentWith(tags);
     const auto state = document->state();

@@ -71,6 +71,17 @@ TEST_F(QMDisplaySliderTest, ShowsWhatKeysDoAndNothingThatCodeDoes) {
     EXPECT_FALSE(displayer());
 }
 
+TEST_F(QMDisplaySliderTest, BringsTheKnobToTheMouseAndLetsItBeDraggedOn) {
+    int moves = 0;
+    QObject::connect(&slider, &QSlider::actionTriggered, [&] { ++moves; }); // what forms listen to
+    QTest::mousePress(&slider, Qt::LeftButton, {}, QPoint(150, 15));
+    EXPECT_NEAR(slider.value(), 50, 1);
+    EXPECT_EQ(moves, 1);
+    QTest::mouseMove(&slider, QPoint(220, 15));
+    EXPECT_NEAR(slider.value(), 75, 2);
+    QTest::mouseRelease(&slider, Qt::LeftButton, {}, QPoint(220, 15));
+}
+
 TEST(QMDisplaySlider, TakesItsValueForALogarithmUnlessToldOtherwise) {
     QMDisplaySlider slider;
     slider.setProperty("divisor", 10000);
