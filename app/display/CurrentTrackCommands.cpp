@@ -16,8 +16,12 @@ void askToShiftTrack(const std::shared_ptr<QMSoundDocument> &document) {
                            track = document->currentTrack()](QMEffectController::Answer answer) {
         const int64_t frames = dialog->settings()["amount"].toLongLong();
         const bool earlier = dialog->settings()["direction"].toInt() == 1;
-        if (answer == QMEffectController::OK && document->indexOf(track) >= 0)
-            document->shiftTrack(track, earlier ? -frames : frames);
+        const auto shift = [&document = *document, distance = earlier ? -frames : frames](const auto &track,
+                                                                                          QMProcessing &) {
+            platform::inMain([&] { document.shiftTrack(track, distance); });
+        };
+        if (answer == QMEffectController::OK)
+            document->editAtOnce(track, QMSoundDocument::tr("Shift Track"), shift);
     };
     dialog->runModalWithParent(document->window(), answered);
 }

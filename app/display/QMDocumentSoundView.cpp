@@ -415,8 +415,8 @@ void QMDocumentSoundView::paintMarkers(QPainter &painter, const QRect &exposed) 
 
 void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed) const {
     constexpr int Knob = 3;
-    const QMSoundSelection visible(frameAt(exposed.left() - 2 * Knob) - shift(),
-                                   frameAt(exposed.right() + 2 * Knob) - shift() + 1);
+    const QMSoundSelection visible(frameAt(exposed.left() - 2 * Knob) - shift() - 1,
+                                   frameAt(exposed.right() + 2 * Knob) - shift() + 2);
     const QMTrackContent::Envelope &envelope = _content.envelopes[size_t(this->envelope()->type())];
     const QMVolumeList shown(envelope.kind, envelope.points);
     const QColor colour = QMVelmoraController::colorForKey("QMVolumesColor");

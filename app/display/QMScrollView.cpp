@@ -19,10 +19,10 @@ void QMScrollView::resizeEvent(QResizeEvent *event) {
 
 void QMScrollView::wheelEvent(QWheelEvent *event) {
     const bool canScroll = verticalScrollBar()->maximum() > 0;
-    if (canScroll && QMScrollableController::meaningOf(*event) == QMScrollableController::Wheel::Across)
-        QScrollArea::wheelEvent(event);
-    else
-        event->ignore();
+    if (!canScroll || QMScrollableController::meaningOf(*event) != QMScrollableController::Wheel::Across)
+        return event->ignore();
+    QScrollArea::wheelEvent(event);
+    event->accept(); // also at the end, or the time would suddenly scroll
 }
 
 #include "moc_QMScrollView.cpp"

@@ -146,7 +146,7 @@ bool QMScrollableController::event(QEvent *event) {
 void QMScrollableController::showScroller() {
     const QSignalBlocker ownChange(_scroller);
     const double display = std::max(0.0, this->display()); // there may be no room yet
-    const bool canScroll = _length > display;
+    const bool canScroll = _length - display > _zoom;      // by a point or more
     const double seen = canScroll ? display / _length : 1;
     const int page = std::max(1, int(seen * scrollerSteps));
     _scroller->setEnabled(canScroll);

@@ -81,6 +81,11 @@ void QMSoundView::setMagnification(double factor) {
     redraw();
 }
 
+void QMSoundView::setPixelsPerPoint(double pixels) {
+    _pixelsPerPoint = pixels;
+    redraw();
+}
+
 void QMSoundView::setActive(bool active) {
     if (active == _active)
         return;
@@ -114,7 +119,7 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
     };
     const auto all = std::vector<QRgb>(size_t(end - first), window);
     WaveColours lane{all, all, all};
-    const int64_t edge = std::lround(devicePixelRatioF());
+    const int64_t edge = std::lround(pixelsPerPoint());
     for (const QMClip &clip : clips()) {
         if (clip.length() == 0)
             continue;
@@ -138,36 +143,56 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
     return found;
 }
 
-void QMSoundView::drawMissing() {
-    const double scale = devicePixelRatioF(), step = columnStep();
+void QMSoundView::paintWave(QPainter &painter, const QRegion &region) {
+    const double scale = pixelsPerPoint(), step = columnStep();
     const QSize pixels(int(std::ceil(width() * scale)), int(std::ceil(height() * scale)));
-    const int64_t left = std::llround(screenToPos(0) / step);
-    for (const auto &[first, end] : _picture.moveTo(pixels, step, left)) {
-        const auto [columns, isFinal] =
-            _collector.columns(step, {first - 1, end + 1}, {left - 1, left + pixels.width() + 1});
-        _picture.draw(columns, colours(first, end, columns.lanes), {_magnification, scale}, isFinal);
-        _isFinal = isFinal;
+    const int64_t left = std::llround(screenToPos(0) / step), right = left + pixels.width();
+    const auto collect = [&](int64_t first, int64_t end) {
+        const auto found = _collector.columns(step, {first - 1, end + 1}, {left - 1, right + 1});
+        _isFinal = found.final;
+        return found.columns;
+    };
+    painter.scale(1 / scale, 1 / scale);
+    if (_picture.setStep(step) && isVisible()) { // it is being zoomed
+        const WaveColumns columns = collect(left, right);
+        const auto colours = this->colours(left, right, columns.lanes);
+        WavePicture::paint(painter, pixels.height(), columns, colours, {_magnification, scale});
+    } else {
+        for (const auto &[first, end] : _picture.moveTo(pixels, left)) {
+            const WaveColumns columns = collect(first, end);
+            _picture.draw(columns, colours(first, end, columns.lanes), {_magnification, scale}, _isFinal);
+        }
+        for (const QRect &exposed : region)
+            _picture.paint(painter, QRectF(exposed.x() * scale, exposed.y() * scale, exposed.width() * scale,
+                                           exposed.height() * scale)
+                                        .toAlignedRect());
     }
+    painter.resetTransform();
 }
 
 QRectF QMSoundView::lineAt(double position) const { return {columnAt(position), 0, 1, double(height())}; }
 
 void QMSoundView::paintEvent(QPaintEvent *event) {
-    drawMissing();
     QPainter painter(this);
-    const double scale = devicePixelRatioF();
-    painter.scale(1 / scale, 1 / scale);
-    for (const QRect &exposed : event->region())
-        _picture.paint(painter, QRectF(exposed.x() * scale, exposed.y() * scale, exposed.width() * scale,
-                                       exposed.height() * scale)
-                                    .toAlignedRect());
-    painter.resetTransform();
-
+    paintWave(painter, event->region());
     paintSamples(painter, event->rect());
     paintInsertionPoint(painter);
     paintOver(painter, event->rect());
     if (_showPlay)
         painter.fillRect(lineAt(_playHead), colour("QMPlaybackColor"));
+}
+
+/// A filled circle, as sharp as the screen.
+static QPixmap dot(const QColor &colour, double size, double scale) {
+    QPixmap picture(int(std::ceil(size * scale)), int(std::ceil(size * scale)));
+    picture.setDevicePixelRatio(scale);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour);
+    painter.drawEllipse(QRectF(0, 0, size, size));
+    return picture;
 }
 
 /// Points, where there is room between the samples.
@@ -178,10 +203,8 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
     const auto end = int64_t(std::ceil(screenToPos(exposed.right() + 4))) + 1;
     const WaveColumns samples = _collector.samples(first, end);
     const double laneHeight = double(height()) / samples.lanes;
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(colour("QMWaveformColor"));
+    const double size = std::min(5.0, 0.45 / zoomLevel()); // so that they stay apart
+    const QPixmap point = dot(colour("QMWaveformColor"), size, devicePixelRatioF());
     const std::vector<QMClip> clips = this->clips();
     for (int64_t frame = first; frame < end; frame++) {
         const bool isInClip = std::any_of(clips.begin(), clips.end(), [&](const QMClip &clip) {
@@ -190,10 +213,9 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
         for (int lane = 0; isInClip && lane < samples.lanes; lane++) {
             const double value = samples.peaks[size_t((frame - first) * samples.lanes + lane)].low;
             const double y = (lane + 0.5 - std::clamp(value * _magnification, -1.0, 1.0) / 2) * laneHeight;
-            painter.drawEllipse(QPointF(posToScreen(double(frame)), y), 2.5, 2.5);
+            painter.drawPixmap(QPointF(posToScreen(double(frame)) - size / 2, y - size / 2), point);
         }
     }
-    painter.restore();
 }
 
 void QMSoundView::paintInsertionPoint(QPainter &painter) const {

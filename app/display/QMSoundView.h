@@ -39,6 +39,8 @@ public:
 
     /// Waits for samples while it paints, as a printer needs it.
     void setPatient(bool patient) { _collector.setPatient(patient); }
+    /// Paints finer than for the screen. 0: for the screen again.
+    void setPixelsPerPoint(double pixels);
 
     QSize minimumSizeHint() const override { return {40, 20}; }
 
@@ -102,11 +104,12 @@ private:
     void selectionChanged(const platform::Notice &) { redraw(); }
     void lookChanged(const platform::Notice &) { redraw(); }
 
-    void drawMissing();
+    void paintWave(QPainter &painter, const QRegion &region);
     std::vector<WaveColours> colours(int64_t first, int64_t end, int lanes) const;
     void paintSamples(QPainter &painter, const QRect &exposed) const;
     void paintInsertionPoint(QPainter &painter) const;
-    double columnStep() const { return zoomLevel() / devicePixelRatioF(); }
+    double pixelsPerPoint() const { return _pixelsPerPoint > 0 ? _pixelsPerPoint : devicePixelRatioF(); }
+    double columnStep() const { return zoomLevel() / pixelsPerPoint(); }
     void updatePlayHead();
     void moveInsertionPoint(int direction, bool extend);
 
@@ -116,6 +119,7 @@ private:
     QMViewController *_controller = nullptr;
     WaveCollector _collector;
     WavePicture _picture;
+    double _pixelsPerPoint = 0; ///< 0: those of the screen
     double _magnification = 1;
     bool _active = true;
     bool _canSelect = true;

@@ -3,6 +3,7 @@
 #include "app/display/CurrentTrackCommands.h"
 #include "app/display/MarkerEditing.h"
 #include "app/display/OverviewPane.h"
+#include "app/display/Printing.h"
 #include "app/display/QMDocumentSoundView.h"
 #include "app/display/QMMarkerCommands.h"
 #include "app/display/QMMarkerView.h"
@@ -28,6 +29,7 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QShortcut>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <algorithm>
 #include <cmath>
@@ -122,6 +124,7 @@ void QMSoundWindowController::followDocument() {
     connect(document, &QMSoundDocument::currentTrackChanged, this, &Self::showCurrentTrack);
     connect(document, &QMSoundDocument::selectionChanged, this, &Self::showSelection);
     connect(document, &QMSoundDocument::selectionWanted, this, &Self::moveToSelection);
+    connect(document, &QMSoundDocument::pasted, this, &Self::showPasted);
     connect(document, &QMSoundDocument::nameChanged, this, &Self::showTitle);
     connect(document, &QMSoundDocument::editedChanged, this, &Self::showTitle);
     connect(this, &QMStandardSoundWindowController::playHeadMoved, this, &Self::showPlayHead);
@@ -160,6 +163,18 @@ void QMSoundWindowController::showCurrentTrack() {
     showSelection();
     if (!focusWidget() || !focusWidget()->testAttribute(Qt::WA_InputMethodEnabled))
         makeCurrentTrackKey();
+    QTimer::singleShot(0, this, &QMSoundWindowController::revealCurrentTrack); // it may be new
+}
+
+/// Unless a part of it is in sight: it may be under the mouse.
+void QMSoundWindowController::revealCurrentTrack() {
+    QMTrackView *view = _tracks->viewForTrack(_document->currentTrack());
+    if (!view)
+        return;
+    view->show();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // which give it its place
+    if (view->visibleRegion().isEmpty())
+        _scrollView->ensureWidgetVisible(view, 0, 0);
 }
 
 void QMSoundWindowController::makeCurrentTrackKey() {
@@ -177,10 +192,9 @@ void QMSoundWindowController::showTitle() {
 
 void QMSoundWindowController::showChange() {
     const double rate = _document->rate();
-    const float beats = _document->beats();
-    const bool isConverted = rate != _scaleView->rate() && length() > 0;
-    const double growth = isConverted ? double(_document->length()) / length() : 1;
+    const double growth = rate == _scaleView->rate() ? 1 : double(_document->length()) / length();
     const double left = leftPos() * growth, zoom = zoomLevel() * growth;
+    const float beats = _document->beats();
     _scaleView->setRate(rate);
     _scaleView->setBeats(beats);
     _markerView->setRate(rate);
@@ -188,8 +202,8 @@ void QMSoundWindowController::showChange() {
     setLength(double(_document->length()));
     if (std::exchange(_isEmpty, _document->length() == 0) && !_isEmpty)
         fitToView();
-    else if (isConverted && !_isEmpty)
-        scrollToZoom(left, zoom); // what was seen
+    else if (growth != 1 && !_isEmpty)
+        scrollToZoom(left, zoom); // the same moments stay in sight
 }
 
 QMSoundSelection QMSoundWindowController::selection() const {
@@ -282,6 +296,16 @@ void QMSoundWindowController::moveToSelection() {
         scrollTo(double(selected.center()) - display() / 2);
 }
 
+/// With the least change that shows a part of it, but all of what is longer than the window.
+void QMSoundWindowController::showPasted() {
+    showChange(); // the document is longer
+    const QMSoundSelection selected = selection();
+    if (double(selected.length()) >= display())
+        jumpTo(selected);
+    else if (double(selected.end()) <= leftPos() || double(selected.start()) >= leftPos() + display())
+        scrollTo(double(selected.start()));
+}
+
 /// So that it fills the window, but not with less than a frame a point.
 void QMSoundWindowController::jumpTo(const QMSoundSelection &selection) {
     const double width = std::max(60.0, display() / zoomLevel());
@@ -349,6 +373,7 @@ const CommandTable &QMSoundWindowController::commands() const {
                                           .add("toggleWholeView:", &Self::toggleWholeView)
                                           .add("runToolbarCustomizationPalette:", &Self::arrangeToolBar)
                                           .add("goFullScreen:", &Self::goFullScreen)
+                                          .add("printDocument:", &Self::printDocument)
                                           .add("findMax:", &Self::findMaximum)
                                           .add("shiftTrack:", &Self::shiftTrack)
                                           .add("extendToCrossing:", &Self::extendToCrossing)
@@ -378,6 +403,8 @@ void QMSoundWindowController::findMaximum() { findMaximumIn(_document); }
 void QMSoundWindowController::shiftTrack() { askToShiftTrack(_document); }
 void QMSoundWindowController::extendToCrossing() { extendToCrossings(*_document->currentTrack()->sound()); }
 void QMSoundWindowController::runMetadata() { QMMetadataController::runMetadata(_document); }
+
+void QMSoundWindowController::printDocument() { askToPrint(*_tracks, _document->displayName()); }
 
 void QMSoundWindowController::arrangeToolBar() { _toolBar->arrange(); }
 

@@ -70,6 +70,7 @@ private:
     void toggleWholeView();
     void arrangeToolBar();
     void goFullScreen();
+    void printDocument();
     void findMaximum();
     void shiftTrack();
     void extendToCrossing();
@@ -91,6 +92,8 @@ private:
     void fitViews();
     QMSoundSelection selection() const; ///< in the current track, on the timeline
     void jumpTo(const QMSoundSelection &selection);
+    void showPasted();
+    void revealCurrentTrack();
     void showPopover(QMMarkerViewController &popover, const QMMarker &marker) const;
     void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
 

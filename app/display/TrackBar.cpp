@@ -78,7 +78,6 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     QToolButton *fold = prepared(new FoldButton, "collapsed", tr("Show Waveform"));
 
     _name->setProperty("settingsKey", "name");
-    _name->setPlaceholderText(tr("Name"));
     _name->setAccessibleName(tr("Name"));
     _name->setFrame(false);
     _name->setMaximumWidth(220);
@@ -99,7 +98,11 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     });
 
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
-    mute->setIcon(platform::tintedIcon(":/icons/mute.svg"));
+    const auto showMute = [mute](bool isMute) {
+        mute->setIcon(platform::tintedIcon(isMute ? ":/icons/mute.svg" : ":/icons/volume.svg"));
+    };
+    connect(mute, &QToolButton::toggled, this, showMute);
+    showMute(false);
 
     _location->setProperty("settingsKey", "type");
     _location->setFrame(false);
@@ -120,7 +123,15 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
         control->installEventFilter(this);
     new platform::Binder(this, new TrackSettings(track, this));
     platform::Notifications::observe(this, "QMSoundChanged", track->sound(), &TrackBar::soundChanged);
+
+    for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
+        connect(&document, signal, this, &TrackBar::showNumber);
+    connect(&document, &QMSoundDocument::trackRemoved, this, &TrackBar::showNumber);
+    showNumber();
 }
+
+/// Where there is no name.
+void TrackBar::showNumber() { _name->setPlaceholderText(tr("Track %1").arg(_document.indexOf(_track) + 1)); }
 
 /// They change when a track becomes mono or stereo.
 void TrackBar::listLocations() {

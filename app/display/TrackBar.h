@@ -46,6 +46,7 @@ protected:
 private:
     void soundChanged(const platform::Notice &) { listLocations(); }
     void listLocations();
+    void showNumber();
 
     const std::shared_ptr<QMTrack> _track;
     QMSoundDocument &_document;

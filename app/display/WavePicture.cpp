@@ -18,6 +18,7 @@ struct WavePicture::Stripe {
     QMPeak peak(int64_t column, int lane) const {
         return columns.peaks[size_t((column - columns.first) * columns.lanes + lane)];
     }
+    void draw(int height, const std::vector<WaveColours> &colours, const Scale &scale) const;
     void draw(int lane, int top, int bottom, const WaveColours &colours, const Scale &scale) const;
 };
 
@@ -95,8 +96,14 @@ void WavePicture::Stripe::draw(int lane, int top, int bottom, const WaveColours 
     const size_t offset = size_t(first - columns.first) - 1;
     const QRgb *wave = &colours.wave[offset];
     const Ground ground(&colours.top[offset], &colours.below[offset], count, top, (top + bottom) / 2);
-    for (int y = top; y < bottom; y++)
-        drawRow(row(y), count, float(y) + 0.5F, line.top.data(), line.bottom.data(), ground.at(y), wave);
+    const float highest = std::ranges::min(line.top), lowest = std::ranges::max(line.bottom);
+    for (int y = top; y < bottom; y++) {
+        const float centre = float(y) + 0.5F;
+        if (highest < centre && centre < lowest)
+            drawRow(row(y), count, centre, line.top.data(), line.bottom.data(), ground.at(y), wave);
+        else
+            std::copy_n(ground.at(y), count, row(y));
+    }
     // Both ends of each column lie somewhere within a pixel.
     for (size_t i = 0; i < count; i++) {
         const float high = line.top[i], low = line.bottom[i];
@@ -109,22 +116,43 @@ void WavePicture::Stripe::draw(int lane, int top, int bottom, const WaveColours 
     }
 }
 
+void WavePicture::Stripe::draw(int height, const std::vector<WaveColours> &colours,
+                               const Scale &scale) const {
+    for (int lane = 0; lane < columns.lanes; lane++)
+        draw(lane, height * lane / columns.lanes, height * (lane + 1) / columns.lanes, colours[size_t(lane)],
+             scale);
+}
+
+/// In stripes so narrow that each is painted while the processor still has it at hand.
+void WavePicture::paint(QPainter &painter, int height, const WaveColumns &columns,
+                        const std::vector<WaveColours> &colours, const Scale &scale) {
+    constexpr int64_t Width = 128;
+    QImage image(Width, height, QImage::Format_RGB32);
+    const int64_t first = columns.first + 1, end = columns.end() - 1;
+    for (int64_t from = first; from < end; from += Width) {
+        const int64_t count = std::min(Width, end - from);
+        Stripe{columns, from, size_t(count), image.bits(), image.bytesPerLine()}.draw(height, colours, scale);
+        painter.drawImage(QPoint(int(from - first), 0), image, QRect(0, 0, int(count), height));
+    }
+}
+
 int WavePicture::place(int64_t column) const {
     const int64_t width = _image.width(), place = column % width;
     return int(place < 0 ? place + width : place);
 }
 
-std::vector<WavePicture::Range> WavePicture::moveTo(const QSize &size, double step, int64_t first) {
-    if (_image.size() != size)
-        _image = QImage(size, QImage::Format_RGB32);
-    else if (_step == step)
-        return moveTo(first);
-    _step = step;
+bool WavePicture::setStep(double step) {
+    if (step == _step)
+        return false;
     clear();
-    return moveTo(first);
+    return std::exchange(_step, step) != 0;
 }
 
-std::vector<WavePicture::Range> WavePicture::moveTo(int64_t first) {
+std::vector<WavePicture::Range> WavePicture::moveTo(const QSize &size, int64_t first) {
+    if (_image.size() != size) {
+        _image = QImage(size, QImage::Format_RGB32);
+        clear();
+    }
     _first = first;
     const int64_t end = first + _image.width();
     const Range kept = {std::max(first, _finished.first), std::min(end, _finished.second)};
@@ -152,11 +180,9 @@ void WavePicture::draw(const WaveColumns &columns, const std::vector<WaveColours
         while (from < to) {
             // In the image, the columns may go on at its beginning.
             const int64_t count = std::min<int64_t>(to - from, _image.width() - place(from));
-            const Stripe stripe{columns, from, size_t(count), pixels + qsizetype(sizeof(QRgb)) * place(from),
-                                _image.bytesPerLine()};
-            for (int lane = 0; lane < columns.lanes; lane++)
-                stripe.draw(lane, height * lane / columns.lanes, height * (lane + 1) / columns.lanes,
-                            colours[size_t(lane)], scale);
+            Stripe{columns, from, size_t(count), pixels + qsizetype(sizeof(QRgb)) * place(from),
+                   _image.bytesPerLine()}
+                .draw(height, colours, scale);
             from += count;
         }
     });

@@ -18,18 +18,24 @@ class WavePicture {
 public:
     using Range = std::pair<int64_t, int64_t>;
 
-    /// Forgets what was drawn.
-    void clear() { _finished = {0, 0}; }
-    /// Moves to where the first column of pixels is that one of the timeline, and answers what has to be
-    /// drawn there. Columns with another step are others.
-    std::vector<Range> moveTo(const QSize &size, double step, int64_t first);
-
     struct Scale {
         double magnification; ///< 1: full scale is as high as the lane
         double thickness;     ///< at least, of the line
     };
-    /// Draws columns, with the colours of each lane. The first and the last column only tell where the line
-    /// comes from and goes to. What isn't final will be asked for again.
+    /// Paints columns at once, from the left edge on, and keeps nothing: twice as fast where each frame shows
+    /// others. The first and the last column only tell where the line comes from and goes to.
+    static void paint(QPainter &painter, int height, const WaveColumns &columns,
+                      const std::vector<WaveColours> &colours, const Scale &scale);
+
+    /// Forgets what was drawn.
+    void clear() { _finished = {0, 0}; }
+    /// Columns with another step are others. Yes: there were such before.
+    bool setStep(double step);
+    /// Moves to where the first column of pixels is that one of the timeline, and answers what has to be
+    /// drawn there.
+    std::vector<Range> moveTo(const QSize &size, int64_t first);
+
+    /// Draws columns, in the same way. What isn't final will be asked for again.
     void draw(const WaveColumns &columns, const std::vector<WaveColours> &colours, const Scale &scale,
               bool final);
 
@@ -38,7 +44,6 @@ public:
 private:
     static constexpr int64_t StripeWidth = 512;
     struct Stripe;
-    std::vector<Range> moveTo(int64_t first);
     int place(int64_t column) const;
 
     QImage _image; // column c is at c modulo the width

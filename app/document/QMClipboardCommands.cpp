@@ -1,13 +1,13 @@
 #include "app/document/QMClipboardCommands.h"
 
 #include "app/document/QMPasteOver.h"
-#include "app/document/UndoStep.h"
 #include "framework/base/QMPasteboard.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMUndoManager.h"
+#include "platform/events/Threads.h"
 
 #include <cmath>
 
@@ -36,19 +36,19 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
 
 // --- Taking
 
-void QMClipboardCommands::take(const QString &taskName, const Use &use, bool showsSelection) {
+void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cuts) {
     const auto edit = [=, this](const auto &track, QMProcessing &) {
+        const QMSoundSelection selection = track->sound()->selection();
         QMTrackPiece piece = track->copy();
         platform::inMain([&] {
+            track->sound()->setSelection(selection); // the user may have selected something else meanwhile
             piece.markers = _document.markersInSelectionOf(track);
-            use(track, piece);
+            use(*track, piece);
         });
+        if (cuts)
+            track->clear(tr("Cut"));
     };
-    _document.editAtOnce(_document.currentTrack(), taskName, edit, showsSelection);
-}
-
-static void cutOut(QMTrack &track) {
-    editAsOneStep(track, QMClipboardCommands::tr("Cut"), [&] { track.clear(); });
+    _document.editAtOnce(_document.currentTrack(), taskName, edit, cuts);
 }
 
 /// Over how many seconds an edit fades on each side.
@@ -56,25 +56,20 @@ static double margin(const QMTrack &track) {
     return double(track.smartEditLength()) / track.sound()->quality().rate();
 }
 
-static void putOnClipboard(const QMTrackPiece &piece, double margin) {
+static void putOnClipboard(const QMTrack &track, const QMTrackPiece &piece) {
     QMPasteboard::sharedInstance().addObjects(
         {{"QMSoundObject", QVariant::fromValue<Piece>(std::make_shared<QMTrackPiece>(piece))},
-         {"QMSoundObjectExtra", margin}});
+         {"QMSoundObjectExtra", margin(track)}});
 }
 
 void QMClipboardCommands::copy() {
     QMPasteboard::sharedInstance().clear();
-    take(tr("Copy selection to clipboard"),
-         [](const auto &track, const QMTrackPiece &piece) { putOnClipboard(piece, margin(*track)); });
+    take(tr("Copy selection to clipboard"), putOnClipboard);
 }
 
 void QMClipboardCommands::cut() {
     QMPasteboard::sharedInstance().clear();
-    const auto use = [](const auto &track, const QMTrackPiece &piece) {
-        putOnClipboard(piece, margin(*track));
-        cutOut(*track);
-    };
-    take(tr("Cut"), use, true);
+    take(tr("Cut"), putOnClipboard, true);
 }
 
 static std::shared_ptr<QMTrack> trackOf(const QMTrackPiece &piece) {
@@ -93,10 +88,7 @@ void QMClipboardCommands::copyToNew() {
 }
 
 void QMClipboardCommands::cutToNew() {
-    const auto use = [this](const auto &track, const QMTrackPiece &piece) {
-        openAsDocument(piece);
-        cutOut(*track);
-    };
+    const auto use = [this](const auto &, const QMTrackPiece &piece) { openAsDocument(piece); };
     take(tr("Copy"), use, true);
 }
 
@@ -120,13 +112,14 @@ void QMClipboardCommands::paste() {
     const Piece piece = clipboard();
     if (!hasFittingMargin(*track))
         return;
-    const auto edit = [=](const auto &, QMProcessing &task) {
+    const auto edit = [=, this](const auto &, QMProcessing &task) {
         if (const auto pasted = track->paste(*piece, &task); !pasted)
             QMErrorPresenter::presentError(pasted.error());
+        platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
     };
     piece->data.quality() == track->sound()->quality()
-        ? _document.editAtOnce(track, tr("Paste from clipboard"), edit, true)
-        : _document.editInBackground(track, tr("Paste from clipboard"), edit, true);
+        ? _document.editAtOnce(track, tr("Paste from clipboard"), edit)
+        : _document.editInBackground(track, tr("Paste from clipboard"), edit);
 }
 
 /// Only the piece itself, as samples of that quality.

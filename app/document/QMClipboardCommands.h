@@ -25,8 +25,8 @@ private:
     void pasteToNew();
     void pasteOver();
 
-    using Use = std::function<void(const std::shared_ptr<QMTrack> &, const QMTrackPiece &)>;
-    void take(const QString &taskName, const Use &use, bool showsSelection = false);
+    using Use = std::function<void(const QMTrack &, const QMTrackPiece &)>;
+    void take(const QString &taskName, const Use &use, bool cuts = false);
     void openAsDocument(const QMTrackPiece &piece) const;
     void addAsTrack(const QMTrackPiece &piece, int64_t position) const;
 };

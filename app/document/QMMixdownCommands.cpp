@@ -220,6 +220,8 @@ void QMMixdownCommands::applyEnvelope() {
 }
 
 void QMMixdownCommands::clearEnvelope() {
-    const auto track = _document.currentTrack();
-    editAsOneStep(*track, tr("Clear Envelopes"), [&] { clear(track->envelopes(), *track); });
+    const auto edit = [](const auto &track, QMProcessing &) {
+        editAsOneStep(*track, tr("Clear Envelopes"), [&] { clear(track->envelopes(), *track); });
+    };
+    _document.editAtOnce(_document.currentTrack(), tr("Clear Envelopes"), edit);
 }

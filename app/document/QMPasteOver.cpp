@@ -1,6 +1,5 @@
 #include "app/document/QMPasteOver.h"
 
-#include "app/document/UndoStep.h"
 #include "framework/effects/QMFadingsEffect.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -68,9 +67,6 @@ platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, con
     const QMTrackPiece result{(*mixed)->data(), 0, 0,
                               content.posInGap(start) || content.clipStart(start) == start,
                               content.posInGap(end) || content.clipEnd(end) == end};
-    editAsOneStep(*track, QCoreApplication::translate("QMClipboardCommands", "Paste Over"), [&] {
-        track->sound()->setSelection(range);
-        track->replaceSelection(result, {});
-    });
+    track->replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"));
     return {};
 }

@@ -452,9 +452,14 @@ void QMSoundDocument::followSwap(const Notice &notice) {
         return;
     const auto range = notice.details["selection"].value<QMSoundSelection>();
     const int64_t newLength = notice.details["newLength"].toLongLong();
-    const auto brought = notice.details["markers"].value<QMMarkerList::Markers>();
+    auto brought = notice.details["markers"].value<QMMarkerList::Markers>();
     if (newLength == range.length())
         return;
+    if (range.isEmpty() && track->sound()->length() == newLength) { // it was empty, so that no sound moved
+        for (QMMarker &marker : brought)
+            marker.position += range.start();
+        return _markers->addMarkers(brought);
+    }
     if (newLength == 0)
         return _markers->clearMarkers(range);
     QMMarkerList::Markers inside;
@@ -599,8 +604,9 @@ void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
 void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
                                        const Edit &edit, bool showsSelection) {
     const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
-    platform::async([=, selection = track->sound()->selection()] {
-        const auto task = QMTaskController::taskWithName(taskName);
+    const auto task = QMTaskController::taskWithName(taskName);
+    _accessController->joinLine(task); // so that edits keep their order
+    platform::async([=, selection = track->sound()->saveSelection()] {
         const auto ended = qScopeGuard([&] {
             task->stopTask();
             platform::inMain([&] { self->_undoManager->breakGroup(); });
@@ -611,7 +617,7 @@ void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, co
         // An edit that this one waited for may have replaced the track.
         if (!platform::inMain([&] { return self->indexOf(track) >= 0; }))
             return;
-        track->sound()->setSelection(selection);
+        track->sound()->restoreSelection(selection);
         edit(track, *task);
         if (showsSelection)
             platform::inMainAsync([self] { Q_EMIT self->selectionWanted(); });

@@ -155,6 +155,7 @@ Q_SIGNALS:
     void changed();
     /// Views bring what is selected in the current track into view.
     void selectionWanted();
+    void pasted(); ///< what is selected now
 
 protected:
     QWidget *makeWindow() override;

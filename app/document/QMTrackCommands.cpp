@@ -74,21 +74,39 @@ void QMTrackCommands::newTrack() {
     addEmptyTrack(track && track->sound()->quality().channels() == 1 ? 1 : 2);
 }
 
+/// An edit that takes no time, for the main thread to do wherever it waited for others.
+template <class F> static QMSoundDocument::Edit inMain(F edit) {
+    return [edit](const std::shared_ptr<QMTrack> &track, QMProcessing &) {
+        platform::inMain([&] { edit(track); });
+    };
+}
+
 void QMTrackCommands::duplicateTrack() {
     const auto track = _document.currentTrack();
     _document.copyTrack(track, _document.indexOf(track));
 }
 
-void QMTrackCommands::deleteTrack() { _document.removeTrack(_document.currentTrack()); }
+void QMTrackCommands::deleteTrack() {
+    const auto remove = [this](const auto &track) {
+        if (_document.tracks().size() > 1) // or the document would close, while it is worked on
+            _document.removeTrack(track);
+    };
+    _document.editAtOnce(_document.currentTrack(), tr("Delete Track"), inMain(remove));
+}
 
-void QMTrackCommands::insertGap() { _document.currentTrack()->splitClip(); }
+void QMTrackCommands::insertGap() {
+    _document.editAtOnce(_document.currentTrack(), tr("Split Clip"),
+                         inMain([](const auto &track) { track->splitClip(); }));
+}
 
 void QMTrackCommands::mergeClip(const CommandItem &item) {
-    const auto track = _document.currentTrack();
-    if (item.tag == All)
-        track->removeAllGaps();
-    else if (const auto gap = gapBeside(*track, item.tag))
-        track->mergeClips(*gap);
+    const auto merge = [side = item.tag](const auto &track) {
+        if (side == All)
+            track->removeAllGaps();
+        else if (const auto gap = gapBeside(*track, side))
+            track->mergeClips(*gap);
+    };
+    _document.editAtOnce(_document.currentTrack(), tr("Merge Clip"), inMain(merge));
 }
 
 void QMTrackCommands::selectAll() {

@@ -40,6 +40,7 @@ qint64 QMSoundDocument::contentNumber() const { return _undoManager->contentChan
 
 QVariantMap QMSoundDocument::metadataWithMarkers() const {
     QVariantMap metadata = _metadata;
+    metadata.remove("QMFilesize"); // the last file's
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_markers->markers()));
     return metadata;
 }

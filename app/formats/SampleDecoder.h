@@ -1,8 +1,8 @@
 #pragma once
 
+#include "app/formats/AdpcmDecoder.h"
 #include "platform/audio/StreamDescription.h"
 
-#include <memory>
 #include <optional>
 
 /// Turns the samples of a file into those of a sound. The format may be linear PCM, or a simple codec with
@@ -30,17 +30,13 @@ public:
         return format.formatId != AppleAdpcm;
     }
 
-    SampleDecoder(SampleDecoder &&) noexcept;
-    ~SampleDecoder();
-
     /// Whole packets to interleaved frames: of integers with that many bits where the format is linear PCM,
     /// and of floats with 32. What is damaged becomes silence.
     void decode(const std::byte *packets, int64_t count, int bits, std::byte *to);
 
 private:
-    class Codec;
-    SampleDecoder(const platform::StreamDescription &format, std::unique_ptr<Codec> codec);
+    explicit SampleDecoder(const platform::StreamDescription &format);
 
     platform::StreamDescription _format;
-    std::unique_ptr<Codec> _codec; ///< of packets
+    AdpcmDecoder _adpcm;
 };

@@ -28,7 +28,7 @@ struct QMSound::State {
     QMSoundData data;
     QMSoundSelection selection;
     int64_t offset = 0;
-    std::vector<std::shared_ptr<QMSoundSelection>> saved;
+    std::vector<std::weak_ptr<QMSoundSelection>> saved;
     std::weak_ptr<QMUndoManager> undo;
     int sequences = 0;  // of undoable changes, one in another
     QSet<QString> held; // notices that wait for its end
@@ -164,9 +164,10 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
         const std::lock_guard lock(_state->mutex);
         std::swap(_state->data, before);
         std::swap(_state->selection, selected);
-        for (const auto &saved : _state->saved)
-            *saved = {moved(saved->start(), range, newLength), moved(saved->end(), range, newLength),
-                      saved->mask()};
+        for (const auto &held : _state->saved)
+            if (const auto saved = held.lock())
+                *saved = {moved(saved->start(), range, newLength), moved(saved->end(), range, newLength),
+                          saved->mask()};
     }
     if (const auto undo = undoManager())
         undo->add([self = shared_from_this(), before, selected,
@@ -253,16 +254,19 @@ void QMSound::setOffset(int64_t frames) {
 
 std::shared_ptr<const QMSoundSelection> QMSound::saveSelection() {
     const std::lock_guard lock(_state->mutex);
-    _state->saved.push_back(std::make_shared<QMSoundSelection>(_state->selection));
-    return _state->saved.back();
+    const auto saved = std::make_shared<QMSoundSelection>(_state->selection);
+    std::erase_if(_state->saved, [](const auto &held) { return held.expired(); });
+    _state->saved.push_back(saved);
+    return saved;
 }
 
 void QMSound::restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved) {
+    QMSoundSelection selection;
     {
         const std::lock_guard lock(_state->mutex);
-        std::erase(_state->saved, saved);
+        selection = *saved;
     }
-    setSelection(*saved);
+    setSelection(selection);
 }
 
 void QMSound::setUndoManager(const std::shared_ptr<QMUndoManager> &manager) {

@@ -65,7 +65,7 @@ public:
     void setSafeSelection(const QMSoundSelection &selection);
     int64_t offset() const;
     void setOffset(int64_t frames);
-    /// Remembers the selection. It moves along with what is edited until it is restored.
+    /// Remembers the selection, which moves along with what is edited for as long as it is held.
     std::shared_ptr<const QMSoundSelection> saveSelection();
     void restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved);
 

@@ -308,27 +308,31 @@ static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
     return piece;
 }
 
-void QMTrack::replaceSelection(const QMTrackPiece &original, const QString &undoName) {
-    platform::inMain([&] {
-        QMTrackContent content = this->content();
-        const QMSoundSelection selection = _sound->selection();
-        const QMSoundSelection range = content.reach(selection);
-        if (content.data.length() == 0)
-            content.data = QMSoundData(original.data.quality());
-        const bool whole = original.data.quality() == content.data.quality();
-        const QMTrackPiece piece = whole ? original : filled(original, range);
-        const std::vector<QMTrackFade> fades = fadesAround(content, range, piece, smartEditLength());
-        const QMSoundData data = newSamples(content, range, piece);
-        std::vector<QMTrackContent::Envelope> envelopes = piece.envelopes;
-        for (QMTrackContent::Envelope &envelope : envelopes)
-            for (QMVolume &point : envelope.points)
-                point.position -= piece.before;
+void QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
+                      const QString &undoName) {
+    QMTrackContent content = this->content();
+    const QMSoundSelection range = content.reach(selection);
+    if (content.data.length() == 0)
+        content.data = QMSoundData(original.data.quality());
+    const bool whole = original.data.quality() == content.data.quality();
+    const QMTrackPiece piece = whole ? original : filled(original, range);
+    const std::vector<QMTrackFade> fades = fadesAround(content, range, piece, smartEditLength());
+    const QMSoundData data = newSamples(content, range, piece);
+    std::vector<QMTrackContent::Envelope> envelopes = piece.envelopes;
+    for (QMTrackContent::Envelope &envelope : envelopes)
+        for (QMVolume &point : envelope.points)
+            point.position -= piece.before;
 
-        const QMSoundSelection now = content.replace(range, data, envelopes);
-        for (const QMTrackFade &fade : fades)
-            overwrite(content.data, now.start() + fade.position, fade.data, range.mask());
+    const QMSoundSelection now = content.replace(range, data, envelopes);
+    for (const QMTrackFade &fade : fades)
+        overwrite(content.data, now.start() + fade.position, fade.data, range.mask());
+    platform::inMain([&] {
         setContent(content, {now.start(), now.end(), range.mask()}, selection, undoName, piece.markers);
     });
+}
+
+void QMTrack::replaceSelection(const QMTrackPiece &piece, const QString &undoName) {
+    replace(_sound->selection(), piece, undoName);
 }
 
 void QMTrack::replaceSelection(const QMSoundData &data, const QString &undoName) {
@@ -336,23 +340,26 @@ void QMTrack::replaceSelection(const QMSoundData &data, const QString &undoName)
     replaceSelection(QMTrackPiece{data, extra, extra, false, false}, undoName);
 }
 
-void QMTrack::clear() {
+void QMTrack::clear() { clear(Texts::tr("Delete")); }
+
+void QMTrack::silence() { silence(Texts::tr("Generate Silence")); }
+
+void QMTrack::clear(const QString &undoName) {
     const QMSoundSelection selection = _sound->selection().within(_sound->length());
     const QMSoundQuality quality = _sound->quality();
     if (selection.isEmpty())
         return;
     if (selection.numberSelected(quality.channels()) < quality.channels())
-        return silence();
-    replaceSelection(QMTrackPiece{QMSoundData(quality)}, Texts::tr("Delete"));
+        return silence(undoName);
+    replace(selection, QMTrackPiece{QMSoundData(quality)}, undoName);
 }
 
-void QMTrack::silence() {
+void QMTrack::silence(const QString &undoName) {
     const QMSoundSelection selection = _sound->selection().within(_sound->length());
     if (selection.isEmpty())
         return;
     const QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
-    replaceSelection(QMTrackPiece{QMSoundData::silence(quality, selection.length())},
-                     Texts::tr("Generate Silence"));
+    replace(selection, QMTrackPiece{QMSoundData::silence(quality, selection.length())}, undoName);
 }
 
 void QMTrack::crop() {
@@ -366,8 +373,9 @@ void QMTrack::crop() {
 }
 
 /// A piece in the quality that the selected channels have.
-Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, QMProcessing *task) const {
-    QMSoundQuality quality = _sound->quality().qualityForSelection(_sound->selection());
+Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
+                                     QMProcessing *task) const {
+    QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
     if (_sound->length() == 0)
         quality = QMSoundQuality(quality.rate(), quality.bytes(), piece.data.quality().channels());
     if (piece.data.quality() == quality)
@@ -389,10 +397,11 @@ Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, QMProcessing *ta
 }
 
 Result<> QMTrack::paste(const QMTrackPiece &piece, QMProcessing *task) {
-    const Result<QMTrackPiece> fitting = fitted(piece, task);
+    const QMSoundSelection selection = _sound->selection(); // before the user selects something else
+    const Result<QMTrackPiece> fitting = fitted(piece, selection, task);
     if (!fitting)
         return fitting.error();
-    replaceSelection(*fitting, Texts::tr("Paste"));
+    replace(selection, *fitting, Texts::tr("Paste"));
     return {};
 }
 

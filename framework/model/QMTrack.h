@@ -90,6 +90,7 @@ public:
 
     QMTrackPiece copy() const;
     void clear();
+    void clear(const QString &undoName);
     void silence();
     void crop();
     /// Puts a piece in the place of what is selected, converted to what the track has. An empty track becomes
@@ -100,6 +101,9 @@ public:
     void replaceSelection(const QMSoundData &data, const QString &undoName);
     /// The same for a piece that fits already.
     void replaceSelection(const QMTrackPiece &piece, const QString &undoName);
+    /// The same with a range, which is selected then. Where a piece is for some channels alone, it takes as
+    /// long as copying the others, on the caller's thread.
+    void replace(const QMSoundSelection &range, const QMTrackPiece &piece, const QString &undoName);
 
     /// A track like this with another sound, nothing of which can be undone.
     std::shared_ptr<QMTrack> duplicateWithSound(const std::shared_ptr<QMSound> &sound) const;
@@ -115,7 +119,9 @@ private:
                     const QMSoundSelection &replaced, const QString &undoName,
                     const QMMarkerList::Markers &markers = {});
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
-    platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, QMProcessing *task) const;
+    platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
+                                          QMProcessing *task) const;
+    void silence(const QString &undoName);
 
     const std::shared_ptr<QMSound> _sound;
     const std::shared_ptr<QMUndoableMutableDictionary> _metadata;

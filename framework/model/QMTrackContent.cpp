@@ -161,7 +161,7 @@ void QMTrackContent::ripple(int64_t count, int64_t growth) {
     }
 }
 
-void QMTrackContent::resizeGap(const QMGap &gap, int64_t length) {
+void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     const auto place = std::find(gaps.begin(), gaps.end(), gap);
     if (place == gaps.end() || length == gap.length)
         return;

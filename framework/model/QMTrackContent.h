@@ -71,7 +71,7 @@ struct QMTrackContent {
     void insertGap(int64_t position, int64_t length);
     /// Joins the clips around a gap; its silence stays as a part of the clip.
     void removeGap(const QMGap &gap);
-    void resizeGap(const QMGap &gap, int64_t length);
+    void resizeGap(QMGap gap, int64_t length);
     /// Keeps nothing but a range.
     void crop(const QMSoundSelection &range);
 

@@ -3,6 +3,7 @@
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <mutex>
@@ -34,6 +35,11 @@ QMAccessController::QMAccessController() : _state(std::make_unique<State>()) {}
 
 QMAccessController::~QMAccessController() { cancelAllTasks(); }
 
+void QMAccessController::joinLine(const Task &task) {
+    const std::lock_guard lock(_state->mutex);
+    _state->queue.push_back(task);
+}
+
 bool QMAccessController::accessWithTask(const Task &task) {
     if (!task)
         return access(Unlimited);
@@ -45,7 +51,8 @@ bool QMAccessController::accessWithTask(const Task &task) {
         }
         if (platform::onMainThread())
             return false;
-        _state->queue.push_back(task);
+        if (std::ranges::find(_state->queue, task) == _state->queue.end())
+            _state->queue.push_back(task);
     }
     const QString name = task->taskName();
     task->setTaskName(tr("Wait for previous tasks to finish..."));

@@ -18,6 +18,8 @@ public:
     /// Cancels all that wait and work, and waits for them.
     ~QMAccessController();
 
+    /// Takes a place in line for a task that asks for access later, on another thread.
+    void joinLine(const std::shared_ptr<QMTaskController> &task);
     /// No: the task was cancelled while it waited. Without a task it goes before all that wait.
     [[nodiscard]] bool accessWithTask(const std::shared_ptr<QMTaskController> &task);
     /// The same without a task, for at most that many seconds; 0 never waits.

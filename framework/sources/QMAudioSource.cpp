@@ -89,10 +89,7 @@ Result<> QMAudioSource::applyToTrack(const std::shared_ptr<QMTrack> &track,
     const QString name =
         effectName().isEmpty() ? QCoreApplication::translate("QMAudioSource", "Effect") : effectName();
     try {
-        platform::inMain([&] {
-            sound->setSelection(range);
-            track->replaceSelection(piece, name);
-        });
+        track->replace(range, piece, name);
     } catch (const QMStorageError &error) { // by the fades, or the channels that stay
         return platform::errorWithText(error.what());
     }

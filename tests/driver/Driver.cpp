@@ -22,6 +22,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QMessageBox>
+#include <QTimer>
 #include <cxxabi.h>
 
 class Driver::Words {
@@ -205,6 +206,9 @@ QString Driver::perform(Words &words) {
         while (first && classOf(*first) != wanted)
             first = first->nextTarget();
     }
+    QTimer alerts; // that the command itself waits for
+    alerts.callOnTimeout([this] { answerAlert(); });
+    alerts.start(10);
     switch (platform::perform({.command = command}, first)) {
     case platform::CommandState::Unknown:
         throw Refusal{"Nobody knows " + command};

@@ -1,10 +1,12 @@
 #include "app/display/QMSoundWindowController.h"
 
 #include "app/display/OverviewPane.h"
+#include "app/display/Printing.h"
 #include "app/display/QMDocumentSoundView.h"
 #include "app/display/QMMarkerView.h"
 #include "app/display/QMScaleView.h"
 #include "app/display/QMScrollView.h"
+#include "app/display/QMTrackListView.h"
 #include "app/display/QMTrackView.h"
 #include "app/display/QMWholeSoundView.h"
 #include "app/display/SelectionField.h"
@@ -19,6 +21,7 @@
 #include "tests/support/Samples.h"
 
 #include <QLineEdit>
+#include <QPainter>
 #include <QScrollBar>
 #include <QSlider>
 #include <QToolButton>
@@ -240,17 +243,11 @@ TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
     const QScrollBar *bar = find<QMScrollView>()->verticalScrollBar();
     ASSERT_TRUE(comesTrue([&] { return bar->maximum() > 0; }));
     const double left = window->leftPos();
-    turn({});
-    EXPECT_GT(bar->value(), 0);
+    find<QMScrollView>()->verticalScrollBar()->setValue(0);
+    for (int i = 0; i < 20; ++i)
+        turn({});
+    EXPECT_EQ(bar->value(), bar->maximum());
     EXPECT_EQ(window->leftPos(), left);
-}
-
-TEST_F(SoundWindow, ShowsTheSamePartAfterAConversion) {
-    const QMSoundQuality twice(88'200, 4, 1);
-    window->scrollTo(300'000, 400'000);
-    document->setTracks({trackOf(QMSoundData::silence(twice, 2 * length))}, {}, 32);
-    EXPECT_TRUE(comesTrue([&] { return std::abs(window->leftPos() - 600'000) < 1; }));
-    EXPECT_NEAR(window->rightPos(), 800'000, 1);
 }
 
 TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
@@ -275,6 +272,32 @@ TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
     EXPECT_EQ(window->trackViews().size(), 1u);
 }
 
+TEST_F(SoundWindow, ShowsTheTrackThatBecomesCurrent) {
+    for (int i = 0; i < 7; ++i)
+        document->addTrack(trackOf(dataOf(std::vector<float>(1000))), i + 1);
+    const auto isSeen = [&](size_t track) { return !waveform(track)->visibleRegion().isEmpty(); };
+    EXPECT_TRUE(comesTrue([&] { return isSeen(7) && !isSeen(0); }));
+    press(Qt::Key_N);
+    EXPECT_TRUE(comesTrue([&] { return isSeen(0) && !isSeen(7); }));
+}
+
+TEST_F(SoundWindow, KeepsTheMomentInSightWhenTheRateChanges) {
+    window->scrollTo(100'000, 200'000);
+    document->setTracks({trackOf(dataOf(std::vector<float>(length * 2), 1, 88'200))}, {}, 32);
+    EXPECT_TRUE(comesTrue([&] { return std::abs(window->leftPos() - 200'000) < 1; }));
+    EXPECT_NEAR(window->rightPos(), 400'000, 1);
+}
+
+TEST_F(SoundWindow, ShowsWhatWasPasted) {
+    document->currentTrack()->sound()->setSelection({0, 300'000});
+    press(Qt::Key_C, Qt::ControlModifier);
+    document->currentTrack()->sound()->setSelection({length, length});
+    window->scrollTo(0, 10'000);
+    press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return std::abs(window->display() - 300'000) < 1; }));
+    EXPECT_NEAR(window->leftPos() + 15 * window->zoomLevel(), length, 1);
+}
+
 TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
     const auto titles = [](const QMSoundWindowController *window) {
         QStringList titles;
@@ -290,6 +313,30 @@ TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
                                       QStringList{"QMZoomIn", "from another time", "QMToolbarSelectionEnd"});
     EXPECT_THAT(titles(window), ElementsAre("Zoom In"));
     EXPECT_TRUE(window->findChild<SoundToolBar *>()->findChild<SelectionField *>());
+}
+
+TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
+    constexpr double Zoom = 400, Scale = 8;
+    document->tracks()[0]->sound()->replace({40'000, 40'001}, dataOf(std::vector{0.9F}));
+    document->tracks()[0]->sound()->replace({40'200, 40'201},
+                                            dataOf(std::vector{0.9F})); // half a point later
+    window->scrollToZoom(0, Zoom);
+    auto *tracks = dynamic_cast<QMTrackListView *>(find<QMScrollView>()->widget());
+    QImage page(tracks->size() * Scale, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter painter(&page);
+    paintOnPage(*tracks, painter, page.size());
+
+    const QRectF place(waveform()->mapTo(tracks, QPoint()), waveform()->size());
+    const int row = int((place.top() + place.height() / 4) * Scale);
+    const auto isWave = [&](int x) {
+        return page.pixel(x, row) == QMVelmoraController::colorForKey("QMWaveformColor").rgb();
+    };
+    const int first = int((place.left() + 90) * Scale), end = int((place.left() + 110) * Scale);
+    int lines = 0;
+    for (int x = first; x < end; ++x)
+        lines += isWave(x) && !isWave(x - 1);
+    EXPECT_EQ(lines, 2);
 }
 
 } // namespace

@@ -360,7 +360,8 @@ TEST_F(Editing, PastesOverWhatIsThere) {
 }
 
 TEST_F(Editing, WaitsForOtherWorkOnTheTracks) {
-    const auto track = steady(1000, 1);
+    const QMSoundData data = noise(1000, 1, 5);
+    const auto track = trackOf(data);
     const auto document = QMSoundDocument::documentFromTracks({track});
     const platform::Completion begun, end;
     platform::async([=] {
@@ -370,20 +371,62 @@ TEST_F(Editing, WaitsForOtherWorkOnTheTracks) {
         document->accessController()->releaseAccess();
     });
     begun.wait();
-    track->sound()->setSelection({100, 300});
-    platform::perform({.command = "clear:"}, document.get());
+    for (const QMSoundSelection &range : {QMSoundSelection(100, 300), QMSoundSelection(400, 500)}) {
+        track->sound()->setSelection(range);
+        platform::perform({.command = "clear:"}, document.get());
+    }
     track->sound()->setSelection({0, 500});
     EXPECT_EQ(document->length(), 1000);
     end.finish();
     perform(*document, {});
-    EXPECT_EQ(document->length(), 800) << "what was selected when the command was given";
+    EXPECT_EQ(samplesOf(*track),
+              samplesOf(data.part(0, 100).joined(data.part(300, 400)).joined(data.part(500, 1000))))
+        << "the sound that was selected when each command was given";
 
-    platform::perform({.command = "convertToStereo:"}, document.get());
-    platform::perform({.command = "convertToStereo:"}, document.get());
+    document->addTrack(steady(1000, 1));
+    document->setCurrentTrack(track);
+    for (const char *command : {"convertToStereo:", "convertToStereo:", "deleteTrack:"})
+        platform::perform({.command = command}, document.get());
     perform(*document, {});
-    ASSERT_EQ(document->tracks().size(), 1);
+    ASSERT_EQ(document->tracks().size(), 2);
     perform(*document, "undo:");
-    EXPECT_EQ(document->tracks()[0], track) << "the second found its track replaced";
+    EXPECT_EQ(document->tracks()[0], track) << "the others found their track replaced";
+}
+
+TEST_F(Editing, WorksOnWhatWasSelectedWhileTheUserGoesOn) {
+    const QMSoundData data = noise(1'500'000, 2, 6);
+    const QMSoundSelection range(500'000, 1'400'000, 1);
+    const auto track = trackOf(data);
+    const auto document = QMSoundDocument::documentFromTracks({track});
+    const auto goOnDuring = [&](const char *command) {
+        track->sound()->setSelection(range);
+        platform::perform({.command = command}, document.get());
+        while (!document->accessController()->beingAccessed() && track->sound()->selection() == range)
+            QCoreApplication::processEvents();
+        track->sound()->setSelection({10, 20});
+        perform(*document, {});
+    };
+    std::vector<int16_t> silenced = samplesOf(data);
+    for (auto frame = size_t(range.start()); frame < size_t(range.end()); frame++)
+        silenced[2 * frame] = 0;
+    goOnDuring("cut:");
+    EXPECT_EQ(samplesOf(*track), silenced);
+    EXPECT_EQ(document->undoManager()->undoName(), "Cut");
+    goOnDuring("paste:");
+    EXPECT_EQ(samplesOf(*track), samplesOf(data));
+    goOnDuring("clear:");
+    EXPECT_EQ(samplesOf(*track), silenced);
+    EXPECT_EQ(document->undoManager()->undoName(), "Delete");
+}
+
+TEST_F(Editing, LeavesMarkersWhereAnEmptyTrackIsFilled) {
+    const auto document = QMSoundDocument::documentFromTracks({steady(1000, 1)}, {}, {}, {{"A", 600}});
+    document->currentTrack()->sound()->setSelection({100, 300});
+    ASSERT_TRUE(perform(*document, "copy:"));
+    ASSERT_TRUE(perform(*document, "newTrack:"));
+    ASSERT_TRUE(perform(*document, "paste:"));
+    EXPECT_EQ(document->currentTrack()->sound()->length(), 200);
+    EXPECT_EQ(document->markers()->markers(), (QMMarkerList::Markers{{"A", 600}}));
 }
 
 TEST_F(Editing, ShowsARangeOfATrackAsATrack) {

@@ -1,5 +1,6 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/document/QMSoundSaveController.h"
+#include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/QMWaveWriter.h"
 #include "app/shell/Documents.h"
 #include "framework/services/QMUndoManager.h"
@@ -167,6 +168,18 @@ TEST_F(Saving, ReplacesTheFileThatTheSoundIsReadFrom) {
     EXPECT_EQ(open(document->path())->length(), 2);
     document->undoManager()->undo();
     EXPECT_THAT(soundOf(*document), ElementsAre(1, 2, 3, 4, 5, 6, 7, 8));
+}
+
+TEST_F(Saving, WritesTheSameSoundTheSameWay) {
+    const auto document = saved("a.titled");
+    const auto format = std::make_shared<QMVelmoraFormat>();
+    std::vector<QByteArray> files;
+    for (const char *name : {"a.velm", "b.velm"}) {
+        document->saveAs(folder.filePath(name), SaveKind::SaveAs, {format});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        files.push_back(*platform::readFile(document->path()));
+    }
+    EXPECT_EQ(files[0], files[1]);
 }
 
 TEST_F(Saving, KeepsWhatWasChosenUnlessItIsACopy) {

@@ -47,6 +47,7 @@ TEST_F(QMWaveFormatTest, ReadsWhatOtherProgramsWrite) {
         {"-c:a", "pcm_f64le"},
         {"-c:a", "pcm_s24le", "-ac", "1", "-rf64", "always"},
         {"-c:a", "adpcm_ima_wav"},
+        {"-c:a", "adpcm_ms"},
         {"-c:a", "adpcm_ms", "-ac", "1"},
     };
     for (const QStringList &kind : kinds) {
