@@ -53,14 +53,13 @@ bool QMDocumentPlayback::validate(CommandItem &item) {
 
 int64_t QMDocumentPlayback::insertionPoint() const {
     const auto track = _document.currentTrack();
-    return track ? track->offset() + track->sound()->selection().start() : 0;
+    return track ? track->sound()->safeSelection().start() : 0;
 }
 
 QMSoundSelection QMDocumentPlayback::range() const {
     const int64_t length = _document.length();
     const auto track = _document.currentTrack();
-    const QMSoundSelection selection =
-        track ? track->sound()->selection().shiftedBy(track->offset()) : QMSoundSelection();
+    const QMSoundSelection selection = track ? track->sound()->safeSelection() : QMSoundSelection();
     const auto from = [&](int64_t start) {
         return QMSoundSelection(std::clamp<int64_t>(start, 0, length), length);
     };
@@ -125,9 +124,7 @@ void QMDocumentPlayback::fastRewind() {
 void QMDocumentPlayback::toggleLoopPlayback() {
     QVariantMap metadata = _document.metadata();
     metadata["QMLoopPlayback"] = !loops();
-    _document.setMetadata(metadata);
-    if (isPlaying())
-        setRange(range());
+    _document.setMetadata(metadata); // which followDocument hears of
 }
 
 void QMDocumentPlayback::insertionToPlayHead() {
@@ -144,9 +141,8 @@ void QMDocumentPlayback::playHeadToInsertion() { _controller.setPlayerPos(insert
 void QMDocumentPlayback::followDocument() {
     _controller.setRate(_document.rate());
     _controller.setBeats(_document.beats());
-    if (!isPlaying())
-        return;
-    setRange(range());
+    if (isPlaying())
+        setRange(range());
 }
 
 void QMDocumentPlayback::followSelection() {

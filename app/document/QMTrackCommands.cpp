@@ -125,11 +125,9 @@ static QMSoundSelection mapped(const QMTrack &track, int64_t start, int64_t leng
 }
 
 void QMTrackCommands::mapToAll() {
-    const auto current = _document.currentTrack();
-    const QMSoundSelection selection = current->sound()->selection();
-    const int64_t start = current->offset() + selection.start();
+    const QMSoundSelection selection = _document.currentTrack()->sound()->safeSelection();
     for (const auto &track : _document.tracks())
-        track->sound()->setSelection(mapped(*track, start, selection.length()));
+        track->sound()->setSelection(mapped(*track, selection.start(), selection.length()));
 }
 
 void QMTrackCommands::addMarker() {
@@ -137,7 +135,7 @@ void QMTrackCommands::addMarker() {
     if (_document.playback().isPlaying())
         return markers.addMarker(QMMarker::markerAt(_document.playback().position()));
     const auto track = _document.currentTrack();
-    const QMSoundSelection selection = track->sound()->selection().shiftedBy(track->offset());
+    const QMSoundSelection selection = track->sound()->safeSelection();
     const QMMarker first = markers.markerAt(selection.start());
     if (selection.isEmpty())
         return markers.addMarker(first);
