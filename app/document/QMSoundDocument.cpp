@@ -15,7 +15,6 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
-#include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMMixerPlayer.h"
@@ -24,7 +23,6 @@
 #include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "platform/base/Errors.h"
 #include "platform/base/Log.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
@@ -330,21 +328,9 @@ void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks, con
 }
 
 void QMSoundDocument::setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits) {
-    _playback->stop();
-    _undoManager->add([this, old = _tracks, oldMarkers = _markers->markers(), oldBits = this->bits()] {
-        setTracks(old, oldMarkers, oldBits);
-    });
-    _undoManager->setName(tr("Change Characteristics"));
-    for (const auto &track : Tracks(_tracks))
-        detach(track);
-    for (const auto &track : tracks)
-        attach(track, int(_tracks.size()));
-    _metadata["QMBitdepth"] = bits;
-    const bool wasEnabled = _undoManager->isEnabled();
-    _undoManager->setEnabled(false);
     _markers->replaceMarkersWith(markers);
-    _undoManager->setEnabled(wasEnabled);
-    setCurrentTrack(_tracks.empty() ? nullptr : _tracks.back());
+    setBits(bits);
+    replaceTracks(Tracks(_tracks), tracks, tr("Change Characteristics"));
 }
 
 void QMSoundDocument::shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames) {
@@ -372,15 +358,9 @@ static std::shared_ptr<QMTrack> copyOf(const std::shared_ptr<QMTrack> &track, do
 }
 
 void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index) {
-    const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
-    platform::async([=, rate = rate(), bytes = bytes()] {
-        const auto task = QMTaskController::taskWithName(tr("Copy track"));
-        const auto ended = qScopeGuard([&] { task->stopTask(); });
-        if (!self->_accessController->accessWithTask(task))
-            return;
-        const auto access = qScopeGuard([&] { self->_accessController->releaseAccess(); });
-        if (const auto copy = copyOf(track, rate, bytes, *task))
-            platform::inMain([&] { self->addTrack(copy, std::min(index, int(self->_tracks.size()))); });
+    workInBackground(tr("Copy track"), [=, this, rate = rate(), bytes = bytes()](QMProcessing &task) {
+        if (const auto copy = copyOf(track, rate, bytes, task))
+            platform::inMain([&] { addTrack(copy, std::min(index, int(_tracks.size()))); });
     });
 }
 
@@ -601,26 +581,32 @@ void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
 
 // --- Edits
 
-void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
-                                       const Edit &edit, bool showsSelection) {
-    const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
+void QMSoundDocument::workInBackground(const QString &taskName,
+                                       const std::function<void(QMProcessing &)> &work) {
     const auto task = QMTaskController::taskWithName(taskName);
     _accessController->joinLine(task); // so that edits keep their order
-    platform::async([=, selection = track->sound()->saveSelection()] {
+    platform::async([this, self = shared_from_this(), task, work] {
         const auto ended = qScopeGuard([&] {
             task->stopTask();
-            platform::inMain([&] { self->_undoManager->breakGroup(); });
+            platform::inMain([&] { _undoManager->breakGroup(); });
         });
-        if (!self->_accessController->accessWithTask(task))
+        if (!_accessController->accessWithTask(task))
             return;
-        const auto access = qScopeGuard([&] { self->_accessController->releaseAccess(); });
+        const auto access = _accessController->autoreleaseAccess();
+        work(*task);
+    });
+}
+
+void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
+                                       const Edit &edit, bool showsSelection) {
+    workInBackground(taskName, [=, this, selection = track->sound()->saveSelection()](QMProcessing &task) {
         // An edit that this one waited for may have replaced the track.
-        if (!platform::inMain([&] { return self->indexOf(track) >= 0; }))
+        if (!platform::inMain([&] { return indexOf(track) >= 0; }))
             return;
         track->sound()->restoreSelection(selection);
-        edit(track, *task);
+        edit(track, task);
         if (showsSelection)
-            platform::inMainAsync([self] { Q_EMIT self->selectionWanted(); });
+            platform::inMainAsync([this, self = shared_from_this()] { Q_EMIT selectionWanted(); });
     });
 }
 
@@ -641,10 +627,6 @@ void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QS
     if (showsSelection)
         Q_EMIT selectionWanted();
 }
-
-const platform::CommandTable &QMSoundDocument::commands() const { return Document::commands(); }
-
-bool QMSoundDocument::validate(platform::CommandItem &item) { return Document::validate(item); }
 
 platform::CommandTarget *QMSoundDocument::nextTarget() const { return _commands.front().get(); }
 

@@ -84,13 +84,12 @@ public:
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
     void replaceTracks(const Tracks &old, const Tracks &tracks,
                        const QString &undoName = tr("Change Tracks"));
-    /// Replaces all, and the markers too. What it is called in the menu is for the caller to say.
+    /// Replaces all, and the markers too.
     void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
     void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames);
     /// Adds a copy in the background, converted to what this document has. The track may be another's.
     void copyTrack(const std::shared_ptr<QMTrack> &track, int index);
 
-    bool canMoveFirstClip(const QMTrack &track) const;
     bool canMoveClip(const QMTrack &track, int64_t frame) const; ///< a frame of the track
     /// What the user gets who selects that in a track: what of it lies in one clip, that around the middle of
     /// the previous selection.
@@ -141,8 +140,6 @@ public:
     void editAtOnce(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                     bool showsSelection = false);
 
-    const platform::CommandTable &commands() const override;
-    bool validate(platform::CommandItem &item) override;
     platform::CommandTarget *nextTarget() const override;
 
 Q_SIGNALS:
@@ -196,6 +193,9 @@ private:
 
     void attach(const std::shared_ptr<QMTrack> &track, int index);
     int detach(const std::shared_ptr<QMTrack> &track);
+    bool canMoveFirstClip(const QMTrack &track) const;
+    /// With access to the tracks and progress, after all that was asked for before.
+    void workInBackground(const QString &taskName, const std::function<void(QMProcessing &)> &work);
     void registerUndo(const QString &name, const platform::Job &reverse);
     void followSound(const platform::Notice &notice);
     void followSelection(const platform::Notice &notice);
