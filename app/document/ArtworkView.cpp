@@ -1,5 +1,6 @@
 #include "app/document/ArtworkView.h"
 
+#include "app/shell/FileCommands.h"
 #include "framework/formats/Artwork.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/system/Files.h"
@@ -87,10 +88,8 @@ void ArtworkView::choose() {
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::HideNameFilterDetails);
     panel->setFileMode(QFileDialog::ExistingFile);
-    QStringList patterns;
-    for (const QByteArray &type : QImageReader::supportedImageFormats())
-        patterns << "*." + type << "*." + type.toUpper();
-    panel->setNameFilters({tr("Pictures") + " (" + patterns.join(' ') + ')'});
+    const QByteArrayList types = QImageReader::supportedImageFormats();
+    panel->setNameFilter(nameFilter(tr("Pictures"), {types.begin(), types.end()}));
     connect(panel, &QFileDialog::fileSelected, this, &ArtworkView::readFile);
     panel->open();
 }

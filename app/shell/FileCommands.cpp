@@ -33,13 +33,11 @@ bool FileCommands::validate(CommandItem &item) {
 
 void FileCommands::newDocument() { Documents::shared().maker()(); }
 
-/// Files of old systems have extensions in capitals, and some desktops' dialogs tell the two apart.
-static QStringList soundFilters() {
+QString nameFilter(const QString &title, const QStringList &extensions) {
     QStringList patterns;
-    for (const QString &extension : QMSoundFormatManager::sharedInstance().allReadableExtensions())
+    for (const QString &extension : extensions)
         patterns << "*." + extension << "*." + extension.toUpper();
-    return {QFileDialog::tr("Sounds") + " (" + patterns.join(' ') + ')',
-            QFileDialog::tr("All Files") + " (*)"};
+    return title + " (" + patterns.join(' ') + ')';
 }
 
 void FileCommands::openDocument() {
@@ -47,7 +45,9 @@ void FileCommands::openDocument() {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFiles);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
-    dialog->setNameFilters(soundFilters());
+    dialog->setNameFilters({nameFilter(QFileDialog::tr("Sounds"),
+                                       QMSoundFormatManager::sharedInstance().allReadableExtensions()),
+                            QFileDialog::tr("All Files") + " (*)"});
     QObject::connect(dialog, &QFileDialog::filesSelected, &Documents::shared(), &Documents::open);
     dialog->open();
 }

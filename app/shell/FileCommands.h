@@ -2,6 +2,12 @@
 
 #include "platform/desktop/Commands.h"
 
+#include <QStringList>
+
+/// What a file dialog offers for these extensions. Files of old systems have them in capitals, and some
+/// desktops' dialogs tell the two apart.
+QString nameFilter(const QString &title, const QStringList &extensions);
+
 /// New, Open and Open Recent: commands of the application.
 class FileCommands : public platform::CommandTarget {
 public:
