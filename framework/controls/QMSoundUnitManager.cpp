@@ -89,9 +89,10 @@ static Ticks decimalTicks(double step, int64_t wanted) {
 Ticks QMSoundUnitManager::scaleSpacings(double wanted, double rate, double tempo) {
     if (!currentFormat().isValid())
         return {wanted, 1};
+    const double unit = framesPerUnit(rate < 1000 ? 44100 : rate, tempo);
     std::vector<double> steps = currentFormat().factors();
     for (double &step : steps)
-        step *= framesPerUnit(rate < 1000 ? 44100 : rate, tempo);
+        step *= unit;
     if (const double smallest = steps.back(); smallest >= wanted)
         return {smallest, std::max(1, 5 * int(8 * smallest / (5 * wanted)))};
 

@@ -74,8 +74,8 @@ void QMGenericModalController::prepare() {
     setResult(Cancelled);
     focusFirstField();
     if (!_strip)
-        _strip = new Strip(this, {.items = stripItems(),
-                                  .make = [this](const QString &item) { return makeStripItem(item); }});
+        _strip = new Strip(this, {.items = stripItems()},
+                           [this](const QString &item) { return makeStripItem(item); });
 }
 
 static bool isField(const QWidget *widget) {

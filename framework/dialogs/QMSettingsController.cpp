@@ -88,9 +88,7 @@ void QMSettingsController::readSettings() {
             value = _owner->defaultSettings();
         _owner->doSetSettings(value);
     }
-    _current = presetWith(value);
-    _applied = _owner->settings();
-    renameButton();
+    rememberCurrent(presetWith(value));
 }
 
 void QMSettingsController::saveSettings() const {
@@ -137,9 +135,13 @@ QVariantMap QMSettingsController::keepChanges() {
 }
 
 void QMSettingsController::makeCurrent(const QVariantMap &preset) {
-    _current = preset;
     if (!preset.isEmpty())
         _owner->doSetSettings(valueOf(preset));
+    rememberCurrent(preset);
+}
+
+void QMSettingsController::rememberCurrent(const QVariantMap &preset) {
+    _current = preset;
     _applied = _owner->settings();
     renameButton();
 }
@@ -195,9 +197,7 @@ void QMSettingsController::addSetting() {
 void QMSettingsController::addPreset(const QString &name) {
     const QVariantMap preset = {{"name", name}, {"value", _owner->settings()}};
     setSettings(settings() << QVariant(preset));
-    _current = preset;
-    _applied = _owner->settings();
-    renameButton();
+    rememberCurrent(preset);
 }
 
 void QMSettingsController::editSettings() {

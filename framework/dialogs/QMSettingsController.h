@@ -54,7 +54,8 @@ private:
     QVariantList factorySettings() const;
     QVariantMap presetWith(const QVariantMap &value) const;
     void makeCurrent(const QVariantMap &preset);
-    QVariantMap keepChanges(); ///< the current preset, as it is now
+    void rememberCurrent(const QVariantMap &preset); ///< the owner has its settings already
+    QVariantMap keepChanges();                       ///< the current preset, as it is now
     void renameButton();
     void addSetting();
     void addPreset(const QString &name);

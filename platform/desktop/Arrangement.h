@@ -11,9 +11,10 @@ namespace platform {
 
 /// Which buttons the user wants in a bar, and in which order.
 struct Arrangement {
-    QStringList items;                         ///< identifiers, until the user arranges them
-    QList<std::pair<QString, QString>> choice; ///< what there is to choose from, each with its title
-    QString key;                               ///< of the user defaults, where that is kept
+    QStringList items; ///< identifiers, until the user arranges them
+    /// What there is to choose from, each with its title. Without any, the user can't arrange the bar.
+    QList<std::pair<QString, QString>> choice = {};
+    QString key = {}; ///< of the user defaults, where that is kept
 
     QStringList current() const;
 

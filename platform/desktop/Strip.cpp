@@ -1,6 +1,5 @@
 #include "platform/desktop/Strip.h"
 
-#include "platform/desktop/Arrangement.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QContextMenuEvent>
@@ -12,14 +11,14 @@
 
 namespace platform {
 
-Strip::Strip(QWidget *window, const Contents &contents) :
-    QWidget(window), _contents(contents), _layout(new QHBoxLayout(this)) {
+Strip::Strip(QWidget *window, const Arrangement &arrangement, const Make &make) :
+    QWidget(window), _arrangement(arrangement), _make(make), _layout(new QHBoxLayout(this)) {
     setAutoFillBackground(true);
     hide();
     window->installEventFilter(this);
     UserDefaults::standard().observe(this, "QMShowStrip", &Strip::follow);
-    if (!contents.key.isEmpty())
-        UserDefaults::standard().observe(this, contents.key, &Strip::followArrangement);
+    if (!arrangement.key.isEmpty())
+        UserDefaults::standard().observe(this, arrangement.key, &Strip::followArrangement);
     showOrHide();
 }
 
@@ -36,17 +35,15 @@ QPushButton *Strip::dress(QPushButton *button, const QColor &colour) {
     return button;
 }
 
-Arrangement Strip::arrangement() const { return {_contents.items, _contents.choice, _contents.key}; }
-
 void Strip::reload() {
     for (const Item &item : std::exchange(_items, {}))
         delete item.widget;
     while (QLayoutItem *space = _layout->takeAt(0))
         delete space;
-    for (const QString &identifier : arrangement().current()) {
+    for (const QString &identifier : _arrangement.current()) {
         if (identifier == Space) {
             _layout->addStretch();
-        } else if (const Item item = _contents.make(identifier); item.widget) {
+        } else if (const Item item = _make(identifier); item.widget) {
             _layout->addWidget(item.widget);
             _items << item;
         }
@@ -94,7 +91,7 @@ bool Strip::eventFilter(QObject *, QEvent *event) {
 }
 
 void Strip::contextMenuEvent(QContextMenuEvent *event) {
-    if (_contents.choice.isEmpty())
+    if (_arrangement.choice.isEmpty())
         return;
     QMenu menu;
     menu.addAction(QCoreApplication::translate("Strip", "Arrange..."), this, &Strip::arrange);
@@ -102,7 +99,7 @@ void Strip::contextMenuEvent(QContextMenuEvent *event) {
 }
 
 void Strip::arrange() {
-    arrangement().ask(window(), QCoreApplication::translate("Strip", "Arrange the Strip"));
+    _arrangement.ask(window(), QCoreApplication::translate("Strip", "Arrange the Strip"));
 }
 
 } // namespace platform

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "platform/desktop/Arrangement.h"
 #include "platform/events/Notifications.h"
 
-#include <QStringList>
 #include <QWidget>
 #include <functional>
 
@@ -10,8 +10,6 @@ class QHBoxLayout;
 class QPushButton;
 
 namespace platform {
-
-struct Arrangement;
 
 /// Large buttons along the lower edge of a window, for fingers. All that they do can be done elsewhere in the
 /// window, so there is no strip until the user asks for it: "QMShowStrip" in the user defaults.
@@ -24,19 +22,11 @@ public:
         int priority = 0;          ///< where there isn't room for all, the lowest goes first
     };
 
-    struct Contents {
-        QStringList items; ///< identifiers from left to right
-        /// Called when the strip is first seen, and for each reload.
-        std::function<Item(const QString &identifier)> make;
+    using Make = std::function<Item(const QString &identifier)>;
 
-        /// For a strip that the user may arrange: what there is to choose from, each with its title, and the
-        /// key of the user defaults that keeps the choice.
-        QList<std::pair<QString, QString>> choice = {};
-        QString key = {};
-    };
-
-    /// Belongs to the window, which makes room for it.
-    Strip(QWidget *window, const Contents &contents);
+    /// Belongs to the window, which makes room for it. The items are made when the strip is first seen, and
+    /// for each reload.
+    Strip(QWidget *window, const Arrangement &arrangement, const Make &make);
 
     /// Makes a button one for strips, of that colour: it doesn't take the focus from what is being typed.
     static QPushButton *dress(QPushButton *button, const QColor &colour = {});
@@ -55,9 +45,9 @@ private:
     void followArrangement(const Notice &);
     void showOrHide();
     void place();
-    Arrangement arrangement() const;
 
-    const Contents _contents;
+    const Arrangement _arrangement;
+    const Make _make;
     QHBoxLayout *_layout;
     QList<Item> _items;
 };

@@ -11,8 +11,6 @@
 #include <QLinearGradient>
 #include <QPainter>
 
-void loadSoundWindow();
-
 namespace {
 
 QImage cover() {
@@ -30,7 +28,6 @@ QImage cover() {
 
 /// An hour, of which ten minutes are seen.
 QMSoundWindowController *window() {
-    loadSoundWindow();
     QMMarkerList::Markers markers;
     const char *const names[] = {"Intro", "Verse 1", "Chorus", "A rather long name of a bridge & more",
                                  "Solo"};

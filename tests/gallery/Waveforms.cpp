@@ -62,10 +62,7 @@ QWidget *waveforms() {
     return window;
 }
 
-void loadSoundWindow();
-
 QWidget *soundWindow() {
-    loadSoundWindow();
     const auto voice = trackOf(speech()), band = trackOf(music()), empty = trackOf(made("trim 0 20 vol 0"));
     voice->setName("Interview");
     band->setName("Music");

@@ -136,7 +136,8 @@ QWidget *arrangeStrip() {
     window->show();
     const QList<std::pair<QString, QString>> choice = {
         {"Play", "Play"}, {"Sound", "Playback Position"}, {"Infos", "Infos"}, {"space", "Flexible Space"}};
-    (new platform::Strip(window, {.items = {"Play", "Infos"}, .choice = choice, .key = "QMSoundTouchBar"}))
+    (new platform::Strip(window, {.items = {"Play", "Infos"}, .choice = choice, .key = "QMSoundTouchBar"},
+                         {}))
         ->arrange();
     return QApplication::activeModalWidget();
 }

@@ -1,11 +1,10 @@
 #include "framework/controls/Converters.h"
 
 #include "platform/desktop/Binder.h"
+#include "tests/support/Hands.h"
 
 #include <QLabel>
 #include <QLineEdit>
-#include <QTest>
-#include <gtest/gtest.h>
 
 using platform::Binder;
 using platform::DictionarySettings;
@@ -22,10 +21,6 @@ struct ConvertersTest : testing::Test {
         widget->setProperty("settingsKey", key);
         widget->setProperty("converter", converter);
         return widget;
-    }
-    static void type(QLineEdit *field, const QString &text) {
-        field->selectAll();
-        QTest::keyClicks(field, text);
     }
 
     QMTimeBase track;

@@ -1,10 +1,10 @@
 #include "framework/controls/QMTableView.h"
 
+#include "tests/support/Hands.h"
+
 #include <QLineEdit>
 #include <QSignalSpy>
 #include <QStandardItemModel>
-#include <QTest>
-#include <gtest/gtest.h>
 
 using platform::CommandState;
 using platform::perform;
@@ -18,9 +18,7 @@ struct QMTableViewTest : testing::Test {
         table.setModel(&model);
         table.setSelectionBehavior(QAbstractItemView::SelectRows);
         table.resize(200, 200);
-        window.show();
-        window.activateWindow();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+        activate(window);
     }
 
     QStandardItemModel model;

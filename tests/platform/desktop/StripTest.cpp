@@ -42,9 +42,9 @@ struct StripTest : testing::Test {
     Strip strip{
         &window,
         {.items = {"Record", Strip::Space, "Play", "Infos"},
-         .make = make,
          .choice = {{"Play", "Play"}, {"Record", "Record"}, {"Infos", "Information"}, {"Zoom", "Zoom"}},
-         .key = "QMSoundTouchBar"}};
+         .key = "QMSoundTouchBar"},
+        make};
 };
 
 TEST_F(StripTest, ComesWhenTheUserWantsItAndCoversNothing) {
