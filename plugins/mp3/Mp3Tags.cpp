@@ -138,9 +138,7 @@ Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMa
         to.WriteData(trailing.constData(), trailing.size());
     }
     to.CloseFile();
-    if (const int code = to.LastError())
-        return platform::errorWithCode(code);
-    return {};
+    return resultOf(to);
 }
 
 Result<> putTags(const QString &path, const QVariantMap &metadata) {
@@ -161,7 +159,5 @@ Result<> putTags(const QString &path, const QVariantMap &metadata) {
     file.SetMarker(0);
     file.WriteData(filled.constData(), filled.size());
     file.CloseFile();
-    if (const int code = file.LastError())
-        return platform::errorWithCode(code);
-    return {};
+    return resultOf(file);
 }
