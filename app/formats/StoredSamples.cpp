@@ -6,6 +6,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
 
@@ -117,6 +118,10 @@ private:
 };
 
 } // namespace
+
+bool isPossibleSound(double rate, int channels) {
+    return rate >= 1 && rate < 1e9 && channels >= 1 && channels <= platform::AudioBuffers::Most;
+}
 
 Result<std::vector<QMSoundData>> readSamples(CFile &file, const StoredSamples &samples,
                                              const std::vector<std::vector<int>> &channels,
