@@ -6,7 +6,6 @@
 #include "app/formats/StoredSamples.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
-#include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
 
 #include <algorithm>
@@ -63,9 +62,7 @@ constexpr struct {
 /// Empty: there is no such thing, or nobody here knows it.
 StreamDescription descriptionOf(const Format &format) {
     const int channels = format.channels;
-    const bool possible =
-        channels >= 1 && channels <= platform::AudioBuffers::Most && format.rate >= 1 && format.rate < 1e9;
-    if (!possible)
+    if (!isPossibleSound(format.rate, channels))
         return {};
     for (const auto &[compression, flags] : Linear) {
         if (compression != format.compression)

@@ -4,6 +4,7 @@
 #include "app/shell/QMVelmoraApplication.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/base/CFile.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -54,8 +55,8 @@ Result<> QMRawExportController::write(const QMSoundData &data, const QString &pa
             return Error::cancelled();
     }
     file.CloseFile();
-    if (const int failure = file.LastError())
-        return platform::errorWithCode(failure);
+    if (Result<> written = resultOf(file); !written)
+        return written;
     return replacement->commit();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());

@@ -122,11 +122,7 @@ Result<> QMRingBufferWriter::copyChunk(uint32_t id, CFile &from, int64_t start, 
     return copied;
 }
 
-Result<> QMRingBufferWriter::fileResult() {
-    if (const int code = _file->LastError())
-        return platform::errorWithCode(code);
-    return {};
-}
+Result<> QMRingBufferWriter::fileResult() { return resultOf(*_file); }
 
 Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool bigEndian) {
     const double wantedRate = _settings["resampleRate"].toDouble();

@@ -10,7 +10,6 @@
 #include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
@@ -74,9 +73,7 @@ static StreamDescription readFormat(CStream &file) {
     qint16 channels, bytes;
     file >> rate >> channels >> bytes;
     file.CloseChunk();
-    const bool sound = rate >= 1 && rate < 1e9F && channels > 0 && channels <= platform::AudioBuffers::Most &&
-                       bytes > 0 && bytes <= 4;
-    if (!sound)
+    if (!isPossibleSound(rate, channels) || bytes < 1 || bytes > 4)
         return {};
     StreamDescription format = StreamDescription::interleaved(rate, channels, 8 * bytes);
     if (readNumber<qint32>(file, fourChars("endn"), 1) != 1)

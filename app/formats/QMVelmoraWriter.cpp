@@ -3,6 +3,7 @@
 #include "app/formats/QMVelmoraFormat.h"
 #include "framework/base/ArchivedImage.h"
 #include "framework/base/CFile.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMEffectUnit.h"
@@ -11,7 +12,6 @@
 #include "framework/sources/QMConcatenateSources.h"
 #include "framework/sources/QMSoundReader.h"
 #include "platform/audio/SampleConversion.h"
-#include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 
 #include <algorithm>
@@ -26,11 +26,7 @@ QMVelmoraWriter::QMVelmoraWriter() = default;
 
 QMVelmoraWriter::~QMVelmoraWriter() = default;
 
-Result<> QMVelmoraWriter::result() {
-    if (const int code = _file->LastError())
-        return platform::errorWithCode(code);
-    return {};
-}
+Result<> QMVelmoraWriter::result() { return resultOf(*_file); }
 
 Result<> QMVelmoraWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
     _metadata = metadata;

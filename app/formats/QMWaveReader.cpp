@@ -12,7 +12,6 @@
 #include "framework/formats/Speakers.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 
@@ -75,7 +74,7 @@ StreamDescription linear(const Format &format) {
 /// None: nobody here can read such samples.
 std::optional<StreamDescription> descriptionOf(const Format &format) {
     const int channels = format.channels;
-    if (channels < 1 || channels > platform::AudioBuffers::Most || format.rate < 1 || format.rate >= 1e9)
+    if (!isPossibleSound(format.rate, channels))
         return {};
     const auto packets = [&](uint32_t id, int bytes, int frames) {
         return SampleDecoder::packets(id, format.rate, channels, bytes, frames);

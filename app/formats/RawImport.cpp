@@ -35,7 +35,7 @@ static const struct {
     {.flags = StreamDescription::Float, .packetBytes = 4},
     {.flags = StreamDescription::Float | StreamDescription::BigEndian, .packetBytes = 4},
     {},
-    {.formatId = platform::fourChars("ima4"), .packetBytes = 34, .packetFrames = 64},
+    {.formatId = SampleDecoder::AppleAdpcm, .packetBytes = 34, .packetFrames = 64},
     {.formatId = SampleDecoder::MuLaw, .packetBytes = 1},
     {.formatId = SampleDecoder::ALaw, .packetBytes = 1},
 };
@@ -44,14 +44,8 @@ static StreamDescription description(qint64 index, double rate, int channels) {
     if (index < 0 || index >= qint64(std::size(formats)))
         return {};
     const auto &format = formats[index];
-    StreamDescription description;
-    description.rate = rate;
-    description.formatId = format.formatId;
-    description.bytesPerPacket = quint32(format.packetBytes * channels);
-    description.framesPerPacket = quint32(format.packetFrames);
-    description.channels = quint32(channels);
-    if (format.packetFrames == 1)
-        description.bytesPerFrame = description.bytesPerPacket;
+    StreamDescription description = SampleDecoder::packets(
+        format.formatId, rate, channels, format.packetBytes * channels, format.packetFrames);
     if (description.isPcm()) {
         description.flags = format.flags | StreamDescription::Packed;
         description.bitsPerChannel = quint32(8 * format.packetBytes);

@@ -5,9 +5,8 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMDataFragment.h"
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
 
@@ -93,25 +92,17 @@ private:
 
     void store(size_t block, const std::vector<std::byte> &frames, int64_t count,
                std::vector<std::byte> &some) {
+        const QMSoundQuality stored(_samples.format.rate, int(_sampleBytes), int(_samples.format.channels));
         for (size_t track = 0; track < _channels.size(); track++) {
             const bool whole = _channels[track].size() == _samples.format.channels; // in their order
             if (!whole)
-                takeChannels(frames, count, _channels[track], some);
+                pickChannels({frames.data(), size_t(count * stored.sample())}, stored, _channels[track],
+                             some);
             QMSoundQuality quality = qualityOf(track);
             quality.setBytes(int(_sampleBytes));
             _fragments[track][block] = (_sampleBytes < 4 ? PackedFragment::store : QMDataFragment::store)(
                 quality, whole ? frames.data() : some.data(), count);
         }
-    }
-
-    void takeChannels(const std::vector<std::byte> &frames, int64_t count, const std::vector<int> &channels,
-                      std::vector<std::byte> &some) const {
-        some.resize(size_t(count) * channels.size() * _sampleBytes);
-        const size_t frameBytes = _samples.format.channels * _sampleBytes;
-        std::byte *to = some.data();
-        for (const std::byte *frame = frames.data(); to < some.data() + some.size(); frame += frameBytes)
-            for (const int channel : channels)
-                to = std::copy_n(frame + size_t(channel) * _sampleBytes, _sampleBytes, to);
     }
 
     CFile &_file;
@@ -127,6 +118,10 @@ private:
 };
 
 } // namespace
+
+bool isPossibleSound(double rate, int channels) {
+    return rate >= 1 && rate < 1e9 && channels >= 1 && channels <= platform::AudioBuffers::Most;
+}
 
 Result<std::vector<QMSoundData>> readSamples(CFile &file, const StoredSamples &samples,
                                              const std::vector<std::vector<int>> &channels,
@@ -145,10 +140,8 @@ Result<QMSoundFormatReader::Tracks> readTracks(CFile &file, const StoredSamples 
     if (!sounds)
         return sounds.error();
     QMSoundFormatReader::Tracks tracks;
-    for (size_t i = 0; i < layout.size(); i++) {
-        tracks.push_back(QMTrack::trackForSound(QMSound::soundWithData((*sounds)[i])));
-        setChannels(*tracks.back(), layout[i]);
-    }
+    for (size_t i = 0; i < layout.size(); i++)
+        tracks.push_back(trackForChannels((*sounds)[i], layout[i]));
     return tracks;
 }
 

@@ -17,6 +17,9 @@ struct StoredSamples {
     int64_t packets = 0; ///< all of them are there
 };
 
+/// Whether there can be such a sound, whatever a file claims.
+bool isPossibleSound(double rate, int channels);
+
 /// Reads samples into a sound of floats for each list of channels. Many stretches are read at the same
 /// time.
 platform::Result<std::vector<QMSoundData>> readSamples(CFile &file, const StoredSamples &samples,

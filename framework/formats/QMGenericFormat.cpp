@@ -35,10 +35,8 @@ bool QMGenericFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQu
 }
 
 QStringList QMGenericFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons;
-    if (tracks.size() > 1)
-        reasons += tr("All tracks will be mixed into one.");
-    reasons += movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+    QStringList reasons =
+        tracksMixed(tracks) + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
     if (!_format.keepsMarkers)
         reasons += markersLost(metadata);
     if (!_format.keepsArtwork)

@@ -5,7 +5,6 @@
 
 /// A format of a file plug, as the editor uses it.
 class QMGenericFormat : public QMSoundFormat {
-    Q_DECLARE_TR_FUNCTIONS(QMGenericFormat)
 public:
     using Plug = std::shared_ptr<const CFilePlug>;
 

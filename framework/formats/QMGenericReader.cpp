@@ -3,9 +3,7 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/Speakers.h"
 #include "framework/model/QMDataFragment.h"
-#include "framework/model/QMSound.h"
 #include "framework/model/QMSoundStorer.h"
-#include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 
@@ -25,19 +23,6 @@ constexpr uint32_t SpeakerMasks[] = {0, 0x4, 0x3, 0x7, 0x33, 0x37, 0x3F, 0x70F, 
 std::vector<TrackChannels> tracksOf(int channels) {
     const auto count = size_t(channels);
     return tracksForSpeakers(count < std::size(SpeakerMasks) ? SpeakerMasks[count] : 0, channels);
-}
-
-std::vector<std::byte> pickChannels(Block block, const QMSoundQuality &quality,
-                                    const std::vector<int> &channels) {
-    const auto bytes = size_t(quality.bytes()), frameBytes = size_t(quality.sample());
-    std::vector<std::byte> picked;
-    picked.reserve(block.size() / frameBytes * bytes * channels.size());
-    for (; !block.empty(); block = block.subspan(frameBytes))
-        for (const int channel : channels) {
-            const Block sample = block.subspan(size_t(channel) * bytes, bytes);
-            picked.insert(picked.end(), sample.begin(), sample.end());
-        }
-    return picked;
 }
 
 /// Makes a sound of blocks of any length.
@@ -91,6 +76,7 @@ QMGenericReader::readSoundFromFile(const QString &path, QVariantMap &metadata, Q
     std::deque<SoundFiller> sounds;
     for (const TrackChannels &track : layout)
         sounds.emplace_back(QMSoundQuality(quality->rate(), quality->bytes(), int(track.channels.size())));
+    std::vector<std::byte> picked;
     for (;;) {
         const Result<Block> block = decoder->ReadBlock();
         if (!block)
@@ -100,17 +86,17 @@ QMGenericReader::readSoundFromFile(const QString &path, QVariantMap &metadata, Q
         if (layout.size() == 1)
             sounds.front().add(*block);
         else
-            for (size_t i = 0; i < layout.size(); i++)
-                sounds[i].add(pickChannels(*block, *quality, layout[i].channels));
+            for (size_t i = 0; i < layout.size(); i++) {
+                pickChannels(*block, *quality, layout[i].channels, picked);
+                sounds[i].add(picked);
+            }
         if (task.progressTask(double(file.GetMarker()) / double(file.GetStreamLength())))
             return platform::Error::cancelled();
     }
 
     Tracks tracks;
-    for (size_t i = 0; i < layout.size(); i++) {
-        tracks.push_back(QMTrack::trackForSound(QMSound::soundWithData(sounds[i].finish())));
-        setChannels(*tracks.back(), layout[i]);
-    }
+    for (size_t i = 0; i < layout.size(); i++)
+        tracks.push_back(trackForChannels(sounds[i].finish(), layout[i]));
     return tracks;
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());

@@ -1,5 +1,6 @@
 #include "framework/formats/QMGenericWriter.h"
 
+#include "framework/formats/QMSoundFormatFile.h"
 #include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
 
@@ -48,7 +49,7 @@ Result<> QMGenericWriter::endWrite() {
 
 /// What went wrong with the file tells the user more than what the encoder makes of it.
 Result<> QMGenericWriter::fileResult(const Result<> &step) {
-    if (const int code = _file->LastError())
-        return platform::errorWithCode(code);
+    if (Result<> result = resultOf(*_file); !result)
+        return result;
     return step;
 }

@@ -36,6 +36,12 @@ QStringList QMSoundFormat::unfaithfulReasons(const Tracks &, const QVariantMap &
     return movieLost(metadata);
 }
 
+QStringList QMSoundFormat::tracksMixed(const Tracks &tracks) {
+    if (tracks.size() < 2)
+        return {};
+    return {tr("All tracks will be mixed into one.")};
+}
+
 QStringList QMSoundFormat::movieLost(const QVariantMap &metadata) {
     if (!metadata.contains("QMQuickTimeMovie"))
         return {};

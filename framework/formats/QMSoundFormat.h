@@ -79,6 +79,7 @@ protected:
                                                 const QString &copy, QMProcessing &task) const;
 
     // Each is a reason for unfaithfulReasons, or nothing when there is nothing to lose.
+    static QStringList tracksMixed(const Tracks &tracks);
     static QStringList movieLost(const QVariantMap &metadata);
     static QStringList clipsLost(const Tracks &tracks);
     static QStringList envelopesLost(const Tracks &tracks);

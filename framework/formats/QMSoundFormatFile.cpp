@@ -25,14 +25,20 @@ Result<> replaceSoundFile(const QString &path, const std::function<Result<>(cons
     return {};
 }
 
+Result<> resultOf(CFile &file) {
+    if (const int code = file.LastError())
+        return platform::errorWithCode(code);
+    return {};
+}
+
 Result<> copyBytes(CFile &from, qint64 bytes, CFile &to, const std::function<bool(double)> &progress) {
     constexpr qint64 BlockBytes = 4 << 20;
     for (qint64 left = bytes; left > 0;) {
         const QByteArray block = from.ReadBytes(std::min(BlockBytes, left));
         to.WriteData(block.constData(), block.size());
         for (CFile *file : {&from, &to})
-            if (const int code = file->LastError())
-                return platform::errorWithCode(code);
+            if (Result<> result = resultOf(*file); !result)
+                return result;
         left -= block.size();
         if (progress(1 - double(left) / double(bytes)))
             return platform::Error::cancelled();

@@ -11,6 +11,9 @@ class CFile;
 platform::Result<> replaceSoundFile(const QString &path,
                                     const std::function<platform::Result<>(const QString &newFile)> &write);
 
+/// What went wrong with a file since it was last asked.
+platform::Result<> resultOf(CFile &file);
+
 /// Writes so many bytes of a file, from its marker on, into another one. The function hears how much is done,
 /// 0 to 1, and answers whether to stop: then the copy fails as cancelled.
 platform::Result<> copyBytes(CFile &from, qint64 bytes, CFile &to,

@@ -12,7 +12,6 @@
 #include <QStringDecoder>
 #include <algorithm>
 #include <limits>
-#include <optional>
 
 using platform::Encoding;
 using platform::fourChars;
@@ -104,12 +103,7 @@ private:
     char _number;
 };
 
-/// Genres have numbers, which files may hold in place of the name.
-QString genreWithNumber(int number) {
-    const QVariantList numbers = UserDefaults::standard().value("QMIndexList").toList();
-    const QVariantList names = UserDefaults::standard().value("QMGenreList").toList();
-    return names.value(numbers.indexOf(number)).toString();
-}
+QVariantList genreSetting(const char *key) { return UserDefaults::standard().value(key).toList(); }
 
 QString genreFromFile(const QString &text) {
     static const QRegularExpression numbered("^\\((\\d+)\\)(.*)$|^(\\d+)$",
@@ -117,15 +111,13 @@ QString genreFromFile(const QString &text) {
     const QRegularExpressionMatch match = numbered.match(text);
     if (!match.hasMatch())
         return text;
-    const QString genre = genreWithNumber((match.captured(1) + match.captured(3)).toInt());
+    const QString genre = QMid3Converter::genreWithNumber((match.captured(1) + match.captured(3)).toInt());
     return genre.isEmpty() ? match.captured(match.captured(3).isEmpty() ? 2 : 3) : genre;
 }
 
 QString genreForFile(const QString &genre) {
-    const QVariantList numbers = UserDefaults::standard().value("QMIndexList").toList();
-    const QVariantList names = UserDefaults::standard().value("QMGenreList").toList();
-    const QVariant number = numbers.value(names.indexOf(genre));
-    return number.isValid() ? '(' + number.toString() + ')' : genre;
+    const std::optional<int> number = QMid3Converter::numberOfGenre(genre);
+    return number ? '(' + QString::number(*number) + ')' : genre;
 }
 
 /// Comments and lyrics tell their language, and have a description.
@@ -385,6 +377,15 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     CIOHandle stream;
     header.DumpToStream(stream);
     return stream.GetDatas();
+}
+
+QString QMid3Converter::genreWithNumber(int number) {
+    return genreSetting("QMGenreList").value(genreSetting("QMIndexList").indexOf(number)).toString();
+}
+
+std::optional<int> QMid3Converter::numberOfGenre(const QString &genre) {
+    const QVariant number = genreSetting("QMIndexList").value(genreSetting("QMGenreList").indexOf(genre));
+    return number.isValid() ? std::optional(number.toInt()) : std::nullopt;
 }
 
 bool QMid3Converter::hasTags(const QVariantMap &metadata) {

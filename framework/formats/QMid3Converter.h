@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QVariantMap>
+#include <optional>
 
 struct Cid3Header;
 
@@ -22,6 +23,10 @@ public:
 
     /// Whether there is anything to write but markers.
     static bool hasTags(const QVariantMap &metadata);
+
+    /// Genres have numbers, which files may hold in place of the name. Empty: there is none with that number.
+    static QString genreWithNumber(int number);
+    static std::optional<int> numberOfGenre(const QString &genre);
 
 private:
     int _version = 3;

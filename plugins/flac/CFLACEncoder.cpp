@@ -7,7 +7,7 @@
 
 #include <FLAC/metadata.h>
 #include <QBuffer>
-#include <QImage>
+#include <QImageReader>
 #include <algorithm>
 #include <cmath>
 
@@ -60,7 +60,8 @@ FLAC__StreamMetadata *commentBlock(const QVariantMap &metadata) {
 FLAC__StreamMetadata *pictureBlock(const QImage &picture) {
     QByteArray file = pictureFile(picture);
     char type[] = "image/jpeg", png[] = "image/png", description[] = "front cover";
-    const QSize size = QImage::fromData(file).size();
+    QBuffer buffer(&file);
+    const QSize size = QImageReader(&buffer).size();
     FLAC__StreamMetadata *block = FLAC__metadata_object_new(FLAC__METADATA_TYPE_PICTURE);
     block->data.picture.type = FLAC__STREAM_METADATA_PICTURE_TYPE_FRONT_COVER;
     block->data.picture.width = unsigned(size.width());

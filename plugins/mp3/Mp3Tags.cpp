@@ -6,7 +6,6 @@
 #include "framework/model/QMMarkerList.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Text.h"
-#include "platform/system/UserDefaults.h"
 
 #include <algorithm>
 
@@ -25,8 +24,6 @@ struct Field {
 constexpr Field Fields[] = {
     {"QMTitle", 3, 30}, {"QMArtist", 33, 30}, {"QMAlbum", 63, 30}, {"QMYear", 93, 4}, {"QMComment", 97, 28}};
 constexpr qsizetype BeforeTrack = 125, Track = 126, Genre = 127;
-
-QVariantList listSetting(const char *key) { return platform::UserDefaults::standard().value(key).toList(); }
 
 /// Of the ID3v2 tag at the beginning. 0: there is none, or only a part of one.
 qint64 leadingBytes(CFile &file) {
@@ -63,9 +60,7 @@ QVariantMap tagsFromTrailing(const QByteArray &tag) {
     }
     if (tag[BeforeTrack] == 0 && tag[Track] != 0)
         tags["QMTrack"] = QString::number(quint8(tag[Track]));
-    const QVariant genre =
-        listSetting("QMGenreList").value(listSetting("QMIndexList").indexOf(quint8(tag[Genre])));
-    if (genre.isValid())
+    if (const QString genre = QMid3Converter::genreWithNumber(quint8(tag[Genre])); !genre.isEmpty())
         tags["QMGenre"] = genre;
     return tags;
 }
@@ -82,8 +77,7 @@ QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag) {
     const int track = metadata["QMTrack"].toString().section('/', 0, 0).toInt();
     tag[BeforeTrack] = 0;
     tag[Track] = char(track > 0 && track < 256 ? track : 0);
-    const qsizetype genre = listSetting("QMGenreList").indexOf(metadata["QMGenre"].toString());
-    tag[Genre] = char(listSetting("QMIndexList").value(genre, 255).toInt());
+    tag[Genre] = char(QMid3Converter::numberOfGenre(metadata["QMGenre"].toString()).value_or(255));
     return tag;
 }
 
@@ -144,9 +138,7 @@ Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMa
         to.WriteData(trailing.constData(), trailing.size());
     }
     to.CloseFile();
-    if (const int code = to.LastError())
-        return platform::errorWithCode(code);
-    return {};
+    return resultOf(to);
 }
 
 Result<> putTags(const QString &path, const QVariantMap &metadata) {
@@ -167,7 +159,5 @@ Result<> putTags(const QString &path, const QVariantMap &metadata) {
     file.SetMarker(0);
     file.WriteData(filled.constData(), filled.size());
     file.CloseFile();
-    if (const int code = file.LastError())
-        return platform::errorWithCode(code);
-    return {};
+    return resultOf(file);
 }

@@ -38,9 +38,7 @@ Result<> QMMp3Format::copyWithMetadata(const QVariantMap &metadata, const QStrin
 }
 
 QStringList QMMp3Format::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons;
-    if (tracks.size() > 1)
-        reasons += tr("All tracks will be mixed into one.");
+    QStringList reasons = tracksMixed(tracks);
     if (tagVersion(withMp3Settings(metadata)) == 0)
         reasons += artworkLost(metadata);
     return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);

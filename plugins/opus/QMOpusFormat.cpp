@@ -59,11 +59,8 @@ bool QMOpusFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuali
 }
 
 QStringList QMOpusFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons;
-    if (tracks.size() > 1)
-        reasons += tr("All tracks will be mixed into one.");
-    return reasons + movieLost(metadata) + markersLost(metadata) + artworkLost(metadata) + clipsLost(tracks) +
-           envelopesLost(tracks);
+    return tracksMixed(tracks) + movieLost(metadata) + markersLost(metadata) + artworkLost(metadata) +
+           clipsLost(tracks) + envelopesLost(tracks);
 }
 
 /// What has no key of its own stays, such as the options of the encoder.

@@ -2,6 +2,7 @@
 
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 
@@ -165,7 +166,7 @@ Result<> copyWithComments(const QString &path, const QString &copy, platform::Fi
     }
     to.CloseFile();
     for (CFile *file : {&from, &to})
-        if (const int code = file->LastError())
-            return platform::errorWithCode(code);
+        if (Result<> result = resultOf(*file); !result)
+            return result;
     return {};
 }

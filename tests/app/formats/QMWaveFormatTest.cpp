@@ -88,8 +88,7 @@ TEST_F(QMWaveFormatTest, KeepsTheSpeakers) {
 TEST_F(QMWaveFormatTest, PutsTracksWhereTheyAreHeard) {
     const auto track = [](int type, int channels, float value) {
         const std::vector<float> samples(size_t(100 * channels), value);
-        const auto made = QMTrack::trackForSound(
-            QMSound::soundWithData(QMSoundData::store({48000, 4, channels}, samples.data(), 100)));
+        const auto made = trackOf(dataOf(samples, channels, 48000));
         made->metadata()->setValue("type", type);
         return made;
     };

@@ -64,6 +64,7 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
               "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nDATE=2001\nARTIST=Another\n"
               "MUSICBRAINZ_TRACKID=1234\n");
     EXPECT_TRUE(outputOf("metaflac", {"--export-picture-to=-", saved}) == platform::readFile(cover).value());
+    EXPECT_TRUE(outputOf("metaflac", {"--list", "--block-type=PICTURE", saved}).contains("width: 30"));
 
     const QImage big = noise(2600); // 20 MB as a PNG file
     convert(wave, {{"QMArtwork", big}});
