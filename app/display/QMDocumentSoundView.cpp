@@ -445,8 +445,7 @@ void QMDocumentSoundView::paintLocks(QPainter &painter) const {
         const QRectF place = lockRect(gap);
         if (place.isNull() || (!gap.locked && gap.position != _hoveredGap))
             continue;
-        QColor colour = palette().color(QPalette::WindowText);
-        colour.setAlphaF(gap.locked ? 0.65F : 0.3F);
+        const QColor colour = faintText(*this, gap.locked ? 0.65F : 0.3F);
         const QPointF middle(place.center().x(), place.top() + 6);
         QPainterPath bow(middle + QPointF(-3.5, 3));
         bow.lineTo(middle + QPointF(-3.5, 0));

@@ -1,6 +1,7 @@
 #include "app/display/TrackBar.h"
 
 #include "app/display/DraggedTrack.h"
+#include "app/display/Looks.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/model/QMSound.h"
@@ -158,8 +159,7 @@ void TrackBar::paintEvent(QPaintEvent *) {
         accent.setAlphaF(0.14F);
         painter.fillRect(rect(), accent);
     }
-    QColor line = palette().color(QPalette::WindowText);
-    line.setAlphaF(0.15F);
+    const QColor line = faintText(*this, 0.15F);
     painter.fillRect(0, 0, width(), 1, line);
     painter.fillRect(0, height() - 1, width(), 1, line);
 }
