@@ -442,6 +442,12 @@ QCursor QMSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifiers) const
 
 // Keys
 
+/// The pointer shows what it would do with the keys that are held.
+void QMSoundView::followModifiers() {
+    if (!_drag && underMouse())
+        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+}
+
 void QMSoundView::keyPressEvent(QKeyEvent *event) {
     if (_drag && event->key() == Qt::Key_Escape)
         return endDrag(false);
@@ -449,14 +455,12 @@ void QMSoundView::keyPressEvent(QKeyEvent *event) {
     if (_sound && _canSelect && isPlain && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right))
         return moveInsertionPoint(event->key() == Qt::Key_Left ? -1 : 1,
                                   event->modifiers() & Qt::ShiftModifier);
-    if (!_drag && underMouse())
-        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+    followModifiers();
     event->ignore();
 }
 
 void QMSoundView::keyReleaseEvent(QKeyEvent *event) {
-    if (!_drag && underMouse())
-        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+    followModifiers();
     event->ignore();
 }
 
