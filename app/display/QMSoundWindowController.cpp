@@ -38,7 +38,6 @@ using platform::CommandTable;
 using platform::UserDefaults;
 
 static constexpr double margin = 15; // points
-static const double highestMagnification = std::log(64);
 
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(margin),
