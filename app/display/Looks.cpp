@@ -9,22 +9,27 @@
 
 namespace {
 
-/// Repaints its parent.
 class ColourFollower : public QObject {
 public:
-    ColourFollower(QWidget *view, const QStringList &keys) : QObject(view) {
+    ColourFollower(QWidget *view, const QStringList &keys, const std::function<void()> &redraw) :
+        QObject(view), _redraw(redraw) {
         for (const QString &key : keys)
             for (const QString &variant : {key, key + "-Dark"})
-                platform::UserDefaults::standard().observe(this, variant, &ColourFollower::repaint);
+                platform::UserDefaults::standard().observe(this, variant, &ColourFollower::follow);
     }
 
 private:
-    void repaint(const platform::Notice &) { static_cast<QWidget *>(parent())->update(); }
+    void follow(const platform::Notice &) { _redraw(); }
+
+    const std::function<void()> _redraw;
 };
 
 } // namespace
 
-void followColours(QWidget *view, const QStringList &keys) { new ColourFollower(view, keys); }
+void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw) {
+    new ColourFollower(
+        view, keys, redraw ? redraw : [view] { view->update(); });
+}
 
 QFont labelFont(const QWidget &view) {
     QFont font = view.font();

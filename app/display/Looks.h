@@ -4,14 +4,16 @@
 
 #include <QFont>
 #include <QStringList>
+#include <functional>
 
 class QMScrollableView;
 class QWidget;
 
 // What the views around the waveforms have in common.
 
-/// Repaints a view whenever one of these colours of the user defaults changes, in either appearance.
-void followColours(QWidget *view, const QStringList &keys);
+/// Updates a view whenever one of these colours of the user defaults changes, in either appearance. Or calls
+/// what has it drawn anew.
+void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw = {});
 
 /// For the labels of rulers, flags and axes: a little smaller than the view's own.
 QFont labelFont(const QWidget &view);

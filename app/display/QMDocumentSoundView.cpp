@@ -34,8 +34,8 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
         Notifications::observe(this, name, track->metadata(), &Self::trackChanged);
     Notifications::observe(this, "QMChangeEnvelope", track, &Self::envelopesChanged);
     Notifications::observe(this, "QMChangeMarkers", document.markers(), &Self::overlayChanged);
-    for (const char *key :
-         {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers", "QMVolumesColor", "QMVolumesColor-Dark"})
+    followColours(this, {"QMVolumesColor"});
+    for (const char *key : {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers"})
         UserDefaults::standard().observe(this, key, &Self::overlayChanged);
     connect(&document, &QMSoundDocument::currentTrackChanged, this, &Self::currentTrackChanged);
     followEnvelopes();

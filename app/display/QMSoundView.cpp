@@ -1,5 +1,6 @@
 #include "app/display/QMSoundView.h"
 
+#include "app/display/Looks.h"
 #include "app/display/QMViewController.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/QMValueDisplayer.h"
@@ -31,11 +32,10 @@ QMSoundView::QMSoundView(QWidget *parent) :
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
-    for (const char *key : {"QMBackgroundColor", "QMWaveformColor", "QMShadeColor", "QMInsertionColor",
-                            "QMSelectionColor", "QMPlaybackColor", "QMSelectedTrackColor"})
-        for (const char *appearance : {"", "-Dark"})
-            platform::UserDefaults::standard().observe(this, QString(key) + appearance,
-                                                       &QMSoundView::lookChanged);
+    followColours(this,
+                  {"QMBackgroundColor", "QMWaveformColor", "QMShadeColor", "QMInsertionColor",
+                   "QMSelectionColor", "QMPlaybackColor", "QMSelectedTrackColor"},
+                  [this] { redraw(); });
     platform::UserDefaults::standard().observe(this, "QMAverageDisplay", &QMSoundView::lookChanged);
     connect(&platform::Appearance::shared(), &platform::Appearance::changed, this, &QMSoundView::redraw);
 }
