@@ -229,8 +229,7 @@ void QMWholeSoundView::mousePressEvent(QMouseEvent *event) {
     const double x = event->position().x();
     Part part = partAt(x);
     if (part == Part::Outside) {
-        const double half = (_controller->rightPos() - _controller->leftPos()) / 2;
-        _controller->scrollTo(screenToPos(x) - half, screenToPos(x) + half);
+        _controller->scrollToMiddle(screenToPos(x));
         part = Part::Inside;
     }
     _drag = {part, x, _controller->leftPos(), _controller->rightPos()};
