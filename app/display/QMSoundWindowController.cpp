@@ -289,9 +289,13 @@ QString QMSoundWindowController::magnifyText() const {
     return QString::number(std::exp(_magnification), 'f', 1);
 }
 
+bool QMSoundWindowController::isOutOfSight(const QMSoundSelection &range) const {
+    return double(range.end()) <= leftPos() || double(range.start()) >= leftPos() + display();
+}
+
 void QMSoundWindowController::moveToSelection() {
     const QMSoundSelection selected = selection();
-    if (double(selected.end()) <= leftPos() || double(selected.start()) >= leftPos() + display())
+    if (isOutOfSight(selected))
         scrollTo(double(selected.center()) - display() / 2);
 }
 
@@ -301,7 +305,7 @@ void QMSoundWindowController::showPasted() {
     const QMSoundSelection selected = selection();
     if (double(selected.length()) >= display())
         jumpTo(selected);
-    else if (double(selected.end()) <= leftPos() || double(selected.start()) >= leftPos() + display())
+    else if (isOutOfSight(selected))
         scrollTo(double(selected.start()));
 }
 
