@@ -73,7 +73,12 @@ static QToolButton *prepared(QToolButton *button, const char *key, const QString
 }
 
 TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
-    QFrame(parent), _track(track), _document(document), _name(new QLineEdit), _location(new QComboBox) {
+    QFrame(parent),
+    _track(track),
+    _document(document),
+    _settings(new TrackSettings(track, this)),
+    _name(new QLineEdit),
+    _location(new QComboBox) {
     setFixedHeight(Height);
 
     QToolButton *fold = prepared(new FoldButton, "collapsed", tr("Show Waveform"));
@@ -122,7 +127,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     row->addWidget(_location);
     for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, mute, volume, _location})
         control->installEventFilter(this);
-    new platform::Binder(this, new TrackSettings(track, this));
+    new platform::Binder(this, _settings);
     platform::Notifications::observe(this, "QMSoundChanged", track->sound(), &TrackBar::soundChanged);
 
     for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
