@@ -3,9 +3,11 @@
 #include "app/display/QMScrollableView.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QCoreApplication>
 #include <QFontInfo>
 #include <QWidget>
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -41,6 +43,11 @@ QColor faintText(const QWidget &view, float opacity) {
     QColor colour = view.palette().color(QPalette::WindowText);
     colour.setAlphaF(opacity);
     return colour;
+}
+
+QString gainText(double gain) {
+    return gain > 0 ? QCoreApplication::translate("Looks", "%1 dB").arg(20 * std::log10(gain), 0, 'f', 1)
+                    : QCoreApplication::translate("Looks", "silent");
 }
 
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view) {

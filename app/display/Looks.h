@@ -21,5 +21,8 @@ QFont labelFont(const QWidget &view);
 /// The colour of the view's text, let through to that part.
 QColor faintText(const QWidget &view, float opacity);
 
+/// A factor of the volume, in decibels.
+QString gainText(double gain);
+
 /// Of the lines that stand for markers: where these crowd, the sound behind them stays to be seen.
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view);

@@ -164,7 +164,7 @@ private:
                    : part > 0 ? tr("%1 % left").arg(part)
                               : tr("%1 % right").arg(-part);
         }
-        return _point.volume > 0 ? tr("%1 dB").arg(20 * std::log10(_point.volume), 0, 'f', 1) : tr("silent");
+        return gainText(double(_point.volume));
     }
 
     QMDocumentSoundView &_view;

@@ -19,7 +19,6 @@
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
 #include <QToolButton>
-#include <cmath>
 
 static const QStringList keys = {"name", "volume", "mute", "type", "collapsed"};
 
@@ -99,9 +98,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     volume->setFixedWidth(110);
     volume->setToolTip(tr("Volume"));
     volume->setAccessibleName(tr("Volume"));
-    volume->setDisplay([](double gain) {
-        return gain > 0 ? tr("%1 dB").arg(20 * std::log10(gain), 0, 'f', 1) : tr("silent");
-    });
+    volume->setDisplay(gainText);
 
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
     const auto showMute = [mute](bool isMute) {
