@@ -1,10 +1,12 @@
 #include "app/display/Looks.h"
 
 #include "app/display/QMScrollableView.h"
+#include "framework/model/QMSummary.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QCoreApplication>
 #include <QFontInfo>
+#include <QPainter>
 #include <QWidget>
 #include <algorithm>
 #include <cmath>
@@ -48,6 +50,16 @@ QColor faintText(const QWidget &view, float opacity) {
 QString gainText(double gain) {
     return gain > 0 ? QCoreApplication::translate("Looks", "%1 dB").arg(20 * std::log10(gain), 0, 'f', 1)
                     : QCoreApplication::translate("Looks", "silent");
+}
+
+void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour) {
+    if (peak.low > peak.high)
+        return;
+    const double high = std::min(1.0, double(peak.high)), low = std::max(-1.0, double(peak.low));
+    const double half = column.height() / 2;
+    painter.fillRect(QRectF(column.x(), column.center().y() - high * half, column.width(),
+                            std::max((high - low) * half, 1.0)),
+                     colour);
 }
 
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view) {

@@ -7,7 +7,9 @@
 #include <functional>
 
 class QMScrollableView;
+class QPainter;
 class QWidget;
+struct QMPeak;
 
 // What the views around the waveforms have in common.
 
@@ -23,6 +25,9 @@ QColor faintText(const QWidget &view, float opacity);
 
 /// A factor of the volume, in decibels.
 QString gainText(double gain);
+
+/// A column of a small waveform, in which full scale is as high as the column.
+void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour);
 
 /// Of the lines that stand for markers: where these crowd, the sound behind them stays to be seen.
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view);

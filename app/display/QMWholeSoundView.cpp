@@ -156,16 +156,10 @@ void QMWholeSoundView::drawLane(QPainter &painter, const WholeSound::Lane &lane,
         const double left = columnAt(double(clip.start)), right = columnAt(double(clip.end));
         painter.fillRect(QRectF(left, top, std::max(1.0, right - left), bottom - top), _colours.background);
     }
-    const double middle = (top + bottom) / 2, half = (bottom - top) / 2;
     const double width = std::max(lane.step / zoomLevel(), 1 / devicePixelRatioF());
     for (size_t column = 0; column < lane.peaks.size(); ++column) {
-        const QMPeak &peak = lane.peaks[column];
-        if (peak.low > peak.high)
-            continue;
-        const double high = std::min(1.0, double(peak.high)), low = std::max(-1.0, double(peak.low));
         const double x = posToScreen(double(column) * lane.step);
-        painter.fillRect(QRectF(x, middle - high * half, width, std::max((high - low) * half, 1.0)),
-                         _colours.waveform);
+        paintPeak(painter, lane.peaks[column], {x, top, width, bottom - top}, _colours.waveform);
     }
 }
 
