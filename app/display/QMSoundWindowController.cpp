@@ -37,7 +37,7 @@
 using platform::CommandTable;
 using platform::UserDefaults;
 
-static constexpr double margin = 15; // points
+static constexpr double margin = QMWholeSoundView::margin;
 
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(margin),

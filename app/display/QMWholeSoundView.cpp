@@ -13,8 +13,7 @@
 #include <algorithm>
 #include <cmath>
 
-// In points. With the same margins as the tracks have, all columns agree when the window shows all.
-static constexpr double margin = 15;
+// In points.
 static constexpr double grip = 4; ///< around the edges of the frame
 static constexpr double narrowestFrame = 8;
 
