@@ -1,30 +1,39 @@
 #include "app/display/Looks.h"
 
 #include "app/display/QMScrollableView.h"
+#include "framework/model/QMSummary.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QCoreApplication>
 #include <QFontInfo>
+#include <QPainter>
 #include <QWidget>
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
-/// Repaints its parent.
 class ColourFollower : public QObject {
 public:
-    ColourFollower(QWidget *view, const QStringList &keys) : QObject(view) {
+    ColourFollower(QWidget *view, const QStringList &keys, const std::function<void()> &redraw) :
+        QObject(view), _redraw(redraw) {
         for (const QString &key : keys)
             for (const QString &variant : {key, key + "-Dark"})
-                platform::UserDefaults::standard().observe(this, variant, &ColourFollower::repaint);
+                platform::UserDefaults::standard().observe(this, variant, &ColourFollower::follow);
     }
 
 private:
-    void repaint(const platform::Notice &) { static_cast<QWidget *>(parent())->update(); }
+    void follow(const platform::Notice &) { _redraw(); }
+
+    const std::function<void()> _redraw;
 };
 
 } // namespace
 
-void followColours(QWidget *view, const QStringList &keys) { new ColourFollower(view, keys); }
+void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw) {
+    new ColourFollower(
+        view, keys, redraw ? redraw : [view] { view->update(); });
+}
 
 QFont labelFont(const QWidget &view) {
     QFont font = view.font();
@@ -36,6 +45,21 @@ QColor faintText(const QWidget &view, float opacity) {
     QColor colour = view.palette().color(QPalette::WindowText);
     colour.setAlphaF(opacity);
     return colour;
+}
+
+QString gainText(double gain) {
+    return gain > 0 ? QCoreApplication::translate("Looks", "%1 dB").arg(20 * std::log10(gain), 0, 'f', 1)
+                    : QCoreApplication::translate("Looks", "silent");
+}
+
+void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour) {
+    if (peak.low > peak.high)
+        return;
+    const double high = std::min(1.0, double(peak.high)), low = std::max(-1.0, double(peak.low));
+    const double half = column.height() / 2;
+    painter.fillRect(QRectF(column.x(), column.center().y() - high * half, column.width(),
+                            std::max((high - low) * half, 1.0)),
+                     colour);
 }
 
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view) {

@@ -4,20 +4,30 @@
 
 #include <QFont>
 #include <QStringList>
+#include <functional>
 
 class QMScrollableView;
+class QPainter;
 class QWidget;
+struct QMPeak;
 
 // What the views around the waveforms have in common.
 
-/// Repaints a view whenever one of these colours of the user defaults changes, in either appearance.
-void followColours(QWidget *view, const QStringList &keys);
+/// Updates a view whenever one of these colours of the user defaults changes, in either appearance. Or calls
+/// what has it drawn anew.
+void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw = {});
 
 /// For the labels of rulers, flags and axes: a little smaller than the view's own.
 QFont labelFont(const QWidget &view);
 
 /// The colour of the view's text, let through to that part.
 QColor faintText(const QWidget &view, float opacity);
+
+/// A factor of the volume, in decibels.
+QString gainText(double gain);
+
+/// A column of a small waveform, in which full scale is as high as the column.
+void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour);
 
 /// Of the lines that stand for markers: where these crowd, the sound behind them stays to be seen.
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view);

@@ -22,7 +22,7 @@ OverviewPane::OverviewPane(QWidget *parent) :
     _overview->setFixedHeight(usualHeight);
     setFixedHeight(fullHeight());
 
-    connect(static_cast<QMMoverView *>(_handle), &QMMoverView::resizeTo, this, &OverviewPane::resizeOverview);
+    connect(_handle, &QMMoverView::resizeTo, this, &OverviewPane::resizeOverview);
     connect(&_sliding, &QVariantAnimation::valueChanged, this,
             [this](const QVariant &height) { takeHeight(height.toInt()); });
 }
@@ -32,7 +32,7 @@ int OverviewPane::fullHeight() const { return _overview->height() + _handle->siz
 /// Of the tracks, not of the window.
 void OverviewPane::resizeOverview(int height) {
     _overview->setFixedHeight(height);
-    setFixedHeight(_overview->height() + _handle->sizeHint().height());
+    setFixedHeight(fullHeight());
 }
 
 void OverviewPane::setShown(bool shown, bool animated) {

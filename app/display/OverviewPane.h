@@ -3,6 +3,7 @@
 #include <QVariantAnimation>
 #include <QWidget>
 
+class QMMoverView;
 class QMWholeSoundView;
 
 /// The overview, with the handle that makes it higher. The window grows and shrinks with it, so that all else
@@ -15,15 +16,15 @@ public:
     QMWholeSoundView *overview() const { return _overview; }
     bool isShown() const { return _shown; }
     void setShown(bool shown, bool animated);
-    /// What it adds to the window's height when it is shown.
-    int fullHeight() const;
 
 private:
+    /// What it adds to the window's height when it is shown.
+    int fullHeight() const;
     void resizeOverview(int height);
     void takeHeight(int height);
 
     QMWholeSoundView *const _overview;
-    QWidget *const _handle;
+    QMMoverView *const _handle;
     QVariantAnimation _sliding;
     bool _shown = true;
 };

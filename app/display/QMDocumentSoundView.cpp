@@ -34,8 +34,8 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
         Notifications::observe(this, name, track->metadata(), &Self::trackChanged);
     Notifications::observe(this, "QMChangeEnvelope", track, &Self::envelopesChanged);
     Notifications::observe(this, "QMChangeMarkers", document.markers(), &Self::overlayChanged);
-    for (const char *key :
-         {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers", "QMVolumesColor", "QMVolumesColor-Dark"})
+    followColours(this, {"QMVolumesColor"});
+    for (const char *key : {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers"})
         UserDefaults::standard().observe(this, key, &Self::overlayChanged);
     connect(&document, &QMSoundDocument::currentTrackChanged, this, &Self::currentTrackChanged);
     followEnvelopes();
@@ -164,7 +164,7 @@ private:
                    : part > 0 ? tr("%1 % left").arg(part)
                               : tr("%1 % right").arg(-part);
         }
-        return _point.volume > 0 ? tr("%1 dB").arg(20 * std::log10(_point.volume), 0, 'f', 1) : tr("silent");
+        return gainText(double(_point.volume));
     }
 
     QMDocumentSoundView &_view;
@@ -445,8 +445,7 @@ void QMDocumentSoundView::paintLocks(QPainter &painter) const {
         const QRectF place = lockRect(gap);
         if (place.isNull() || (!gap.locked && gap.position != _hoveredGap))
             continue;
-        QColor colour = palette().color(QPalette::WindowText);
-        colour.setAlphaF(gap.locked ? 0.65F : 0.3F);
+        const QColor colour = faintText(*this, gap.locked ? 0.65F : 0.3F);
         const QPointF middle(place.center().x(), place.top() + 6);
         QPainterPath bow(middle + QPointF(-3.5, 3));
         bow.lineTo(middle + QPointF(-3.5, 0));

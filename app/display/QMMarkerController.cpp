@@ -126,8 +126,7 @@ void QMMarkerController::goTo(const QItemSelection &chosen) {
     auto *window = document ? dynamic_cast<QMViewController *>(document->window()) : nullptr;
     if (!window || chosen.size() != 1 || chosen.first().height() != 1)
         return;
-    const auto position = double(_markers->markers()[size_t(chosen.first().top())].position);
-    window->scrollTo(position - (window->rightPos() - window->leftPos()) / 2);
+    window->scrollToMiddle(double(_markers->markers()[size_t(chosen.first().top())].position));
 }
 
 void QMMarkerController::removeChosen() {

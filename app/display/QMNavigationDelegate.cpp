@@ -12,7 +12,6 @@
 #include <cmath>
 
 static constexpr int steps = 1000; // of a slider
-static const double highest = std::log(64);
 
 static QMNavigable *front() { return dynamic_cast<QMNavigable *>(platform::frontWindow()); }
 
@@ -67,7 +66,8 @@ void QMNavigationDelegate::showFront() {
     const QSignalBlocker quiet(_zoom), quietToo(_magnification);
     const auto [closest, farthest] = window->logZoomRange();
     _zoom->setValue(int(std::lround(steps * (farthest - window->logZoom()) / (farthest - closest))));
-    _magnification->setValue(int(std::lround(steps * window->magnification() / highest)));
+    _magnification->setValue(
+        int(std::lround(steps * window->magnification() / QMNavigable::highestMagnification)));
 }
 
 /// To the right it zooms in.
@@ -81,7 +81,7 @@ void QMNavigationDelegate::setZoom(int value) {
 
 void QMNavigationDelegate::setMagnification(int value) {
     if (QMNavigable *window = front())
-        window->setMagnification(highest * value / steps);
+        window->setMagnification(QMNavigable::highestMagnification * value / steps);
 }
 
 void loadNavigator() {

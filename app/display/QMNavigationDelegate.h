@@ -3,6 +3,7 @@
 #include "app/shell/QMPaletteDelegate.h"
 
 #include <QCoreApplication>
+#include <cmath>
 
 class QGridLayout;
 class QLabel;
@@ -12,11 +13,12 @@ class QSlider;
 class QMNavigable {
 public:
     virtual ~QMNavigable() = default;
+    static inline const double highestMagnification = std::log(64);
 
     virtual double logZoom() const = 0; ///< of frames a point
     virtual void setLogZoom(double zoom) = 0;
     virtual std::pair<double, double> logZoomRange() const = 0;
-    virtual double magnification() const = 0; ///< of how much higher waveforms are: from 0 to that of 64
+    virtual double magnification() const = 0; ///< of how much higher waveforms are: from 0 to the highest
     virtual void setMagnification(double magnification) = 0;
     virtual QString magnifyText() const = 0;
 };

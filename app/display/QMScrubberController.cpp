@@ -54,7 +54,7 @@ void QMScrubberController::showData() {
 void QMScrubberController::movedToPosition(double position) {
     const double frame = std::round(position * double(_sound.length()));
     Q_EMIT playHeadMoved(int64_t(frame));
-    _controller.scrollTo(frame - (_controller.rightPos() - _controller.leftPos()) / 2);
+    _controller.scrollToMiddle(frame);
 }
 
 #include "moc_QMScrubberController.cpp"

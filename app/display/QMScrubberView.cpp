@@ -38,15 +38,9 @@ void QMScrubberView::paintEvent(QPaintEvent *) {
     painter.fillRect(rect(), QMVelmoraController::colorForKey("QMBackgroundColor"));
 
     const QColor colour = QMVelmoraController::colorForKey("QMWaveformColor");
-    const double half = height() / 2.0, column = double(width()) / double(_peaks.size());
-    for (size_t index = 0; index < _peaks.size(); ++index) {
-        const double high = std::min(1.0, double(_peaks[index].high));
-        const double low = std::max(-1.0, double(_peaks[index].low));
-        if (low <= high)
-            painter.fillRect(QRectF(double(index) * column, half - high * half, column,
-                                    std::max(1.0, (high - low) * half)),
-                             colour);
-    }
+    const double column = double(width()) / double(_peaks.size());
+    for (size_t index = 0; index < _peaks.size(); ++index)
+        paintPeak(painter, _peaks[index], {double(index) * column, 0, column, double(height())}, colour);
     if (_position)
         painter.fillRect(QRectF(*_position * width() - 1, 0, 2, height()),
                          QMVelmoraController::colorForKey("QMPlaybackColor"));

@@ -1,5 +1,6 @@
 #include "app/display/QMSoundView.h"
 
+#include "app/display/Looks.h"
 #include "app/display/QMViewController.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/QMValueDisplayer.h"
@@ -31,11 +32,10 @@ QMSoundView::QMSoundView(QWidget *parent) :
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
-    for (const char *key : {"QMBackgroundColor", "QMWaveformColor", "QMShadeColor", "QMInsertionColor",
-                            "QMSelectionColor", "QMPlaybackColor", "QMSelectedTrackColor"})
-        for (const char *appearance : {"", "-Dark"})
-            platform::UserDefaults::standard().observe(this, QString(key) + appearance,
-                                                       &QMSoundView::lookChanged);
+    followColours(this,
+                  {"QMBackgroundColor", "QMWaveformColor", "QMShadeColor", "QMInsertionColor",
+                   "QMSelectionColor", "QMPlaybackColor", "QMSelectedTrackColor"},
+                  [this] { redraw(); });
     platform::UserDefaults::standard().observe(this, "QMAverageDisplay", &QMSoundView::lookChanged);
     connect(&platform::Appearance::shared(), &platform::Appearance::changed, this, &QMSoundView::redraw);
 }
@@ -442,6 +442,12 @@ QCursor QMSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifiers) const
 
 // Keys
 
+/// The pointer shows what it would do with the keys that are held.
+void QMSoundView::followModifiers() {
+    if (!_drag && underMouse())
+        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+}
+
 void QMSoundView::keyPressEvent(QKeyEvent *event) {
     if (_drag && event->key() == Qt::Key_Escape)
         return endDrag(false);
@@ -449,14 +455,12 @@ void QMSoundView::keyPressEvent(QKeyEvent *event) {
     if (_sound && _canSelect && isPlain && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right))
         return moveInsertionPoint(event->key() == Qt::Key_Left ? -1 : 1,
                                   event->modifiers() & Qt::ShiftModifier);
-    if (!_drag && underMouse())
-        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+    followModifiers();
     event->ignore();
 }
 
 void QMSoundView::keyReleaseEvent(QKeyEvent *event) {
-    if (!_drag && underMouse())
-        setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));
+    followModifiers();
     event->ignore();
 }
 

@@ -111,6 +111,7 @@ private:
     double pixelsPerPoint() const { return _pixelsPerPoint > 0 ? _pixelsPerPoint : devicePixelRatioF(); }
     double columnStep() const { return zoomLevel() / pixelsPerPoint(); }
     void updatePlayHead();
+    void followModifiers();
     void moveInsertionPoint(int direction, bool extend);
 
     std::shared_ptr<QMSound> _sound;

@@ -37,8 +37,7 @@
 using platform::CommandTable;
 using platform::UserDefaults;
 
-static constexpr double margin = 15; // points
-static const double highestMagnification = std::log(64);
+static constexpr double margin = QMWholeSoundView::margin;
 
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(margin),
@@ -290,9 +289,13 @@ QString QMSoundWindowController::magnifyText() const {
     return QString::number(std::exp(_magnification), 'f', 1);
 }
 
+bool QMSoundWindowController::isOutOfSight(const QMSoundSelection &range) const {
+    return double(range.end()) <= leftPos() || double(range.start()) >= leftPos() + display();
+}
+
 void QMSoundWindowController::moveToSelection() {
     const QMSoundSelection selected = selection();
-    if (double(selected.end()) <= leftPos() || double(selected.start()) >= leftPos() + display())
+    if (isOutOfSight(selected))
         scrollTo(double(selected.center()) - display() / 2);
 }
 
@@ -302,7 +305,7 @@ void QMSoundWindowController::showPasted() {
     const QMSoundSelection selected = selection();
     if (double(selected.length()) >= display())
         jumpTo(selected);
-    else if (double(selected.end()) <= leftPos() || double(selected.start()) >= leftPos() + display())
+    else if (isOutOfSight(selected))
         scrollTo(double(selected.start()));
 }
 

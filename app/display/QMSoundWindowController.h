@@ -91,6 +91,7 @@ private:
     void showOverview(bool longEnough);
     void fitViews();
     QMSoundSelection selection() const; ///< in the current track, on the timeline
+    bool isOutOfSight(const QMSoundSelection &range) const;
     void jumpTo(const QMSoundSelection &selection);
     void showPasted();
     void revealCurrentTrack();

@@ -4,7 +4,6 @@
 #include "app/display/TrackBar.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QVBoxLayout>
@@ -23,16 +22,15 @@ QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument 
     const auto showCurrent = [this, &document] { _bar->setActive(document.currentTrack() == _track); };
     connect(&document, &QMSoundDocument::currentTrackChanged, this, showCurrent);
     showCurrent();
-    for (const char *name : {"change collapsed", "remove collapsed"})
-        platform::Notifications::observe(this, name, track->metadata(), &QMTrackView::foldChanged);
-    platform::UserDefaults::standard().observe(this, "QMMinSizeView", &QMTrackView::foldChanged);
+    connect(&_bar->settings(), &TrackSettings::changed, this, &QMTrackView::fold);
+    platform::UserDefaults::standard().observe(this, "QMMinSizeView", &QMTrackView::leastHeightChanged);
     fold();
 }
 
 QLineEdit *QMTrackView::textView() const { return _bar->nameField(); }
 
 void QMTrackView::fold() {
-    const bool isExpanded = TrackSettings(_track).value("collapsed").toBool();
+    const bool isExpanded = _bar->settings().value("collapsed").toBool();
     const int least = int(platform::UserDefaults::standard().integer("QMMinSizeView", 120));
     _soundView->setVisible(isExpanded);
     setMinimumHeight(isExpanded ? std::max(least, TrackBar::Height + 20) : TrackBar::Height);

@@ -20,7 +20,7 @@ public:
     QLineEdit *textView() const; ///< the name
 
 private:
-    void foldChanged(const platform::Notice &) { fold(); }
+    void leastHeightChanged(const platform::Notice &) { fold(); }
     void fold();
 
     const std::shared_ptr<QMTrack> _track;

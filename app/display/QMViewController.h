@@ -17,6 +17,7 @@ public:
     virtual void scrollTo(double position) = 0;           ///< has it at the left edge
     virtual void scrollTo(double left, double right) = 0; ///< zooms so that just this range is seen
     virtual void scrollBy(double points) = 0;             ///< towards the start
+    void scrollToMiddle(double position) { scrollTo(position - (rightPos() - leftPos()) / 2); }
     /// Brings a position that is out of sight to this part of the width.
     virtual void showPosition(int64_t position, double proportion) = 0;
     /// Brings what is selected in the current track into view.

@@ -13,8 +13,7 @@
 #include <algorithm>
 #include <cmath>
 
-// In points. With the same margins as the tracks have, all columns agree when the window shows all.
-static constexpr double margin = 15;
+// In points.
 static constexpr double grip = 4; ///< around the edges of the frame
 static constexpr double narrowestFrame = 8;
 
@@ -156,16 +155,10 @@ void QMWholeSoundView::drawLane(QPainter &painter, const WholeSound::Lane &lane,
         const double left = columnAt(double(clip.start)), right = columnAt(double(clip.end));
         painter.fillRect(QRectF(left, top, std::max(1.0, right - left), bottom - top), _colours.background);
     }
-    const double middle = (top + bottom) / 2, half = (bottom - top) / 2;
     const double width = std::max(lane.step / zoomLevel(), 1 / devicePixelRatioF());
     for (size_t column = 0; column < lane.peaks.size(); ++column) {
-        const QMPeak &peak = lane.peaks[column];
-        if (peak.low > peak.high)
-            continue;
-        const double high = std::min(1.0, double(peak.high)), low = std::max(-1.0, double(peak.low));
         const double x = posToScreen(double(column) * lane.step);
-        painter.fillRect(QRectF(x, middle - high * half, width, std::max((high - low) * half, 1.0)),
-                         _colours.waveform);
+        paintPeak(painter, lane.peaks[column], {x, top, width, bottom - top}, _colours.waveform);
     }
 }
 
@@ -229,8 +222,7 @@ void QMWholeSoundView::mousePressEvent(QMouseEvent *event) {
     const double x = event->position().x();
     Part part = partAt(x);
     if (part == Part::Outside) {
-        const double half = (_controller->rightPos() - _controller->leftPos()) / 2;
-        _controller->scrollTo(screenToPos(x) - half, screenToPos(x) + half);
+        _controller->scrollToMiddle(screenToPos(x));
         part = Part::Inside;
     }
     _drag = {part, x, _controller->leftPos(), _controller->rightPos()};

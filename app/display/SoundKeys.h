@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QCoreApplication>
-
 class QKeyEvent;
 class QMSoundWindowController;
 

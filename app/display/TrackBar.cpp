@@ -1,6 +1,7 @@
 #include "app/display/TrackBar.h"
 
 #include "app/display/DraggedTrack.h"
+#include "app/display/Looks.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/model/QMSound.h"
@@ -18,7 +19,6 @@
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
 #include <QToolButton>
-#include <cmath>
 
 static const QStringList keys = {"name", "volume", "mute", "type", "collapsed"};
 
@@ -72,7 +72,12 @@ static QToolButton *prepared(QToolButton *button, const char *key, const QString
 }
 
 TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
-    QFrame(parent), _track(track), _document(document), _name(new QLineEdit), _location(new QComboBox) {
+    QFrame(parent),
+    _track(track),
+    _document(document),
+    _settings(new TrackSettings(track, this)),
+    _name(new QLineEdit),
+    _location(new QComboBox) {
     setFixedHeight(Height);
 
     QToolButton *fold = prepared(new FoldButton, "collapsed", tr("Show Waveform"));
@@ -93,9 +98,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     volume->setFixedWidth(110);
     volume->setToolTip(tr("Volume"));
     volume->setAccessibleName(tr("Volume"));
-    volume->setDisplay([](double gain) {
-        return gain > 0 ? tr("%1 dB").arg(20 * std::log10(gain), 0, 'f', 1) : tr("silent");
-    });
+    volume->setDisplay(gainText);
 
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
     const auto showMute = [mute](bool isMute) {
@@ -121,7 +124,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     row->addWidget(_location);
     for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, mute, volume, _location})
         control->installEventFilter(this);
-    new platform::Binder(this, new TrackSettings(track, this));
+    new platform::Binder(this, _settings);
     platform::Notifications::observe(this, "QMSoundChanged", track->sound(), &TrackBar::soundChanged);
 
     for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
@@ -158,8 +161,7 @@ void TrackBar::paintEvent(QPaintEvent *) {
         accent.setAlphaF(0.14F);
         painter.fillRect(rect(), accent);
     }
-    QColor line = palette().color(QPalette::WindowText);
-    line.setAlphaF(0.15F);
+    const QColor line = faintText(*this, 0.15F);
     painter.fillRect(0, 0, width(), 1, line);
     painter.fillRect(0, height() - 1, width(), 1, line);
 }

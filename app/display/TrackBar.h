@@ -14,7 +14,7 @@ class QMTrack;
 /// What controls show and change of a track: its metadata.
 class TrackSettings : public platform::Settings {
 public:
-    explicit TrackSettings(const std::shared_ptr<QMTrack> &track, QObject *parent = nullptr);
+    TrackSettings(const std::shared_ptr<QMTrack> &track, QObject *parent);
 
     QVariant value(const QString &key) const override;
     void setValue(const QString &key, const QVariant &value) override;
@@ -33,6 +33,7 @@ public:
 
     TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent = nullptr);
 
+    const TrackSettings &settings() const { return *_settings; }
     QLineEdit *nameField() const { return _name; }
     void setActive(bool active); ///< the user works in the track
 
@@ -50,6 +51,7 @@ private:
 
     const std::shared_ptr<QMTrack> _track;
     QMSoundDocument &_document;
+    TrackSettings *const _settings;
     QLineEdit *_name;
     QComboBox *_location;
     std::optional<QPoint> _pressed; ///< here, not in a control that doesn't care where the mouse goes then

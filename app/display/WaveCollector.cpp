@@ -1,6 +1,5 @@
 #include "app/display/WaveCollector.h"
 
-#include "framework/model/QMDataFragment.h"
 #include "platform/events/Threads.h"
 
 #include <cmath>
@@ -21,15 +20,6 @@ static platform::SerialQueue &viewDataCollection() {
     return queue;
 }
 
-/// What can't be read looks empty. Whoever plays or saves it tells the user why.
-static WaveColumns readColumns(const QMSoundData &data, int64_t shift, double step, int64_t first,
-                               int64_t end) try {
-    return WaveColumns::collect(data, shift, step, first, end);
-} catch (const QMStorageError &) {
-    const int lanes = std::min(data.quality().channels(), WaveColumns::MaxLanes);
-    return {step, shift, first, lanes, std::vector<QMPeak>(size_t((end - first) * lanes))};
-}
-
 WaveCollector::WaveCollector(const std::function<void()> &ready) : _state(std::make_shared<State>()) {
     _state->ready = ready;
 }
@@ -43,10 +33,8 @@ void WaveCollector::setSound(const QMSoundData &data, int64_t shift) {
 WaveCollector::Found WaveCollector::columns(double step, const Range &missing, const Range &visible) {
     const State &state = *_state;
     const auto [first, end] = missing;
-    if (!WaveColumns::readsSamples(step))
+    if (_patient || !WaveColumns::readsSamples(step))
         return {WaveColumns::collect(state.data, state.shift, step, first, end), true};
-    if (_patient)
-        return {readColumns(state.data, state.shift, step, first, end), true};
 
     const bool isCurrent = state.read.step == step && state.readVersion == state.version;
     const int64_t near = (visible.second - visible.first) / 2;
@@ -58,7 +46,7 @@ WaveCollector::Found WaveCollector::columns(double step, const Range &missing, c
 }
 
 WaveColumns WaveCollector::samples(int64_t first, int64_t end) const {
-    return readColumns(_state->data, _state->shift, 1, first, end);
+    return WaveColumns::collect(_state->data, _state->shift, 1, first, end);
 }
 
 /// What was read for another look, or else what summaries tell.
@@ -89,7 +77,7 @@ void WaveCollector::read(double step, int64_t first, int64_t end) {
         self->ready();
     };
     viewDataCollection().async([=, data = _state->data, shift = _state->shift] {
-        const WaveColumns columns = readColumns(data, shift, step, first, end);
+        const WaveColumns columns = WaveColumns::collect(data, shift, step, first, end);
         platform::inMainAsync([=] { done(columns); });
     });
 }

@@ -1,5 +1,6 @@
 #include "app/display/WaveColumns.h"
 
+#include "framework/model/QMDataFragment.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
@@ -88,24 +89,29 @@ Peaks lineBetweenFrames(const QMSoundData &data, int64_t shift, double step, int
     return peaks;
 }
 
-} // namespace
-
-WaveColumns WaveColumns::collect(const QMSoundData &data, int64_t shift, double step, int64_t first,
-                                 int64_t end) {
-    const int lanes = std::min(data.quality().channels(), MaxLanes);
-    WaveColumns columns{step, shift, first, lanes};
-    if (step < 1) {
-        columns.peaks = lineBetweenFrames(data, shift, step, first, end, lanes);
-        return columns;
-    }
+/// Throws a QMStorageError if it has to read samples, and that fails.
+Peaks peaksOf(const QMSoundData &data, int64_t shift, double step, int64_t first, int64_t end, int lanes) {
+    if (step < 1)
+        return lineBetweenFrames(data, shift, step, first, end, lanes);
     constexpr double roundingError = 1e-3; // as in QMScrollableView::columnAt
     std::vector<int64_t> bounds(size_t(end - first + 1));
     for (int64_t column = first; column <= end; column++)
         bounds[size_t(column - first)] = int64_t(std::ceil((double(column) - roundingError) * step)) - shift;
     const bool showsMeans =
-        !readsSamples(step) && platform::UserDefaults::standard().boolean("QMAverageDisplay");
-    columns.peaks = showsMeans ? meansBetween(data, bounds, lanes) : peaksBetween(data, bounds, lanes);
-    return columns;
+        !WaveColumns::readsSamples(step) && platform::UserDefaults::standard().boolean("QMAverageDisplay");
+    return showsMeans ? meansBetween(data, bounds, lanes) : peaksBetween(data, bounds, lanes);
+}
+
+} // namespace
+
+WaveColumns WaveColumns::collect(const QMSoundData &data, int64_t shift, double step, int64_t first,
+                                 int64_t end) {
+    const int lanes = std::min(data.quality().channels(), MaxLanes);
+    try {
+        return {step, shift, first, lanes, peaksOf(data, shift, step, first, end, lanes)};
+    } catch (const QMStorageError &) {
+        return {step, shift, first, lanes, Peaks(size_t((end - first) * lanes))};
+    }
 }
 
 WaveColumns WaveColumns::stretched(double wantedStep, int64_t from, int64_t to) const {

@@ -17,8 +17,8 @@ struct WaveColumns {
     int lanes = 0;
     std::vector<QMPeak> peaks = {}; ///< lanes take turns
 
-    /// Fast where a column has 512 frames or more. Below, it reads samples, and throws a QMStorageError if
-    /// that fails.
+    /// Fast where a column has 512 frames or more. Below, it reads samples. What can't be read looks empty:
+    /// whoever plays or saves it tells the user why.
     static WaveColumns collect(const QMSoundData &data, int64_t shift, double step, int64_t first,
                                int64_t end);
     static bool readsSamples(double step) { return step < QMSummary::Factor; }

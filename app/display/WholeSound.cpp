@@ -1,7 +1,6 @@
 #include "app/display/WholeSound.h"
 
 #include "app/display/WaveColumns.h"
-#include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
@@ -44,15 +43,13 @@ void WholeSound::collect(double framesAColumn, int64_t columns) {
         start();
 }
 
-/// All channels together. What can't be read looks empty: whoever plays or saves it tells the user why.
-static std::vector<QMPeak> peaksOf(const QMSoundData &data, int64_t offset, double step, int64_t count) try {
+/// All channels together.
+static std::vector<QMPeak> peaksOf(const QMSoundData &data, int64_t offset, double step, int64_t count) {
     const WaveColumns columns = WaveColumns::collect(data, offset, step, 0, count);
     std::vector<QMPeak> peaks(static_cast<size_t>(count));
     for (size_t index = 0; index < columns.peaks.size(); ++index)
         peaks[index / size_t(columns.lanes)].add(columns.peaks[index]);
     return peaks;
-} catch (const QMStorageError &) {
-    return {};
 }
 
 /// One job at a time: what is wanted meanwhile follows it, as it is then.

@@ -2,13 +2,13 @@
 #include "app/display/DraggedTrack.h"
 #include "app/display/QMTrackListView.h"
 #include "app/display/QMTrackView.h"
-#include "app/display/QMViewController.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/app/display/ScrollingWindow.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
@@ -26,7 +26,7 @@ constexpr int64_t Zoom = 100; // frames a point
 constexpr int Width = 1000;
 
 /// A window with two tracks. The first has clips at 0 to 20, 30 to 40, 40 to 60 and 80 to 90 thousand.
-class TrackViews : public testing::Test, public QMViewController {
+class TrackViews : public testing::Test {
 protected:
     TrackViews() {
         for (const int64_t length : {90'000, 50'000})
@@ -42,7 +42,7 @@ protected:
         list = std::make_unique<QMTrackListView>(*document);
         for (const auto &track : document->tracks()) {
             QMTrackView *view = list->addTrack(track, document->indexOf(track));
-            view->soundView()->setViewController(this);
+            view->soundView()->setViewController(&window);
             view->soundView()->setZoomLevel(Zoom, 0);
         }
         list->resize(Width, 600);
@@ -57,15 +57,6 @@ protected:
     }
 
     using UserDefaults = platform::UserDefaults;
-
-    double leftPos() const override { return 0; }
-    double rightPos() const override { return Zoom * Width; }
-    void scrollTo(double) override {}
-    void scrollTo(double, double) override {}
-    void scrollBy(double points) override { scrolled += points; }
-    void showPosition(int64_t, double) override {}
-    void moveToSelection() override {}
-    void editMarker(const QMMarker &marker, bool) override { edited = marker; }
 
     QMDocumentSoundView &view(int index = 0) const {
         return *list->viewForTrack(tracks[size_t(index)])->soundView();
@@ -99,9 +90,8 @@ protected:
 
     std::vector<std::shared_ptr<QMTrack>> tracks;
     std::shared_ptr<QMSoundDocument> document;
+    ScrollingWindow window;
     std::unique_ptr<QMTrackListView> list;
-    double scrolled = 0;
-    std::optional<QMMarker> edited;
 };
 
 } // namespace
@@ -203,12 +193,12 @@ TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
 
     press(at(10, 0.5, 1));
     QTest::mouseMove(list->windowHandle(), at(-1, 0.5, 1));
-    EXPECT_TRUE(comesTrue([&] { return scrolled > 0; }));
+    EXPECT_TRUE(comesTrue([&] { return window.scrolled > 0; }));
     release(at(5, 0.5, 1));
 
     QTest::keyClick(&view(1), Qt::Key_M);
-    ASSERT_TRUE(edited);
-    EXPECT_EQ(edited->position, 5000);
+    ASSERT_EQ(window.edited.size(), 1);
+    EXPECT_EQ(window.edited[0].position, 5000);
     EXPECT_EQ(document->markers()->markers().size(), 1);
 }
 

@@ -14,12 +14,13 @@ struct ScrollingWindow : QMViewController {
         left = newLeft;
         right = newRight;
     }
-    void scrollBy(double) override {}
+    void scrollBy(double points) override { scrolled += points; }
     void showPosition(int64_t, double) override {}
     void moveToSelection() override { ++movedToSelection; }
     void editMarker(const QMMarker &marker, bool) override { edited.push_back(marker); }
 
     double left = 0, right = 1000;
+    double scrolled = 0; ///< in points, towards the start
     int movedToSelection = 0;
     std::vector<QMMarker> edited;
 };
