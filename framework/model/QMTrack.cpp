@@ -252,15 +252,18 @@ QMSoundSelection QMTrack::extendedSelection() const {
     return {content.clipStart(selection.center()), content.clipEnd(selection.center()), selection.mask()};
 }
 
+/// What of the selection lies in the sound.
+static QMSoundSelection selectedIn(const QMSound &sound) { return sound.selection().within(sound.length()); }
+
 QMSoundSelection QMTrack::selectionForEffect() const {
-    const QMSoundSelection selection = _sound->selection().within(_sound->length());
+    const QMSoundSelection selection = selectedIn(*_sound);
     return selection.isEmpty() ? extendedSelection() : selection;
 }
 
 int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
 
 QMTrackPiece QMTrack::copy() const {
-    const QMSoundSelection selection = _sound->selection().within(_sound->length());
+    const QMSoundSelection selection = selectedIn(*_sound);
     const QMSoundSelection range = extendSelection(selection, smartEditLength());
     const QMTrackContent content = this->content();
     QMTrackPiece piece{
@@ -345,7 +348,7 @@ void QMTrack::clear() { clear(Texts::tr("Delete")); }
 void QMTrack::silence() { silence(Texts::tr("Generate Silence")); }
 
 void QMTrack::clear(const QString &undoName) {
-    const QMSoundSelection selection = _sound->selection().within(_sound->length());
+    const QMSoundSelection selection = selectedIn(*_sound);
     const QMSoundQuality quality = _sound->quality();
     if (selection.isEmpty())
         return;
@@ -355,7 +358,7 @@ void QMTrack::clear(const QString &undoName) {
 }
 
 void QMTrack::silence(const QString &undoName) {
-    const QMSoundSelection selection = _sound->selection().within(_sound->length());
+    const QMSoundSelection selection = selectedIn(*_sound);
     if (selection.isEmpty())
         return;
     const QMSoundQuality quality = _sound->quality().qualityForSelection(selection);

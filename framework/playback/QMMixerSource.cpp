@@ -8,7 +8,6 @@
 #include "platform/events/Threads.h"
 
 #include <algorithm>
-#include <cmath>
 
 using platform::AudioBuffers;
 using platform::StreamDescription;

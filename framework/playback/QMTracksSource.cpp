@@ -15,15 +15,16 @@ QMTracksSource::QMTracksSource(const std::vector<std::shared_ptr<QMTrack>> &trac
     _range(range),
     _block(StreamDescription::native(rate, 2), 2048) {
     for (const auto &track : tracks) {
-        const double scale = track->sound()->quality().rate() / rate;
-        const auto place = [&](int64_t position) {
-            return std::llround(double(position) * scale) - track->offset();
-        };
+        Part part = {nullptr, track->offset(), track->sound()->quality().rate() / rate};
         const auto reader = QMSoundReader::readSound(
-            track->sound(), {place(std::min(range.start, range.from)), place(range.end)});
-        _parts.push_back({std::make_shared<QMAudioConverter>(reader, StreamDescription::native(rate, 2)),
-                          track->offset(), scale});
+            track->sound(), {part.frameAt(std::min(range.start, range.from)), part.frameAt(range.end)});
+        part.source = std::make_shared<QMAudioConverter>(reader, StreamDescription::native(rate, 2));
+        _parts.push_back(part);
     }
+}
+
+int64_t QMTracksSource::Part::frameAt(int64_t position) const {
+    return std::llround(double(position) * scale) - offset;
 }
 
 void QMTracksSource::start() {
@@ -40,7 +41,7 @@ void QMTracksSource::stop() {
 void QMTracksSource::jumpTo(int64_t position) {
     _position = position;
     for (const Part &part : _parts)
-        part.source->jumpTo(std::llround(double(position) * part.scale) - part.offset);
+        part.source->jumpTo(part.frameAt(position));
 }
 
 bool QMTracksSource::retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) {

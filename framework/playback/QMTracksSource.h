@@ -26,6 +26,9 @@ private:
         std::shared_ptr<QMAudioConverter> source;
         int64_t offset; ///< of the track, in its own frames
         double scale;   ///< of these for one of the timeline
+
+        /// In the sound, for a position on the timeline.
+        int64_t frameAt(int64_t position) const;
     };
     void jumpTo(int64_t position) override;
 

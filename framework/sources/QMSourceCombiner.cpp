@@ -4,12 +4,12 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 using platform::AudioBuffers;
 using platform::StreamDescription;
 
-QMSourceCombiner::QMSourceCombiner(const Sources &sources, std::vector<int> order) :
-    _order(std::move(order)) {
+QMSourceCombiner::QMSourceCombiner(const Sources &sources, const std::vector<int> &order) {
     const double rate = sources.empty() ? 0 : sources.front()->format().rate;
     int channels = 0;
     for (const auto &source : sources) {
@@ -18,10 +18,10 @@ QMSourceCombiner::QMSourceCombiner(const Sources &sources, std::vector<int> orde
         _sources.push_back(QMAudioConverter::convertedTo(format, source));
     }
     _format = StreamDescription::native(rate, channels);
-    if (_order.empty()) {
-        _order.resize(size_t(channels));
-        std::iota(_order.begin(), _order.end(), 0);
-    }
+    _places.resize(size_t(channels));
+    std::iota(_places.begin(), _places.end(), 0);
+    for (size_t place = 0; place < order.size(); place++)
+        _places[size_t(order[place])] = int(place);
 }
 
 void QMSourceCombiner::start() {
@@ -35,21 +35,16 @@ void QMSourceCombiner::stop() {
 }
 
 bool QMSourceCombiner::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
-    std::vector<platform::AudioBuffer> ordered(_order.size());
-    for (size_t place = 0; place < _order.size(); place++)
-        ordered[size_t(_order[place])] = buffers[int(place)];
-
-    const int64_t asked = frames;
-    std::vector<int64_t> came;
-    auto next = ordered.begin();
+    const int64_t asked = std::exchange(frames, 0);
+    auto place = _places.begin();
     for (const auto &source : _sources) {
         AudioBuffers own;
         for (uint32_t i = 0; i < source->format().channels; i++)
-            own.add(*next++);
-        came.push_back(source->retrieveAll(own, asked));
-        own.silence(came.back() * 4, (asked - came.back()) * 4);
+            own.add(buffers[*place++]);
+        const int64_t came = source->retrieveAll(own, asked);
+        own.silence(came * 4, (asked - came) * 4);
+        frames = std::max(frames, came);
     }
-    frames = came.empty() ? 0 : *std::max_element(came.begin(), came.end());
     return frames > 0;
 }
 

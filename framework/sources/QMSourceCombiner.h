@@ -11,7 +11,7 @@ public:
     using Sources = std::vector<std::shared_ptr<QMAudioSource>>;
 
     /// The order says which channel comes at each place, counted through all sources. Empty: as they are.
-    explicit QMSourceCombiner(const Sources &sources, std::vector<int> order = {});
+    explicit QMSourceCombiner(const Sources &sources, const std::vector<int> &order = {});
 
     platform::StreamDescription format() const override { return _format; }
     bool handlesFormat(const platform::StreamDescription &format) const override { return format == _format; }
@@ -22,7 +22,7 @@ public:
     int64_t approximateFrames() const override;
 
 private:
-    Sources _sources; ///< each in floats, a buffer a channel
-    std::vector<int> _order;
+    Sources _sources;         ///< each in floats, a buffer a channel
+    std::vector<int> _places; ///< of their channels
     platform::StreamDescription _format;
 };
