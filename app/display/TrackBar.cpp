@@ -143,7 +143,7 @@ void TrackBar::listLocations() {
         return;
     _location->clear();
     _location->addItems(locations);
-    _location->setCurrentIndex(_track->metadata()->value("type").toInt());
+    _location->setCurrentIndex(_track->type());
 }
 
 void TrackBar::setActive(bool active) {

@@ -125,8 +125,7 @@ void QMClipboardCommands::paste() {
 /// Only the piece itself, as samples of that quality.
 static platform::Result<QMTrackPiece> converted(const QMTrackPiece &piece, const QMSoundQuality &quality,
                                                 QMProcessing &task) {
-    const QMSoundData data = piece.data.part(piece.before, piece.data.length() - piece.after);
-    const auto sound = QMSound::soundWithData(data)->convertToQuality(quality, &task);
+    const auto sound = QMSound::soundWithData(piece.ownData())->convertToQuality(quality, &task);
     if (!sound)
         return sound.error();
     QMTrackPiece converted{(*sound)->data(), 0, 0, piece.clipStart, piece.clipEnd, {}, piece.markers};

@@ -25,8 +25,6 @@ bool QMConversionCommands::validate(platform::CommandItem &item) {
     return channels == (item.command == "convertToMono:" ? 2 : 1);
 }
 
-static int typeOf(const QMTrack &track) { return track.metadata()->value("type").toInt(); }
-
 void QMConversionCommands::convertTo(int channels, const QString &name) {
     const auto convert = [=, this](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
         QMSoundQuality quality = track->sound()->quality();
@@ -36,7 +34,7 @@ void QMConversionCommands::convertTo(int channels, const QString &name) {
             return QMErrorPresenter::presentError(sound.error());
         platform::inMain([&] {
             const auto converted = track->duplicateWithSound(*sound);
-            converted->metadata()->setValue("type", QMTrack::locationFor(channels, typeOf(*track)));
+            converted->metadata()->setValue("type", QMTrack::locationFor(channels, track->type()));
             _document.replaceTracks({track}, {converted}, name);
         });
     };
@@ -47,7 +45,7 @@ void QMConversionCommands::convertTo(int channels, const QString &name) {
 static std::shared_ptr<QMTrack> sideOf(const QMTrack &track, int side,
                                        const std::shared_ptr<QMSound> &sound) {
     const auto mono = track.duplicateWithSound(sound);
-    const int left = typeOf(track) == 0 ? 0 : 3; // at the back
+    const int left = track.type() == 0 ? 0 : 3; // at the back
     mono->metadata()->setValue("type", left + side);
     mono->setEffects({});
     mono->pannings()->replaceVolumesWith(

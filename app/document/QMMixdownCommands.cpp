@@ -71,8 +71,6 @@ static void render(const std::shared_ptr<QMAudioSource> &source, const QMSoundQu
 
 static int channelsOf(const QMTrack &track) { return track.sound()->quality().channels(); }
 
-static int typeOf(const QMTrack &track) { return track.metadata()->value("type").toInt(); }
-
 /// The current track and a neighbour, in their order: the one below, unless only the one above has as many
 /// channels.
 Tracks QMMixdownCommands::tracksToMerge() const {
@@ -91,16 +89,16 @@ Tracks QMMixdownCommands::tracksToMerge() const {
 
 /// One, if the tracks are heard from the same single place.
 static int channelsForMerging(const Tracks &tracks, const QMTrack &master) {
-    const int type = typeOf(master);
+    const int type = master.type();
     const bool mono = std::ranges::all_of(
-        tracks, [&](const auto &track) { return typeOf(*track) == type && channelsOf(*track) <= type; });
+        tracks, [&](const auto &track) { return track->type() == type && channelsOf(*track) <= type; });
     return mono ? 1 : 2;
 }
 
 /// It is called as the master and heard where that was. Its level is that of the mix.
 static std::shared_ptr<QMTrack> mergedTrack(const std::shared_ptr<QMSound> &sound, const QMTrack &master) {
     const auto merged = QMTrack::trackForSound(sound);
-    const int channels = channelsOf(*merged), type = typeOf(master);
+    const int channels = channelsOf(*merged), type = master.type();
     QVariantMap metadata = master.metadata()->objects();
     metadata.remove("QMGapsList");
     metadata.remove("mute");
@@ -143,7 +141,7 @@ void QMMixdownCommands::bounceDocument(const Use &use) {
         render(mix, quality, task, [&](const auto &sound) {
             const auto track = QMTrack::trackForSound(sound);
             if (quality.channels() == 1)
-                track->metadata()->setValue("type", typeOf(*current));
+                track->metadata()->setValue("type", current->type());
             use(track);
         });
     };

@@ -40,8 +40,7 @@ platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, con
     const QMSoundSelection selection = track->sound()->selection();
     const QMSoundQuality quality = content.data.quality().qualityForSelection(selection);
     QMTaskSplitter steps(task, 2);
-    const QMSoundData own = piece.data.part(piece.before, piece.data.length() - piece.after);
-    const auto pasted = QMSound::soundWithData(own)->convertToQuality(quality, &steps);
+    const auto pasted = QMSound::soundWithData(piece.ownData())->convertToQuality(quality, &steps);
     if (!pasted)
         return pasted.error();
     steps.startNextTask();

@@ -540,10 +540,9 @@ QString QMSoundDocument::qualityText() const {
 QMSoundQuality QMSoundDocument::wholeSoundQuality() const {
     if (_tracks.empty())
         return QMSoundQuality::defaultQuality();
-    const auto typeOf = [](const QMTrack &track) { return track.metadata()->value("type").toInt(); };
     const QMTrack &current = _currentTrack ? *_currentTrack : *_tracks.back();
     const bool mono = std::ranges::all_of(_tracks, [&](const auto &track) {
-        return track->sound()->quality().channels() == 1 && typeOf(*track) == typeOf(current);
+        return track->sound()->quality().channels() == 1 && track->type() == current.type();
     });
     return {rate(), bytes(), mono ? 1 : 2};
 }

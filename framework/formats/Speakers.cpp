@@ -181,10 +181,8 @@ SpeakerOrder speakersForTracks(const std::vector<std::shared_ptr<QMTrack>> &docu
     std::vector<Track> tracks;
     for (const auto &track : documentTracks) {
         const QVariantList places = track->metadata()->value(PlacesKey).toList();
-        tracks.push_back({track->metadata()->value("type").toInt(),
-                          size_t(track->sound()->quality().channels()),
-                          places.value(0).toInt(),
-                          {}});
+        tracks.push_back(
+            {track->type(), size_t(track->sound()->quality().channels()), places.value(0).toInt(), {}});
         for (const QVariant &place : places.mid(1))
             tracks.back().places.push_back(std::max(place.toInt(), 0));
     }

@@ -92,6 +92,8 @@ void QMTrack::setName(const QString &name) {
     _metadata->setValue("name", name.isEmpty() ? QVariant() : name);
 }
 
+int QMTrack::type() const { return _metadata->value("type").toInt(); }
+
 QStringList QMTrack::locations() const {
     if (_sound->quality().channels() >= 2)
         return {Texts::tr("front"), Texts::tr("back")};
@@ -189,7 +191,7 @@ void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &
     const int channels = content.data.quality().channels();
     _sound->startUndoSequence();
     if (channels != _sound->quality().channels())
-        _metadata->setValue("type", locationFor(channels, _metadata->value("type").toInt()));
+        _metadata->setValue("type", locationFor(channels, type()));
     _sound->exchange(content.data, selection, replaced);
     changeOffset(content.offset);
     if (content.gaps != gaps())
@@ -293,7 +295,7 @@ static void overwrite(QMSoundData &data, int64_t position, const QMSoundData &by
 /// others have.
 static QMSoundData newSamples(const QMTrackContent &content, const QMSoundSelection &range,
                               const QMTrackPiece &piece) {
-    const QMSoundData data = piece.data.part(piece.before, piece.data.length() - piece.after);
+    const QMSoundData data = piece.ownData();
     if (data.quality() == content.data.quality())
         return data;
     return replaceChannels(content.data.part(range.start(), range.end()), data, range.mask());

@@ -47,6 +47,7 @@ public:
     const std::shared_ptr<QMUndoableMutableDictionary> &metadata() const { return _metadata; }
     QString name() const;
     void setName(const QString &name); ///< "Rename Track" undoes it
+    int type() const;                  ///< where it is heard: an index into locations()
     /// Where a track can be heard, for the user.
     QStringList locations() const;
     /// The index of the location at the front or at the back, as the old one was, for a sound that now has so

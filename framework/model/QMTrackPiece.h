@@ -16,6 +16,7 @@ struct QMTrackPiece {
     QMMarkerList::Markers markers = {}; ///< counted from the first frame of the piece itself
 
     int64_t length() const { return data.length() - before - after; }
+    QMSoundData ownData() const { return data.part(before, data.length() - after); } ///< without those
 };
 
 Q_DECLARE_METATYPE(QMTrackPiece)

@@ -113,7 +113,7 @@ QMVoice QMMixerPlayer::voiceOf(const QMTrack &track) {
                      .pannings = track.pannings()->volumes(),
                      .scale = quality.rate() / _rate,
                      .offset = track.offset(),
-                     .type = metadata->value("type").toInt(),
+                     .type = track.type(),
                      .channels = quality.channels()};
     for (const auto &effect : track.effects()) {
         // Only once: the device's thread may be using it.

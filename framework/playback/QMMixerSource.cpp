@@ -2,7 +2,6 @@
 
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMUndoableMutableDictionary.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMTrackVolumeReader.h"
 #include "platform/events/Threads.h"
@@ -20,12 +19,10 @@ QMMixerSource::QMMixerSource(const StreamDescription &format, const std::vector<
         _voices.push_back({input, platform::AudioBlock(input.source->format(), BlockFrames)});
 }
 
-static int typeOf(const QMTrack &track) { return track.metadata()->value("type").toInt(); }
-
 std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks) {
     const QMTrack &last = *tracks.back();
     const bool mono = std::all_of(tracks.begin(), tracks.end(), [&](const auto &track) {
-        return track->sound()->quality().channels() == 1 && typeOf(*track) == typeOf(last);
+        return track->sound()->quality().channels() == 1 && track->type() == last.type();
     });
     return mixTracks(tracks, mono ? 1 : 2);
 }
@@ -41,7 +38,7 @@ std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::s
         const auto reader =
             std::make_shared<QMTrackVolumeReader>(track, range, channels, QMTrackVolumeReader::AsHeard);
         inputs.push_back({QMAudioConverter::convertedTo(format, reader),
-                          QMSpeakers::forType(typeOf(*track), quality.channels(), channels)});
+                          QMSpeakers::forType(track->type(), quality.channels(), channels)});
     }
     return std::make_shared<QMMixerSource>(format, inputs);
 }
