@@ -14,10 +14,13 @@
 #include <mutex>
 #include <poll.h>
 #include <spawn.h>
-#include <sys/pidfd.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
+
+extern "C" { // which the header itself has only since Debian 12.12
+#include <sys/pidfd.h>
+}
 
 namespace platform {
 

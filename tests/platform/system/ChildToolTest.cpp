@@ -10,7 +10,10 @@
 #include <csignal>
 #include <gmock/gmock.h>
 #include <poll.h>
+
+extern "C" { // which the header itself has only since Debian 12.12
 #include <sys/pidfd.h>
+}
 
 using namespace platform;
 using testing::AllOf;
