@@ -2,7 +2,7 @@
 
 #include "app/display/Looks.h"
 #include "framework/controls/QMSoundUnitManager.h"
-#include "framework/services/QMVelmoraController.h"
+#include "framework/editor/QMVelmoraController.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QMouseEvent>

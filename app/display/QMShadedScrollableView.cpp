@@ -1,7 +1,7 @@
 #include "app/display/QMShadedScrollableView.h"
 
 #include "app/display/Looks.h"
-#include "framework/services/QMVelmoraController.h"
+#include "framework/editor/QMVelmoraController.h"
 
 #include <QPaintEvent>
 #include <QPainter>

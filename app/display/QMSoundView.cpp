@@ -4,9 +4,9 @@
 #include "app/display/QMViewController.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/QMValueDisplayer.h"
+#include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrackContent.h"
-#include "framework/services/QMVelmoraController.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
 

@@ -2,12 +2,12 @@
 
 #include "app/document/QMSoundDocument.h"
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
-#include "framework/playback/QMEffectUnit.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "framework/sources/QMSoundReader.h"
+#include "framework/sources/QMEffectUnit.h"
 
 const platform::CommandTable &QMConversionCommands::commands() const {
     static const auto table = platform::CommandTable()

@@ -4,12 +4,12 @@
 #include "app/document/UndoStep.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/playback/QMEffectUnit.h"
+#include "framework/model/QMTrackVolumeReader.h"
 #include "framework/playback/QMMixerSource.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "framework/sources/QMTrackVolumeReader.h"
+#include "framework/sources/QMEffectUnit.h"
 
 #include <algorithm>
 

@@ -2,11 +2,11 @@
 
 #include "framework/effects/QMFadingsEffect.h"
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
 #include "framework/playback/QMMixerSource.h"
 #include "framework/services/QMTaskSplitter.h"
-#include "framework/sources/QMSoundReader.h"
 
 #include <QCoreApplication>
 #include <cmath>

@@ -4,12 +4,12 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/document/QMSoundQualityController.h"
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
-#include "framework/sources/QMSoundReader.h"
 
 #include <cmath>
 

@@ -5,6 +5,7 @@
 #include "app/shell/QMVelmoraApplication.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/dialogs/QMGenericModalController.h"
+#include "framework/model/QMSoundQuality.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/Errors.h"
 #include "platform/desktop/DefaultsSettings.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shell/MainMenu.h"
-#include "framework/services/QMVelmoraController.h"
+#include "framework/editor/QMVelmoraController.h"
 #include "platform/desktop/Commands.h"
 
 #include <QApplication>

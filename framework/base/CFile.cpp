@@ -1,6 +1,6 @@
 #include "framework/base/CFile.h"
 
-#include "framework/services/QMVelmoraController.h"
+#include "framework/base/TempFilesVolume.h"
 #include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 #include "platform/system/Files.h"
@@ -155,7 +155,7 @@ void CFile::OpenTemporaryFile() {
             return folder;
         return platform::createPrivateFile([&] { return *folder + '/' + TemporaryFileName(++last); });
     };
-    platform::Result<QString> path = create(QMVelmoraController::tempFilesVolume());
+    platform::Result<QString> path = create(tempFilesVolume());
     if (!path) {
         qCInfo(platform::logger) << "Creation of a temporary file failed." << path.error().text
                                  << "Don't allow Velmora Pro to use that volume for temporary files...";

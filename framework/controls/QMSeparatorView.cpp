@@ -1,6 +1,6 @@
 #include "framework/controls/QMSeparatorView.h"
 
-#include "framework/services/QMVelmoraController.h"
+#include "framework/editor/QMVelmoraController.h"
 
 #include <QPainter>
 

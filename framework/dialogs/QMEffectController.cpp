@@ -1,12 +1,12 @@
 #include "framework/dialogs/QMEffectController.h"
 
 #include "framework/controls/QMWiderButton.h"
+#include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMSoundPlayer.h"
 #include "framework/services/QMErrorPresenter.h"
-#include "framework/services/QMVelmoraController.h"
-#include "framework/sources/QMSoundReader.h"
 #include "platform/desktop/Appearance.h"
 
 #include <QCheckBox>

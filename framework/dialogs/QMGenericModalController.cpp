@@ -13,7 +13,7 @@
 using platform::Strip;
 
 QMGenericModalController::QMGenericModalController(const QString &form) :
-    _form(new QWidget(this)), _footer(new QHBoxLayout) {
+    _formName(form), _form(new QWidget(this)), _footer(new QHBoxLayout) {
     platform::loadForm(form, _form);
     setWindowTitle(_form->windowTitle());
     if (_form->layout())
@@ -65,6 +65,7 @@ void QMGenericModalController::ok() {
 void QMGenericModalController::cancel() { done(Cancelled); }
 
 void QMGenericModalController::bindTo(platform::Settings *settings) {
+    _shown = settings;
     _binder = new platform::Binder(_form, settings);
 }
 

@@ -34,6 +34,10 @@ public:
 
     bool wasOK() const { return result() == OK; }
 
+    const QString &formName() const { return _formName; }
+    /// What the form's controls show and change. Null: nothing.
+    platform::Settings *shownSettings() const { return _shown; }
+
     virtual void ok();     ///< ends the dialog if it validates
     virtual void cancel(); ///< as closing its window does
     void accept() final { ok(); }
@@ -61,9 +65,11 @@ private:
     void run(Qt::WindowModality modality, const Completion &completion);
     void focusFirstField();
 
+    const QString _formName;
     QWidget *_form;
     QHBoxLayout *_footer;
     QDialogButtonBox *_buttons;
+    platform::Settings *_shown = nullptr;
     platform::Binder *_binder = nullptr;
     platform::Strip *_strip = nullptr;
 };

@@ -1,8 +1,8 @@
 #include "framework/effects/QMFadingsEffect.h"
 
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/playback/QMMixerSource.h"
-#include "framework/sources/QMSoundReader.h"
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>

@@ -1,12 +1,14 @@
 #include "framework/model/CTempFile.h"
 
-#include "framework/services/QMVelmoraController.h"
+#include "framework/base/TempFilesVolume.h"
+#include "framework/services/QMErrorPresenter.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Log.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Trash.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
 #include <cstdlib>
@@ -63,9 +65,29 @@ static platform::Result<QString> rescue(const QString &path, const QString &fold
     return recovered;
 }
 
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(CTempFile)
+};
+
+} // namespace
+
+/// Tells the user that a crashed run left something behind, and where it is: in a folder or, without one, in
+/// the Trash.
+static void tellOfRecovery(const QString &folder) {
+    const QString inTrash = Texts::tr(
+        "One or several temporary files were recovered and placed into your trash bin. You may be able to "
+        "recover some of their content with the 'Import Raw Data' function.");
+    const QString inFolder = Texts::tr(
+        "One or several temporary files were recovered and placed into the folder '%1'. You may be able to "
+        "recover some of their content with the 'Import Raw Data' function.");
+    QMErrorPresenter::showMessage(Texts::tr("Crash recovery"),
+                                  folder.isEmpty() ? inTrash : inFolder.arg(folder));
+}
+
 void CTempFile::CleanTempFiles() {
-    const platform::Result<QString> folder =
-        platform::temporaryFolder(QMVelmoraController::tempFilesVolume());
+    const platform::Result<QString> folder = platform::temporaryFolder(tempFilesVolume());
     if (!folder)
         return;
     bool inTrash = false;
@@ -81,5 +103,5 @@ void CTempFile::CleanTempFiles() {
             elsewhere = *recovered;
     }
     if (inTrash || !elsewhere.isEmpty())
-        platform::inMainAfter(1, [=] { QMVelmoraController::crashRecoveryMessage(elsewhere); });
+        platform::inMainAfter(1, [=] { tellOfRecovery(elsewhere); });
 }

@@ -1,10 +1,10 @@
 #include "framework/model/QMSound.h"
 
 #include "framework/model/QMDataFragment.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMSoundStorer.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMAudioConverter.h"
-#include "framework/sources/QMSoundReader.h"
 #include "platform/base/Errors.h"
 #include "platform/events/Notifications.h"
 #include "platform/events/Threads.h"

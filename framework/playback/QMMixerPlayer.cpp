@@ -2,9 +2,9 @@
 
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/playback/QMEffectUnit.h"
 #include "framework/playback/QMTracksSource.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "framework/sources/QMEffectUnit.h"
 
 #include <cmath>
 

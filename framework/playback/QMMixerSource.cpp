@@ -2,8 +2,8 @@
 
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackVolumeReader.h"
 #include "framework/sources/QMAudioConverter.h"
-#include "framework/sources/QMTrackVolumeReader.h"
 #include "platform/events/Threads.h"
 
 #include <algorithm>

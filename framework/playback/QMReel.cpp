@@ -1,8 +1,8 @@
 #include "framework/playback/QMReel.h"
 
 #include "framework/model/QMTrack.h"
-#include "framework/playback/QMEffectUnit.h"
 #include "framework/playback/QMSpeakers.h"
+#include "framework/sources/QMEffectUnit.h"
 
 #include <cmath>
 #include <thread>

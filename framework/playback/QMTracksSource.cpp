@@ -1,9 +1,9 @@
 #include "framework/playback/QMTracksSource.h"
 
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioConverter.h"
-#include "framework/sources/QMSoundReader.h"
 
 #include <cmath>
 

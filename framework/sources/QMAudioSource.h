@@ -8,8 +8,6 @@
 #include <optional>
 
 class QMSoundSelection;
-class QMTaskController;
-class QMTrack;
 
 /// Where audio comes from. All audio moves by being pulled: whoever needs frames asks the last source of a
 /// chain, and each source asks the one before it, changes the samples, and hands them on.
@@ -57,14 +55,6 @@ public:
     /// The user's name for what this does: it names the task and the undo step.
     QString effectName() const { return _effectName; }
     void setEffectName(const QString &name) { _effectName = name; }
-
-    /// Replaces a range of a track by what comes from here, as one undo step: the given one, or what the
-    /// track has selected for effects. Waits for other work on the track, and changes nothing on failure.
-    platform::Result<> applyToTrack(const std::shared_ptr<QMTrack> &track,
-                                    const std::optional<QMSoundSelection> &selection,
-                                    const std::shared_ptr<QMTaskController> &task);
-    /// The same as a task of its own.
-    platform::Result<> applyToTrack(const std::shared_ptr<QMTrack> &track);
 
     /// Pulls everything and keeps nothing, for sources that measure.
     platform::Result<> pullToExhaustion(QMProcessing &task);

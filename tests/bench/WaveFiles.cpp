@@ -2,9 +2,9 @@
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
-#include "framework/sources/QMSoundReader.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/bench/Bench.h"
 

@@ -1,9 +1,9 @@
 #include "tests/gallery/Markers.h"
 
-#include "app/display/QMEditMarkerController.h"
-#include "app/display/QMMarkerController.h"
-#include "app/display/QMSoundWindowController.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/markers/QMEditMarkerController.h"
+#include "app/markers/QMMarkerController.h"
+#include "app/window/QMSoundWindowController.h"
 #include "platform/desktop/Refresh.h"
 #include "tests/support/Samples.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/playback/QMEffectUnit.h"
+#include "framework/sources/QMEffectUnit.h"
 
 /// An effect that makes a track louder or quieter.
 class Gain : public QMEffectUnit {

@@ -1,8 +1,8 @@
 #include "app/display/QMScaleView.h"
 
-#include "app/display/QMMarkerView.h"
-#include "app/display/QMWholeSoundView.h"
-#include "framework/services/QMVelmoraController.h"
+#include "app/markers/QMMarkerView.h"
+#include "app/window/QMWholeSoundView.h"
+#include "framework/editor/QMVelmoraController.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/Samples.h"
 

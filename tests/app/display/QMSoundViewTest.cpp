@@ -1,7 +1,7 @@
 #include "app/display/QMSoundView.h"
 
+#include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMSound.h"
-#include "framework/services/QMVelmoraController.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"

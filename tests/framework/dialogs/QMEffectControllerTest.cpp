@@ -1,9 +1,9 @@
 #include "framework/dialogs/QMEffectController.h"
 
 #include "framework/dialogs/QMLevelSettings.h"
+#include "framework/editor/QMVelmoraController.h"
 #include "framework/effects/QMAmplifyEffect.h"
 #include "framework/playback/QMPlayer.h"
-#include "framework/services/QMVelmoraController.h"
 #include "platform/base/PropertyList.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"

@@ -1,5 +1,7 @@
+#include "framework/effects/ApplyToTrack.h"
 #include "framework/effects/QMAmplifyEffect.h"
 #include "framework/effects/QMFadingsEffect.h"
+#include "framework/services/QMTaskController.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Samples.h"
 
@@ -7,6 +9,10 @@
 
 static QMSoundData steady(int16_t value, int64_t frames, int channels = 1) {
     return dataOf(std::vector(size_t(frames * channels), value), channels);
+}
+
+static platform::Result<> change(QMAudioSource &effect, QMTrack &track) {
+    return applyToTrack(effect, track, track.selectionForEffect(), *QMTaskController::taskWithName(""));
 }
 
 TEST(QMFadingsEffect, FadesBothEndsOfWhatItIsAppliedTo) {
@@ -17,7 +23,7 @@ TEST(QMFadingsEffect, FadesBothEndsOfWhatItIsAppliedTo) {
     fading->setTotalLength(800);
     fading->setInLength(100);
     fading->setOutLength(200);
-    ASSERT_TRUE(fading->applyToTrack(track));
+    ASSERT_TRUE(change(*fading, *track));
     const std::vector<int16_t> samples = samplesOf(*track);
     ASSERT_EQ(samples.size(), 1000U);
     const struct {
@@ -45,7 +51,7 @@ TEST(QMAmplifyEffect, ReachesItsLevelInTime) {
     const auto track = trackOf(steady(10'000, 44'100, 2));
     track->sound()->setSelection({0, 44'100, 0b10});
     const QVariantMap settings = {{"level", 0.5}, {"fading", true}, {"duration", 0.1}, {"type", 0}};
-    ASSERT_TRUE(std::make_shared<QMAmplifyEffect>(settings, 0)->applyToTrack(track));
+    ASSERT_TRUE(change(*std::make_shared<QMAmplifyEffect>(settings, 0), *track));
     const std::vector<int16_t> samples = samplesOf(*track);
     const struct {
         size_t frame;

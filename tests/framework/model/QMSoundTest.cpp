@@ -1,10 +1,10 @@
 #include "framework/model/QMSound.h"
 
+#include "framework/model/QMSoundReader.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMAudioSource.h"
-#include "framework/sources/QMSoundReader.h"
 #include "tests/support/Samples.h"
 
 #include <gtest/gtest.h>

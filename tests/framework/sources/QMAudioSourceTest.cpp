@@ -1,6 +1,6 @@
 #include "framework/sources/QMAudioSource.h"
 
-#include "framework/services/QMTaskController.h"
+#include "framework/services/QMProcessing.h"
 #include "framework/sources/QMBytesPushThroughSource.h"
 #include "framework/sources/QMConcatenateSources.h"
 #include "framework/sources/QMPushThroughSource.h"
@@ -67,18 +67,6 @@ TEST(QMAudioSource, TellsHowPullingEverythingEnded) {
     EXPECT_LT(source.currentPos(), 200'000);
     EXPECT_EQ(source.started, 0);
     EXPECT_EQ(task.indeterminate + impatient.indeterminate, 0);
-}
-
-/// The right channel may still be selected from a stereo track.
-TEST(QMAudioSource, ChangesAMonoTrackWhateverChannelIsSelected) {
-    platform::UserDefaults::standard().setValue("QMSmartEdit", false);
-    const auto track = trackOf(dataOf(std::vector<int16_t>(10, 7)));
-    track->sound()->setSelection({2, 4, 0b10});
-    const auto silence = std::make_shared<QMSoundGenerator>(2);
-    ASSERT_TRUE(silence->applyToTrack(track));
-    ASSERT_TRUE(
-        silence->applyToTrack(track, QMSoundSelection(6, 8, 0b10), QMTaskController::taskWithName("")));
-    EXPECT_THAT(samplesOf(*track), ElementsAre(7, 7, 0, 0, 7, 7, 0, 0, 7, 7));
 }
 
 TEST(QMSilenceGenerator, IsAsLongEachTime) {

@@ -1,0 +1,275 @@
+#include "app/markers/QMMarkerCommands.h"
+
+#include "app/display/SampleSearch.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/markers/MarkerEditing.h"
+#include "app/shell/RecentFiles.h"
+#include "framework/dialogs/QMEffectController.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMProcessing.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <algorithm>
+#include <cmath>
+
+using Markers = QMMarkerList::Markers;
+using SoundDocument = std::shared_ptr<QMSoundDocument>;
+
+static constexpr int64_t leastDistance = 200; ///< frames
+static constexpr int64_t many = 10'000;       ///< nobody wants that many by accident
+static constexpr int64_t most = 100'000;      ///< that stay quick to work with
+
+const platform::CommandTable &QMMarkerCommands::commands() const {
+    using Self = QMMarkerCommands;
+    static const auto table = platform::CommandTable()
+                                  .add("generateMarkers:", &Self::generateMarkers)
+                                  .add("modifyMarkers:", &Self::modifyMarkers)
+                                  .add("clearMarkersInSelection:", &Self::clearMarkersInSelection)
+                                  .add("clearAllMarkers:", &Self::clearAllMarkers)
+                                  .add("importMarkers:", &Self::importMarkers)
+                                  .add("exportMarkers:", &Self::exportMarkers);
+    return table;
+}
+
+bool QMMarkerCommands::validate(platform::CommandItem &item) {
+    if (item.command == "importMarkers:")
+        return true;
+    if (item.command == "generateMarkers:")
+        return _document.length() > 0;
+    const auto track = _document.currentTrack();
+    const bool isForSelection =
+        item.command == "modifyMarkers:" || item.command == "clearMarkersInSelection:";
+    if (isForSelection && track && !track->sound()->selection().isEmpty())
+        return !markersInSelection().empty();
+    return !_document.markers()->markers().empty();
+}
+
+namespace {
+
+/// A dialog about markers, which tells what is wrong with its settings before it ends with them.
+class MarkerDialog : public QMEffectController {
+public:
+    using Check = std::function<QString(const QVariantMap &settings)>;
+    MarkerDialog(const QString &form, const QString &settingsName, const QVariantMap &defaults,
+                 const Check &problem) :
+        QMEffectController(form, settingsName, defaults), _problem(problem) {
+        addMarkerColors(this->form()->findChild<QComboBox *>("color"));
+    }
+
+protected:
+    bool validateDialog() override {
+        if (!QMEffectController::validateDialog())
+            return false;
+        const QString problem = _problem(settings());
+        if (!problem.isEmpty())
+            QMErrorPresenter::showMessage(problem, {}, this);
+        return problem.isEmpty();
+    }
+
+private:
+    const Check _problem;
+};
+
+} // namespace
+
+// Generating
+
+static QString tooManyText(int64_t count) {
+    return QMMarkerCommands::tr("These would be %L1 markers, and at most %L2 can be added at once.")
+        .arg(count)
+        .arg(most);
+}
+
+/// Adds markers in the dialog's colour, named from its template. Asks before there are very many.
+static void addMarkers(const SoundDocument &document, const std::vector<int64_t> &positions,
+                       const QVariantMap &settings) {
+    const auto add = [=] {
+        MarkerNames names(settings["markerName"].toString());
+        Markers markers;
+        markers.reserve(positions.size());
+        for (const int64_t position : positions)
+            markers.push_back({names.next(), position, settings["colorIndex"].toInt()});
+        document->markers()->addMarkers(markers);
+    };
+    const auto count = int64_t(positions.size());
+    if (count <= many)
+        return add();
+    if (count > most)
+        return QMErrorPresenter::showMessage(
+            QMMarkerCommands::tr("There are too many silences."),
+            QMMarkerCommands::tr("Look for longer ones, or for a lower level."), document->window());
+    QMErrorPresenter::showInfo(
+        {.message = QMMarkerCommands::tr("Do you want to add %L1 markers?").arg(count),
+         .buttons = {QMMarkerCommands::tr("Add Markers"), QMMarkerCommands::tr("Cancel")},
+         .icon = QMessageBox::Question},
+        document->window(), [add](QMErrorPresenter::Answer answer) {
+            if (answer == QMErrorPresenter::First)
+                add();
+        });
+}
+
+static int64_t frames(const QVariantMap &settings, const char *key) {
+    return std::max<int64_t>(0, settings[key].toLongLong());
+}
+
+/// How many markers the dialog asks for, with an equal distance between them.
+static int64_t equalMarks(const QVariantMap &settings, int64_t length) {
+    const int64_t room = std::max<int64_t>(0, length - frames(settings, "firstMarker"));
+    const int64_t distance = frames(settings, "intervalMarkers");
+    return room / distance + (room % distance > 0);
+}
+
+static void generateEqualMarks(const SoundDocument &document, const QVariantMap &settings) {
+    std::vector<int64_t> positions(size_t(equalMarks(settings, document->length())));
+    for (size_t i = 0; i < positions.size(); ++i)
+        positions[i] = frames(settings, "firstMarker") + int64_t(i) * frames(settings, "intervalMarkers");
+    addMarkers(document, positions, settings);
+}
+
+/// Nobody edits the track meanwhile, or the silences would lie elsewhere.
+static void seekForSilences(const SoundDocument &document, const QVariantMap &settings) {
+    const Silence wanted = {float(std::pow(10, settings["silenceLevel"].toDouble() / 20)),
+                            frames(settings, "minimalLength")};
+    const auto seek = [=, weak = std::weak_ptr(document)](const std::shared_ptr<QMTrack> &track,
+                                                          QMProcessing &task) {
+        const auto sound = track->sound();
+        std::vector<int64_t> silences = findSilences(sound->data(), sound->selection(), wanted, most, task);
+        if (task.cancelled() || silences.empty())
+            return;
+        platform::inMain([&] {
+            for (int64_t &silence : silences)
+                silence += track->offset();
+            if (const auto document = weak.lock())
+                addMarkers(document, silences, settings);
+        });
+    };
+    document->editInBackground(document->currentTrack(), QMMarkerCommands::tr("Generate markers"), seek);
+}
+
+void QMMarkerCommands::generateMarkers() {
+    const double rate = _document.rate();
+    const QVariantMap defaults = {{"markerName", tr("Song 01")},
+                                  {"colorIndex", 0},
+                                  {"equallySpaced", false},
+                                  {"firstMarker", 0LL},
+                                  {"intervalMarkers", qint64(60 * rate)},
+                                  {"minimalLength", qint64(rate)},
+                                  {"silenceLevel", -20.0F}};
+    const auto problem = [length = _document.length()](const QVariantMap &settings) {
+        if (!settings["equallySpaced"].toBool())
+            return QString();
+        if (frames(settings, "intervalMarkers") < leastDistance)
+            return tr("The markers would lie too close together.");
+        const int64_t count = equalMarks(settings, length);
+        return count > most ? tooManyText(count) : QString();
+    };
+    auto *dialog = new MarkerDialog("GenerateMarkers", "QMGenerateMarkers", defaults, problem);
+    dialog->runModalWithParent(_document.window(), [this, dialog](QMEffectController::Answer answer) {
+        if (answer != QMEffectController::OK)
+            return;
+        const auto document = std::static_pointer_cast<QMSoundDocument>(_document.shared_from_this());
+        const bool isEqual = dialog->settings()["equallySpaced"].toBool();
+        (isEqual ? generateEqualMarks : seekForSilences)(document, dialog->settings());
+    });
+}
+
+// Modifying
+
+/// The distance between the lines of the grid that the dialog asks for, in frames.
+static double gridStep(const QVariantMap &settings, double rate) {
+    enum Type { Seconds = 1, PerSecond = 2 };
+    const double frequency = settings["markerFrequency"].toDouble();
+    const int type = settings["markerFrequencyType"].toInt();
+    if (type == Seconds)
+        return frequency * rate;
+    return type == PerSecond && frequency != 0 ? rate / frequency : frequency;
+}
+
+/// To the nearest line of the grid that lies in the sound.
+static int64_t snapped(int64_t position, double step, int64_t length) {
+    const double last = std::floor(double(length) / step);
+    const double line = std::clamp(std::floor(double(position) / step + 0.5), 0.0, last);
+    return std::llround(line * step);
+}
+
+static void changeMarkers(QMSoundDocument &document, const Markers &markers, const QVariantMap &settings) {
+    const double step = gridStep(settings, document.rate());
+    MarkerNames names(settings["markerName"].toString());
+    Markers changed = markers;
+    for (QMMarker &marker : changed) {
+        if (settings["changeName"].toBool())
+            marker.name = names.next();
+        if (settings["changeColor"].toBool())
+            marker.colorIndex = settings["colorIndex"].toInt();
+        if (settings["changeLocation"].toBool())
+            marker.position = snapped(marker.position, step, document.length());
+    }
+    document.markers()->replaceMarkers(markers, changed);
+}
+
+/// Where nothing is selected, those in the whole clip.
+Markers QMMarkerCommands::markersInSelection() const {
+    const auto track = _document.currentTrack();
+    if (!track)
+        return {};
+    const QMSoundSelection range = track->selectionForEffect().shiftedBy(track->offset());
+    return _document.markers()->markersFrom(range.start(), range.end());
+}
+
+void QMMarkerCommands::modifyMarkers() {
+    const QVariantMap defaults = {{"changeName", false},     {"markerName", tr("Song 01")},
+                                  {"changeColor", false},    {"colorIndex", 0},
+                                  {"changeLocation", false}, {"markerFrequency", 1.0},
+                                  {"markerFrequencyType", 1}};
+    const auto problem = [rate = _document.rate()](const QVariantMap &settings) {
+        return settings["changeLocation"].toBool() && gridStep(settings, rate) < 1
+                   ? tr("The lines of the grid have to be at least one sample apart.")
+                   : QString();
+    };
+    auto *dialog = new MarkerDialog("ModifyMarkers", "QMModifyMarkers", defaults, problem);
+    dialog->runModalWithParent(_document.window(), [this, dialog](QMEffectController::Answer answer) {
+        if (answer == QMEffectController::OK)
+            changeMarkers(_document, markersInSelection(), dialog->settings());
+    });
+}
+
+void QMMarkerCommands::clearMarkersInSelection() {
+    const auto track = _document.currentTrack();
+    if (!track)
+        return;
+    const QMSoundSelection range = track->sound()->selection().shiftedBy(track->offset());
+    _document.markers()->removeMarkersFrom(range.start(), range.end());
+}
+
+void QMMarkerCommands::clearAllMarkers() { _document.markers()->replaceMarkersWith({}); }
+
+// Cue sheets
+
+static QFileDialog *filePanel(const QMSoundDocument &document, const QString &title) {
+    auto *panel = new QFileDialog(document.window(), title, recentFolder());
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setOption(QFileDialog::HideNameFilterDetails);
+    return panel;
+}
+
+void QMMarkerCommands::importMarkers() {
+    auto *panel = filePanel(_document, tr("Import Markers"));
+    panel->setFileMode(QFileDialog::ExistingFile);
+    panel->setNameFilters({tr("Cue Sheets") + " (*.cue *.CUE *.txt)", tr("All Files") + " (*)"});
+    QObject::connect(panel, &QFileDialog::fileSelected, &_document, &QMSoundDocument::importMarkersFrom);
+    panel->open();
+}
+
+void QMMarkerCommands::exportMarkers() {
+    auto *panel = filePanel(_document, tr("Export Markers"));
+    panel->setAcceptMode(QFileDialog::AcceptSave);
+    panel->setNameFilters({tr("Cue Sheets") + " (*.cue)"});
+    panel->setDefaultSuffix("cue");
+    const QString name = _document.displayName().replace('/', '-');
+    panel->selectFile(QFileInfo(name).completeBaseName() + " (" + tr("Markers") + ").cue");
+    QObject::connect(panel, &QFileDialog::fileSelected, &_document, &QMSoundDocument::exportMarkersTo);
+    panel->open();
+}

@@ -1,0 +1,144 @@
+#include "app/markers/QMMarkerController.h"
+
+#include "app/display/QMViewController.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/markers/MarkerEditing.h"
+#include "app/markers/MarkerTable.h"
+#include "framework/controls/QMTableView.h"
+#include "framework/editor/QMVelmoraController.h"
+#include "platform/base/FourChars.h"
+#include "platform/desktop/Refresh.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QStyledItemDelegate>
+#include <QVBoxLayout>
+
+namespace {
+
+/// The keys that move in a table and change it. All others are for the document.
+class Table : public QMTableView {
+    void keyPressEvent(QKeyEvent *event) override {
+        switch (event->key()) {
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+        case Qt::Key_Home:
+        case Qt::Key_End:
+        case Qt::Key_Left:
+        case Qt::Key_Right:
+        case Qt::Key_F2:
+        case Qt::Key_Delete:
+            return QMTableView::keyPressEvent(event);
+        default:
+            event->ignore();
+        }
+    }
+};
+
+/// Lets the user choose from a list that is as wide as it has to be.
+class ColorDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &, const QModelIndex &) const override {
+        auto *box = new QComboBox(parent);
+        addMarkerColors(box);
+        const auto end = [self = const_cast<ColorDelegate *>(this), box] {
+            Q_EMIT self->commitData(box);
+            Q_EMIT self->closeEditor(box);
+        };
+        connect(box, &QComboBox::activated, this, end);
+        QMetaObject::invokeMethod(box, &QComboBox::showPopup, Qt::QueuedConnection);
+        return box;
+    }
+    void setEditorData(QWidget *editor, const QModelIndex &index) const override {
+        static_cast<QComboBox *>(editor)->setCurrentIndex(index.data(Qt::EditRole).toInt());
+    }
+    void setModelData(QWidget *editor, QAbstractItemModel *model, const QModelIndex &index) const override {
+        if (const int color = static_cast<QComboBox *>(editor)->currentIndex(); color >= 0)
+            model->setData(index, color);
+    }
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                              const QModelIndex &) const override {
+        editor->setGeometry(QRect(option.rect.topLeft(), editor->sizeHint()));
+    }
+
+protected:
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override {
+        QStyledItemDelegate::initStyleOption(option, index);
+        option->state &= ~QStyle::State_HasFocus; // it would frame the text that there isn't
+    }
+};
+
+} // namespace
+
+QMMarkerController::QMMarkerController() :
+    QMPaletteDelegate("QMMarkerController"), _markers(new MarkerTable(this)), _table(new Table) {
+    setWindowTitle(tr("Markers"));
+    resize(320, 400);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(_table);
+
+    _table->setModel(_markers);
+    _table->setItemDelegateForColumn(MarkerTable::Color, new ColorDelegate(_table));
+    _table->setFrameShape(QFrame::NoFrame);
+    _table->setShowGrid(false);
+    _table->setAlternatingRowColors(true);
+    _table->setWordWrap(false);
+    _table->setTabKeyNavigation(false);
+    _table->setSelectionBehavior(QTableView::SelectRows);
+    _table->setEditTriggers(QTableView::DoubleClicked | QTableView::EditKeyPressed);
+    _table->verticalHeader()->hide();
+    _table->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    _table->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+    QHeaderView *header = _table->horizontalHeader();
+    header->setHighlightSections(false);
+    header->setSectionResizeMode(MarkerTable::Color, QHeaderView::Fixed);
+    header->resizeSection(MarkerTable::Color, 30);
+    header->setSectionResizeMode(MarkerTable::Name, QHeaderView::Stretch);
+    header->resizeSection(MarkerTable::Position, fontMetrics().horizontalAdvance("00' 00'' 000") + 30);
+
+    connect(_table, &QMTableView::deleteRequested, this, &QMMarkerController::removeChosen);
+    connect(_table->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            &QMMarkerController::goTo);
+    connect(&platform::Refresh::shared(), &platform::Refresh::due, this, &QMMarkerController::showFront);
+    awake();
+}
+
+void QMMarkerController::showFront() {
+    if (!isVisible())
+        return;
+    const auto document = QMSoundDocument::current();
+    const auto list = document ? document->markers() : nullptr;
+    if (list != _markers->list())
+        _markers->setList(list);
+    if (document)
+        _markers->setTimeBase({document->rate(), double(document->beats())});
+}
+
+/// The zoom stays.
+void QMMarkerController::goTo(const QItemSelection &chosen) {
+    const auto document = QMSoundDocument::current();
+    auto *window = document ? dynamic_cast<QMViewController *>(document->window()) : nullptr;
+    if (!window || chosen.size() != 1 || chosen.first().height() != 1)
+        return;
+    window->scrollToMiddle(double(_markers->markers()[size_t(chosen.first().top())].position));
+}
+
+void QMMarkerController::removeChosen() {
+    QMMarkerList::Markers chosen;
+    for (const QItemSelectionRange &range : _table->selectionModel()->selection())
+        chosen.insert(chosen.end(), _markers->markers().begin() + range.top(),
+                      _markers->markers().begin() + range.bottom() + 1);
+    _markers->list()->removeMarkers(chosen);
+}
+
+void loadMarkerPalette() {
+    static auto *palette = new QMMarkerController; // for as long as the program runs
+    QMVelmoraController::sharedInstance().createMenuItem(
+        platform::fourChars("tool"), QMMarkerController::tr("Markers"), "togglePalette:", palette);
+}

@@ -1,0 +1,187 @@
+#include "app/markers/QMMarkerView.h"
+
+#include "app/display/Looks.h"
+#include "app/display/QMViewController.h"
+#include "framework/controls/QMSoundUnitManager.h"
+#include "framework/controls/QMValueDisplayer.h"
+#include "platform/desktop/Appearance.h"
+
+#include <QApplication>
+#include <QHelpEvent>
+#include <QPainter>
+#include <QToolTip>
+#include <algorithm>
+#include <cmath>
+
+// In points.
+static constexpr double widestFlag = 200;
+static constexpr double smallestText = 12;
+static constexpr int outside = 20; ///< so far from the strip a flag is let go for good
+
+QMMarkerView::QMMarkerView(QWidget *parent) : QMShadedScrollableView(parent) {
+    setAccessibleName(tr("Markers"));
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    setMouseTracking(true);
+}
+
+QSize QMMarkerView::sizeHint() const { return {400, QFontMetrics(labelFont(*this)).height() + 5}; }
+
+void QMMarkerView::setMarkers(const std::shared_ptr<QMMarkerList> &markers) {
+    platform::Notifications::ignore(this, "QMChangeMarkers", _markers);
+    _markers = markers;
+    platform::Notifications::observe(this, "QMChangeMarkers", _markers, &QMMarkerView::markersChanged);
+    update();
+}
+
+void QMMarkerView::markersChanged(const platform::Notice &) {
+    endDrag(); // what the user holds may be gone
+    update();
+}
+
+QMMarkerList::Markers::const_iterator QMMarkerView::firstFrom(double position) const {
+    const QMMarkerList::Markers &markers = _markers->markers();
+    return std::partition_point(markers.begin(), markers.end(), [position](const QMMarker &marker) {
+        return double(marker.position) < position;
+    });
+}
+
+/// Calls with the flags that reach into a part of the view, one for each column of pixels.
+void QMMarkerView::eachFlag(double left, double right,
+                            const std::function<void(const QMMarker &, const QRectF &)> &call) const {
+    const QFontMetricsF metrics(labelFont(*this));
+    const auto end = _markers->markers().end();
+    for (auto marker = firstFrom(screenToPos(left - widestFlag)); marker != end;) {
+        const double x = columnAt(double(marker->position));
+        if (x > right)
+            return;
+        const auto next = firstFrom(std::max(screenToPos(x + 1), double(marker->position) + 1));
+        const double nextX = next == end ? INFINITY : columnAt(double(next->position));
+        const QRectF flag = flagAt(x, nextX, metrics.horizontalAdvance(marker->name));
+        if (flag.right() >= left)
+            call(*marker, flag);
+        marker = next;
+    }
+}
+
+/// It ends before the next one.
+QRectF QMMarkerView::flagAt(double x, double next, double textWidth) const {
+    return {x, 1, std::max(1.0, std::min({textWidth + 10, widestFlag, next - x - 1})), height() - 2.0};
+}
+
+QRect QMMarkerView::boundsForLocation(int64_t position) const {
+    const double x = columnAt(double(position));
+    QRectF bounds(x, 0, 1, height());
+    eachFlag(x, x, [&](const QMMarker &, const QRectF &flag) {
+        if (flag.x() == x)
+            bounds = flag;
+    });
+    return bounds.toAlignedRect();
+}
+
+void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const {
+    const QColor colour = QMMarker::colorForIndex(marker.colorIndex, platform::Appearance::shared().isDark());
+    QColor light = colour, pole = colour;
+    light.setAlphaF(0.2f);
+    pole.setAlphaF(markerOpacity(_markers->markers(), *this));
+    painter.fillRect(flag, palette().window()); // hides what a dragged one is over
+    painter.fillRect(flag, light);
+    painter.fillRect(QRectF(flag.x(), 0, 1, height()), pole);
+    const QRectF text = flag.adjusted(5, 0, -3, 0);
+    if (text.width() < smallestText)
+        return;
+    const QString name = painter.fontMetrics().elidedText(marker.name, Qt::ElideRight, int(text.width()) + 1);
+    painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, name);
+}
+
+void QMMarkerView::paintEvent(QPaintEvent *event) {
+    QMShadedScrollableView::paintEvent(event);
+    QPainter painter(this);
+    painter.setFont(labelFont(*this));
+    painter.setPen(palette().color(QPalette::WindowText));
+    const QRect exposed = event->rect();
+    eachFlag(exposed.left(), exposed.right() + 1, [&](const QMMarker &marker, const QRectF &flag) {
+        if (!_drag || !_drag->moves || marker != _drag->marker)
+            drawFlag(painter, marker, flag);
+    });
+    if (!_drag || !_drag->moves || _drag->removes)
+        return;
+    const double width = painter.fontMetrics().horizontalAdvance(_drag->marker.name);
+    drawFlag(painter, _drag->marker, flagAt(columnAt(double(_drag->position)), INFINITY, width));
+}
+
+std::optional<QMMarker> QMMarkerView::markerUnder(const QPointF &point) const {
+    constexpr double reach = 3; // left of the pole
+    std::optional<QMMarker> found;
+    eachFlag(point.x(), point.x() + reach, [&](const QMMarker &marker, const QRectF &) { found = marker; });
+    return found;
+}
+
+bool QMMarkerView::event(QEvent *event) {
+    if (event->type() != QEvent::ToolTip)
+        return QMShadedScrollableView::event(event);
+    const auto *help = static_cast<QHelpEvent *>(event);
+    const std::optional<QMMarker> marker = markerUnder(help->pos());
+    QToolTip::showText(help->globalPos(), marker ? "<p>" + marker->name.toHtmlEscaped() + "</p>" : QString(),
+                       this);
+    return true;
+}
+
+void QMMarkerView::mousePressEvent(QMouseEvent *event) {
+    if (event->button() != Qt::LeftButton)
+        return;
+    if (const std::optional<QMMarker> marker = markerUnder(event->position()))
+        _drag = {*marker, event->position()};
+}
+
+void QMMarkerView::mouseMoveEvent(QMouseEvent *event) {
+    if (!(event->buttons() & Qt::LeftButton))
+        setCursor(markerUnder(event->position()) ? Qt::SizeHorCursor : Qt::ArrowCursor);
+    else if (_drag)
+        showDrag(event->position());
+}
+
+void QMMarkerView::showDrag(const QPointF &point) {
+    const QPointF way = point - _drag->pressedAt;
+    _drag->moves = _drag->moves || way.manhattanLength() >= QApplication::startDragDistance();
+    if (!_drag->moves)
+        return;
+    const double x = std::clamp(point.x(), 0.0, double(width())) - _drag->pressedAt.x();
+    _drag->position = std::max<int64_t>(0, _drag->marker.position + std::llround(x * zoomLevel()));
+    _drag->removes = point.y() < -outside || point.y() > height() + outside;
+    update();
+
+    if (!_displayer)
+        _displayer = new QMValueDisplayer(window());
+    const QPointF flag(columnAt(double(_drag->position)), -height() / 2.0);
+    _displayer->setValue(_drag->removes
+                             ? tr("Remove %1").arg(_drag->marker.name)
+                             : QMSoundUnitManager::stringForLength(_drag->position, rate(), double(_beats)));
+    _displayer->setLocation(mapTo(window(), (_drag->removes ? point : flag).toPoint()));
+}
+
+void QMMarkerView::endDrag() {
+    _drag.reset();
+    if (_displayer)
+        _displayer->release();
+    _displayer = nullptr;
+    update();
+}
+
+void QMMarkerView::mouseReleaseEvent(QMouseEvent *event) {
+    if (event->button() != Qt::LeftButton || !_drag)
+        return;
+    const Drag drag = *_drag;
+    endDrag();
+    QMMarker moved = drag.marker;
+    moved.position = drag.position;
+    if (drag.removes)
+        _markers->removeMarker(drag.marker);
+    else if (drag.moves)
+        _markers->replaceMarker(drag.marker, moved);
+}
+
+void QMMarkerView::mouseDoubleClickEvent(QMouseEvent *event) {
+    const std::optional<QMMarker> marker = markerUnder(event->position());
+    if (marker && _controller)
+        _controller->editMarker(*marker);
+}

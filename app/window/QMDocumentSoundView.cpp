@@ -1,0 +1,464 @@
+#include "app/window/QMDocumentSoundView.h"
+
+#include "app/display/Looks.h"
+#include "app/display/QMViewController.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/window/ClipMove.h"
+#include "framework/controls/QMSoundUnitManager.h"
+#include "framework/editor/QMVelmoraController.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackPiece.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+#include <QPainterPath>
+#include <cmath>
+
+using platform::Notifications;
+using platform::UserDefaults;
+
+static constexpr double Reach = 4; ///< in points, around what the mouse can grip
+
+QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document,
+                                         QWidget *parent) :
+    QMSoundView(parent), _track(track), _document(document), _content(track->content()) {
+    using Self = QMDocumentSoundView;
+    Notifications::observe(this, "QMTrack ChangeOffset", track, &Self::trackChanged);
+    for (const char *name : {"change QMGapsList", "remove QMGapsList"})
+        Notifications::observe(this, name, track->metadata(), &Self::trackChanged);
+    Notifications::observe(this, "QMChangeEnvelope", track, &Self::envelopesChanged);
+    Notifications::observe(this, "QMChangeMarkers", document.markers(), &Self::overlayChanged);
+    followColours(this, {"QMVolumesColor"});
+    for (const char *key : {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers"})
+        UserDefaults::standard().observe(this, key, &Self::overlayChanged);
+    connect(&document, &QMSoundDocument::currentTrackChanged, this, &Self::currentTrackChanged);
+    followEnvelopes();
+    setSound(track->sound());
+    showTrack();
+    currentTrackChanged();
+}
+
+QMDocumentSoundView::~QMDocumentSoundView() { endDrag(false); }
+
+void QMDocumentSoundView::showTrack() { show(_track->content()); }
+
+void QMDocumentSoundView::show(const QMTrackContent &content) {
+    _content = content;
+    showData(content.data, content.offset);
+}
+
+void QMDocumentSoundView::currentTrackChanged() { setActive(_document.currentTrack() == _track); }
+
+void QMDocumentSoundView::followEnvelopes() {
+    for (const auto &list : _followed)
+        Notifications::ignore(this, "QMChangeVolumes", list);
+    _followed = _track->envelopes();
+    for (const auto &list : _followed)
+        Notifications::observe(this, "QMChangeVolumes", list, &QMDocumentSoundView::envelopesChanged);
+}
+
+void QMDocumentSoundView::envelopesChanged(const platform::Notice &) {
+    if (_followed != _track->envelopes())
+        followEnvelopes();
+    _content.envelopes = _track->content().envelopes;
+    update();
+}
+
+bool QMDocumentSoundView::canEdit() const { return !_document.accessController()->beingAccessed(); }
+
+// Selecting
+
+void QMDocumentSoundView::select(const QMSoundSelection &wanted, const QMSoundSelection &before) {
+    sound()->setSelection(
+        _document.adjustSelection(wanted.shiftedBy(-shift()), *_track, before.shiftedBy(-shift())));
+}
+
+void QMDocumentSoundView::selectClip() { sound()->setSelection(_track->extendedSelection()); }
+
+QString QMDocumentSoundView::timeText(int64_t frames) const {
+    return QMSoundUnitManager::stringForLength(frames, _document.rate(), _document.beats());
+}
+
+// Envelopes
+
+std::shared_ptr<QMVolumeList> QMDocumentSoundView::envelope() const {
+    const UserDefaults &defaults = UserDefaults::standard();
+    const auto index = size_t(defaults.integer("QMShowEnvelope"));
+    return defaults.boolean("QMShowVolumes") && index < _followed.size() ? _followed[index] : nullptr;
+}
+
+QPointF QMDocumentSoundView::placeOf(const QMVolume &point) const {
+    const QMEnvelopeKind &kind = envelope()->kind();
+    const double part = double(kind.max - point.volume) / double(kind.max - kind.min);
+    return {posToScreen(double(point.position + shift())), part * (height() - 1) + 0.5};
+}
+
+QMVolume QMDocumentSoundView::volumeAt(const QPointF &point) const {
+    const QMEnvelopeKind &kind = envelope()->kind();
+    const double part = std::clamp((point.y() - 0.5) / (height() - 1), 0.0, 1.0);
+    return {frameAt(point.x()) - shift(), float(kind.max - part * double(kind.max - kind.min))};
+}
+
+static bool isBefore(const QMVolume &point, int64_t frame) { return point.position < frame; }
+
+const QMVolume *QMDocumentSoundView::envelopePointAt(const QPointF &point) const {
+    const auto list = envelope();
+    if (!list)
+        return nullptr;
+    const QMVolumeList::Points &points = _content.envelopes[size_t(list->type())].points;
+    const int64_t first = frameAt(point.x() - Reach - 1) - shift();
+    const int64_t last = frameAt(point.x() + Reach + 1) - shift();
+    const QMVolume *nearest = nullptr;
+    double distance = (Reach + 1) * (Reach + 1);
+    for (auto each = std::lower_bound(points.begin(), points.end(), first, isBefore);
+         each != points.end() && each->position <= last; ++each) {
+        const QPointF way = placeOf(*each) - point;
+        if (QPointF::dotProduct(way, way) > distance)
+            continue;
+        distance = QPointF::dotProduct(way, way);
+        nearest = &*each;
+    }
+    return nearest;
+}
+
+bool QMDocumentSoundView::isOnEnvelope(const QPointF &point) const {
+    const auto list = envelope();
+    const int64_t frame = frameAt(point.x()) - shift();
+    if (!list || frame < 0 || frame >= _content.data.length() || _content.frameInGap(frame))
+        return false;
+    return std::abs(placeOf({frame, list->volumeAt(frame)}).y() - point.y()) <= Reach;
+}
+
+/// A point of the envelope follows the mouse, between its neighbours. The change is heard at once.
+class QMDocumentSoundView::EnvelopeDrag : public Drag {
+public:
+    EnvelopeDrag(QMDocumentSoundView &view, const QMVolume &point) :
+        _view(view), _list(view.envelope()), _point(point), _first(point.position), _last(point.position) {
+        if (!view._track->canMoveVolume(point))
+            return;
+        const QMVolumeList::Points points = _list->volumes();
+        const auto own = std::lower_bound(points.begin(), points.end(), point.position, isBefore);
+        _first = (own - 1)->position + 1; // clips begin and end with points that stay
+        _last = (own + 1)->position - 1;
+    }
+
+    void moveTo(const QPointF &place) override {
+        QMVolume moved = _view.volumeAt(place);
+        moved.position = std::clamp(moved.position, _first, _last);
+        _list->replaceVolume(_point, moved);
+        _point = moved;
+        _view.showValue(place, text());
+    }
+
+private:
+    QString text() const {
+        if (_list->type() == QMEnvelopeKind::Panning) {
+            const long part = std::lround(_point.volume * 200);
+            return part == 0  ? tr("middle")
+                   : part > 0 ? tr("%1 % left").arg(part)
+                              : tr("%1 % right").arg(-part);
+        }
+        return gainText(double(_point.volume));
+    }
+
+    QMDocumentSoundView &_view;
+    const std::shared_ptr<QMVolumeList> _list;
+    QMVolume _point;
+    int64_t _first, _last;
+};
+
+// Clips and gaps
+
+const QMGap *QMDocumentSoundView::gapEndAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const {
+    for (const QMGap &gap : _content.gaps) {
+        if (gap.locked)
+            continue;
+        const double start = posToScreen(double(gap.position + shift()));
+        const double end = posToScreen(double(gap.end() + shift()));
+        const bool isSplit = end - start < 2;
+        if (isSplit ? modifiers & Qt::ControlModifier && std::abs(point.x() - end) <= Reach
+                    : point.x() <= end && point.x() > std::max(end - 2 * Reach, start))
+            return &gap;
+    }
+    return nullptr;
+}
+
+QRectF QMDocumentSoundView::lockRect(const QMGap &gap) const {
+    const double start = posToScreen(double(gap.position + shift()));
+    const double end = posToScreen(double(gap.end() + shift()));
+    if (end - start < 40)
+        return {};
+    return {(start + end) / 2 - 8, height() / 2.0 - 9, 16, 18};
+}
+
+const QMGap *QMDocumentSoundView::lockAt(const QPointF &point) const {
+    const auto gap = std::ranges::find_if(_content.gaps,
+                                          [&](const QMGap &each) { return lockRect(each).contains(point); });
+    return gap == _content.gaps.end() ? nullptr : &*gap;
+}
+
+void QMDocumentSoundView::toggleLock(const QMGap &gap) {
+    QVariantList gaps = _track->metadata()->value("QMGapsList").toList();
+    for (QVariant &value : gaps) {
+        QVariantMap entry = value.toMap();
+        if (entry["pos"].toLongLong() != gap.position)
+            continue;
+        if (gap.locked)
+            entry.remove("locked");
+        else
+            entry["locked"] = true;
+        value = entry;
+    }
+    _track->metadata()->setValue("QMGapsList", gaps);
+}
+
+/// The end of a gap follows the mouse, and all clips behind it.
+class QMDocumentSoundView::GapDrag : public Drag {
+public:
+    GapDrag(QMDocumentSoundView &view, const QMGap &gap, const QPointF &pressed) :
+        _view(view), _content(view._content), _gap(gap), _pressed(pressed), _length(gap.length) {}
+
+    void moveTo(const QPointF &point) override {
+        const int64_t way = _view.frameAt(point.x()) - _view.frameAt(_pressed.x());
+        _length = std::max<int64_t>(0, _gap.length + way);
+        QMTrackContent content = _content;
+        content.resizeGap(_gap, _length);
+        _view.show(content);
+        _view.showValue(point, _view.timeText(_length));
+    }
+    void drop() override {
+        if (_length != _gap.length)
+            _view._track->resizeGap(_gap, _length);
+        _view.showTrack();
+    }
+    void cancel() override { _view.showTrack(); }
+
+private:
+    QMDocumentSoundView &_view;
+    const QMTrackContent _content;
+    const QMGap _gap;
+    const QPointF _pressed;
+    int64_t _length;
+};
+
+/// A clip follows the mouse, in its track or into another one, which gets a copy.
+class QMDocumentSoundView::ClipDrag : public Drag {
+public:
+    ClipDrag(QMDocumentSoundView &view, const QPointF &pressed) :
+        _view(view),
+        _pressed(view.frameAt(pressed.x())),
+        _move(view._content, _pressed - view.shift()),
+        _start(_move.clip().start + view.shift()) {
+        view.setCursor(Qt::ClosedHandCursor);
+    }
+    ~ClipDrag() override { _view.unsetCursor(); }
+
+    void moveTo(const QPointF &point) override {
+        const int64_t way = _view.frameAt(point.x()) - _pressed;
+        QWidget *const under = _view.window()->childAt(_view.mapTo(_view.window(), point.toPoint()));
+        auto *const other = dynamic_cast<QMDocumentSoundView *>(under);
+        _target = other && &other->_document == &_view._document && other != &_view ? other : nullptr;
+        _distance = _target ? 0 : _move.possible(way);
+        _copiedTo = std::max<int64_t>(0, _start + way);
+        _view.setCursor(_target ? Qt::DragCopyCursor : Qt::ClosedHandCursor);
+        _view.show(_move.moved(_distance));
+        _view.showValue(point, _view.timeText(_target ? _copiedTo : _start + _distance));
+    }
+    void drop() override {
+        if (_target)
+            _view.copyClip(_move.clip(), *_target, _copiedTo);
+        else
+            _move.apply(*_view._track, _distance);
+        _view.showTrack();
+    }
+    void cancel() override { _view.showTrack(); }
+
+private:
+    QMDocumentSoundView &_view;
+    const int64_t _pressed; // on the timeline, as all below
+    const ClipMove _move;
+    const int64_t _start;
+    int64_t _distance = 0;
+    int64_t _copiedTo = 0;
+    QPointer<QMDocumentSoundView> _target;
+};
+
+void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position) {
+    const auto selected = sound()->saveSelection();
+    sound()->setSelection({clip.start, clip.end});
+    const QMTrackPiece piece = _track->copy();
+    sound()->restoreSelection(selected);
+    const int64_t place = position - to.shift();
+    to.sound()->setSelection({place, place});
+    _document.setCurrentTrack(to._track);
+    _document.editInBackground(to._track, tr("Paste"), [piece](const auto &track, QMProcessing &task) {
+        if (const platform::Result<> pasted = track->paste(piece, &task); !pasted)
+            QMErrorPresenter::presentError(pasted.error());
+    });
+}
+
+// Mouse and keys
+
+std::unique_ptr<QMSoundView::Drag> QMDocumentSoundView::startDrag(const QMouseEvent &event) {
+    const QPointF place = event.position();
+    const bool control = event.modifiers() & Qt::ControlModifier;
+    if (!canEdit() || event.modifiers() & Qt::ShiftModifier)
+        return QMSoundView::startDrag(event);
+    if (const QMVolume *point = envelopePointAt(place)) {
+        if (!control)
+            return std::make_unique<EnvelopeDrag>(*this, *point);
+        if (_track->canMoveVolume(*point))
+            envelope()->removeVolume(*point);
+        return nullptr;
+    }
+    if (!control && isOnEnvelope(place)) {
+        QMVolume point = volumeAt(place);
+        point.volume = envelope()->volumeAt(point.position);
+        envelope()->addVolume(point);
+        return std::make_unique<EnvelopeDrag>(*this, point);
+    }
+    if (const QMGap *gap = lockAt(place)) {
+        toggleLock(*gap);
+        return nullptr;
+    }
+    if (const QMGap *gap = gapEndAt(place, event.modifiers()))
+        return std::make_unique<GapDrag>(*this, *gap, place);
+    if (control)
+        return _document.canMoveClip(*_track, frameAt(place.x()) - shift())
+                   ? std::make_unique<ClipDrag>(*this, place)
+                   : nullptr;
+    return QMSoundView::startDrag(event);
+}
+
+QCursor QMDocumentSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const {
+    const bool control = modifiers & Qt::ControlModifier;
+    if (!canEdit() || modifiers & Qt::ShiftModifier)
+        return QMSoundView::cursorAt(point, modifiers);
+    if (const QMVolume *volume = envelopePointAt(point))
+        return control || _track->canMoveVolume(*volume) ? Qt::PointingHandCursor : Qt::SizeVerCursor;
+    if ((!control && isOnEnvelope(point)) || lockAt(point))
+        return Qt::PointingHandCursor;
+    if (gapEndAt(point, modifiers))
+        return Qt::SplitHCursor;
+    if (control)
+        return _document.canMoveClip(*_track, frameAt(point.x()) - shift()) ? Qt::OpenHandCursor
+                                                                            : Qt::ForbiddenCursor;
+    return QMSoundView::cursorAt(point, modifiers);
+}
+
+void QMDocumentSoundView::mousePressEvent(QMouseEvent *event) {
+    _document.setCurrentTrack(_track);
+    QMSoundView::mousePressEvent(event);
+}
+
+void QMDocumentSoundView::mouseMoveEvent(QMouseEvent *event) {
+    QMSoundView::mouseMoveEvent(event);
+    const int64_t frame = frameAt(event->position().x()) - shift();
+    const auto gap = std::ranges::find_if(
+        _content.gaps, [=](const QMGap &each) { return each.position <= frame && frame < each.end(); });
+    const int64_t hovered = gap == _content.gaps.end() ? -1 : gap->position;
+    if (std::exchange(_hoveredGap, hovered) != hovered)
+        update();
+}
+
+void QMDocumentSoundView::leaveEvent(QEvent *event) {
+    QMSoundView::leaveEvent(event);
+    if (std::exchange(_hoveredGap, -1) >= 0)
+        update();
+}
+
+void QMDocumentSoundView::addMarker(bool edits) {
+    const QMMarker marker = _document.markers()->markerAt(sound()->safeSelection().start());
+    _document.markers()->addMarker(marker);
+    if (edits && viewController())
+        viewController()->editMarker(marker, true);
+}
+
+void QMDocumentSoundView::keyPressEvent(QKeyEvent *event) {
+    if (!isDragging() && (event->text() == "m" || event->text() == "M"))
+        return addMarker(event->text() == "m");
+    QMSoundView::keyPressEvent(event);
+}
+
+// Drawing
+
+void QMDocumentSoundView::paintOver(QPainter &painter, const QRect &exposed) {
+    if (UserDefaults::standard().boolean("QMShowMarkers"))
+        paintMarkers(painter, exposed);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (envelope())
+        paintEnvelope(painter, exposed);
+    paintLocks(painter);
+    painter.restore();
+}
+
+void QMDocumentSoundView::paintMarkers(QPainter &painter, const QRect &exposed) const {
+    const auto from = int64_t(screenToPos(exposed.left() - 1)),
+               to = int64_t(screenToPos(exposed.right() + 2));
+    const bool dark = platform::Appearance::shared().isDark();
+    painter.setOpacity(markerOpacity(_document.markers()->markers(), *this));
+    QRectF last; // thousands may lie in one column
+    for (const QMMarker &marker : _document.markers()->markersFrom(from, to)) {
+        const QRectF line = lineAt(double(marker.position));
+        if (line != std::exchange(last, line))
+            painter.fillRect(line, QMMarker::colorForIndex(marker.colorIndex, dark));
+    }
+    painter.setOpacity(1);
+}
+
+void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed) const {
+    constexpr int Knob = 3;
+    const QMSoundSelection visible(frameAt(exposed.left() - 2 * Knob) - shift() - 1,
+                                   frameAt(exposed.right() + 2 * Knob) - shift() + 2);
+    const QMTrackContent::Envelope &envelope = _content.envelopes[size_t(this->envelope()->type())];
+    const QMVolumeList shown(envelope.kind, envelope.points);
+    const QColor colour = QMVelmoraController::colorForKey("QMVolumesColor");
+    for (const QMClip &clip : _content.clips()) {
+        const int64_t from = std::max(clip.start, visible.start()), to = std::min(clip.end, visible.end());
+        if (from >= to)
+            continue;
+        QPolygonF line;
+        for (const QMVolume &point : shown.volumesWithEnds({from, to}))
+            line << placeOf(point);
+        painter.setPen(QPen(colour, 1.25));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawPolyline(line);
+    }
+    painter.setPen(QPen(colour, 1.25));
+    painter.setBrush(QMVelmoraController::colorForKey("QMBackgroundColor"));
+    const auto end = envelope.points.end();
+    for (auto point = std::lower_bound(envelope.points.begin(), end, visible.start(), isBefore);
+         point != end && point->position < visible.end(); ++point)
+        painter.drawEllipse(placeOf(*point), Knob, Knob);
+}
+
+/// Locked gaps have a lock, and the one under the pointer an open one.
+void QMDocumentSoundView::paintLocks(QPainter &painter) const {
+    for (const QMGap &gap : _content.gaps) {
+        const QRectF place = lockRect(gap);
+        if (place.isNull() || (!gap.locked && gap.position != _hoveredGap))
+            continue;
+        const QColor colour = faintText(*this, gap.locked ? 0.65F : 0.3F);
+        const QPointF middle(place.center().x(), place.top() + 6);
+        QPainterPath bow(middle + QPointF(-3.5, 3));
+        bow.lineTo(middle + QPointF(-3.5, 0));
+        bow.arcTo(QRectF(middle - QPointF(3.5, 3.5), QSizeF(7, 7)), 180, gap.locked ? -180 : -130);
+        if (gap.locked)
+            bow.lineTo(middle + QPointF(3.5, 3));
+        painter.setBrush(Qt::NoBrush);
+        painter.setPen(QPen(colour, 1.6));
+        painter.drawPath(bow);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(colour);
+        painter.drawRoundedRect(QRectF(middle + QPointF(-5.5, 3), QSizeF(11, 8)), 1.5, 1.5);
+    }
+}
+
+#include "moc_QMDocumentSoundView.cpp"

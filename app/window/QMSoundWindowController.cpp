@@ -1,0 +1,430 @@
+#include "app/window/QMSoundWindowController.h"
+
+#include "app/display/QMScaleView.h"
+#include "app/display/QMScrollView.h"
+#include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMMetadataController.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/markers/MarkerEditing.h"
+#include "app/markers/QMMarkerCommands.h"
+#include "app/markers/QMMarkerView.h"
+#include "app/markers/QMMarkerViewController.h"
+#include "app/shell/FileDrops.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "app/window/CurrentTrackCommands.h"
+#include "app/window/OverviewPane.h"
+#include "app/window/Printing.h"
+#include "app/window/QMDocumentSoundView.h"
+#include "app/window/QMTrackListView.h"
+#include "app/window/QMTrackView.h"
+#include "app/window/QMWholeSoundView.h"
+#include "app/window/ReadOuts.h"
+#include "app/window/SoundToolBar.h"
+#include "app/window/WindowPlace.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QScrollBar>
+#include <QShortcut>
+#include <QTimer>
+#include <QVBoxLayout>
+#include <algorithm>
+#include <cmath>
+
+using platform::CommandTable;
+using platform::UserDefaults;
+
+static constexpr double margin = QMWholeSoundView::margin;
+
+QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
+    QMStandardSoundWindowController(margin),
+    _document(document),
+    _markerCommands(std::make_unique<QMMarkerCommands>(*document)),
+    _keys(*this),
+    _toolBar(new SoundToolBar(*document)),
+    _above(new QWidget),
+    _overview(new OverviewPane),
+    _markerView(new QMMarkerView),
+    _scaleView(new QMScaleView),
+    _scrollView(new QMScrollView),
+    _tracks(new QMTrackListView(*document)) {
+    QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
+    openDroppedFiles(this);
+    addToolBar(_toolBar);
+    _markerCommands->setNextTarget(document.get());
+    buildViews();
+    followDocument();
+    setPlaybackController(&document->playback().controller());
+
+    const auto &tracks = document->tracks();
+    for (size_t index = 0; index < tracks.size(); ++index)
+        addTrack(tracks[index], int(index));
+    showOverview(_overview->overview()->longEnough());
+    showCurrentTrack();
+    showTitle();
+    showChange();
+    placeDocumentWindow(*this, _overview->height());
+
+    // As shortcuts they come before the keys of a button that has the focus, but after what is typed.
+    for (const auto keys : {QKeyCombination(Qt::Key_Space), Qt::SHIFT | Qt::Key_Space}) {
+        auto *space = new QShortcut(keys, this);
+        space->setAutoRepeat(false);
+        connect(space, &QShortcut::activated, this,
+                [this, shift = keys != QKeyCombination(Qt::Key_Space)] { _keys.space(shift); });
+    }
+}
+
+/// The views use the document to their end.
+QMSoundWindowController::~QMSoundWindowController() { delete takeCentralWidget(); }
+
+void QMSoundWindowController::buildViews() {
+    setCentralWidget(new QWidget);
+    auto *column = new QVBoxLayout(centralWidget());
+    auto *above = new QVBoxLayout(_above);
+    for (QVBoxLayout *layout : {column, above}) {
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->setSpacing(0);
+    }
+    above->addWidget(_overview);
+    above->addWidget(_markerView);
+    above->addWidget(_scaleView);
+    column->addWidget(_above);
+    column->addWidget(_scrollView, 1);
+    column->addWidget(scroller());
+    column->addWidget(new ReadOuts(*_document));
+
+    _scrollView->setWidget(_tracks);
+
+    addView(_scaleView);
+    addView(_markerView);
+    _markerView->setController(this);
+    _markerView->setMarkers(_document->markers());
+    _overview->overview()->setController(this);
+    _overview->overview()->setMarkers(_document->markers());
+    connect(_overview->overview(), &QMWholeSoundView::longEnoughChanged, this,
+            &QMSoundWindowController::showOverview);
+    connect(this, &QMScrollableController::viewChanged, _overview->overview(),
+            &QMWholeSoundView::showVisiblePart);
+    connect(_scrollView, &QMScrollView::resized, this, &QMSoundWindowController::fitViews);
+    connect(_scaleView, &QMScaleView::playHeadMoved, this,
+            [this](int64_t position) { playbackController()->setPlayerPos(position); });
+}
+
+void QMSoundWindowController::followDocument() {
+    const QMSoundDocument *document = _document.get();
+    using Self = QMSoundWindowController;
+    connect(document, &QMSoundDocument::trackAdded, this, &Self::addTrack);
+    connect(document, &QMSoundDocument::trackRemoved, this, &Self::removeTrack);
+    connect(document, &QMSoundDocument::trackMoved, this, &Self::moveTrack);
+    connect(document, &QMSoundDocument::changed, this, &Self::showChange);
+    connect(document, &QMSoundDocument::currentTrackChanged, this, &Self::showCurrentTrack);
+    connect(document, &QMSoundDocument::selectionChanged, this, &Self::showSelection);
+    connect(document, &QMSoundDocument::selectionWanted, this, &Self::moveToSelection);
+    connect(document, &QMSoundDocument::pasted, this, &Self::showPasted);
+    connect(document, &QMSoundDocument::nameChanged, this, &Self::showTitle);
+    connect(document, &QMSoundDocument::editedChanged, this, &Self::showTitle);
+    connect(this, &QMStandardSoundWindowController::playHeadMoved, this, &Self::showPlayHead);
+    UserDefaults::standard().observe(this, "QMAlwaysShowPlayback", &Self::settingChanged);
+}
+
+platform::CommandTarget *QMSoundWindowController::nextTarget() const { return _markerCommands.get(); }
+
+// Tracks
+
+const std::vector<QMTrackView *> &QMSoundWindowController::trackViews() const {
+    return _tracks->trackViews();
+}
+
+void QMSoundWindowController::addTrack(const std::shared_ptr<QMTrack> &track, int index) {
+    QMDocumentSoundView *view = _tracks->addTrack(track, index)->soundView();
+    view->setViewController(this);
+    view->setMagnification(std::exp(_magnification));
+    addView(view);
+    _overview->overview()->addTrack(track, index);
+    showPlayHead();
+}
+
+void QMSoundWindowController::removeTrack(const std::shared_ptr<QMTrack> &track) {
+    _tracks->removeTrack(track);
+    _overview->overview()->removeTrack(track);
+}
+
+void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
+    _tracks->moveTrack(track, index);
+    _overview->overview()->moveTrack(track, index);
+}
+
+/// A name or a number that is being typed keeps the focus.
+void QMSoundWindowController::showCurrentTrack() {
+    showSelection();
+    if (!focusWidget() || !focusWidget()->testAttribute(Qt::WA_InputMethodEnabled))
+        makeCurrentTrackKey();
+    QTimer::singleShot(0, this, &QMSoundWindowController::revealCurrentTrack); // it may be new
+}
+
+/// Unless a part of it is in sight: it may be under the mouse.
+void QMSoundWindowController::revealCurrentTrack() {
+    QMTrackView *view = _tracks->viewForTrack(_document->currentTrack());
+    if (!view)
+        return;
+    view->show();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // which give it its place
+    if (view->visibleRegion().isEmpty())
+        _scrollView->ensureWidgetVisible(view, 0, 0);
+}
+
+void QMSoundWindowController::makeCurrentTrackKey() {
+    if (const QMTrackView *view = _tracks->viewForTrack(_document->currentTrack()))
+        view->soundView()->setFocus();
+}
+
+// What the document says
+
+void QMSoundWindowController::showTitle() {
+    const QString name = _document->displayName().replace("[*]", "[*][*]"); // shown as it is
+    setWindowTitle(name + "[*]");
+    setWindowModified(_document->isEdited());
+}
+
+void QMSoundWindowController::showChange() {
+    const double rate = _document->rate();
+    const double growth = rate == _scaleView->rate() ? 1 : double(_document->length()) / length();
+    const double left = leftPos() * growth, zoom = zoomLevel() * growth;
+    const float beats = _document->beats();
+    _scaleView->setRate(rate);
+    _scaleView->setBeats(beats);
+    _markerView->setRate(rate);
+    _markerView->setBeats(beats);
+    setLength(double(_document->length()));
+    if (std::exchange(_isEmpty, _document->length() == 0) && !_isEmpty)
+        fitToView();
+    else if (growth != 1 && !_isEmpty)
+        scrollToZoom(left, zoom); // the same moments stay in sight
+}
+
+QMSoundSelection QMSoundWindowController::selection() const {
+    const auto track = _document->currentTrack();
+    return track ? track->sound()->safeSelection() : QMSoundSelection();
+}
+
+void QMSoundWindowController::showSelection() { _scaleView->setSelection(selection()); }
+
+void QMSoundWindowController::showPlayHead() {
+    const int64_t position = playbackController()->playerPos();
+    const bool shown = isPlaying() || UserDefaults::standard().boolean("QMAlwaysShowPlayback");
+    _scaleView->setPlayHead(position);
+    _overview->overview()->setPlayHead(position);
+    for (const QMTrackView *view : trackViews()) {
+        view->soundView()->setShowPlay(shown);
+        view->soundView()->setPlayHead(double(position));
+    }
+}
+
+// Size
+
+/// What stands above the tracks is as wide as they are, beside their scroll bar.
+void QMSoundWindowController::fitViews() {
+    const int width = _scrollView->viewport()->width();
+    _above->layout()->setContentsMargins(0, 0, _scrollView->width() - width, 0);
+    _above->layout()->activate(); // the layout around it is just being done, and wouldn't ask again
+    setViewWidth(width);
+}
+
+void QMSoundWindowController::resizeEvent(QResizeEvent *event) {
+    QMStandardSoundWindowController::resizeEvent(event);
+    if (isVisible() && !isMaximized() && !isFullScreen())
+        rememberDocumentSize({width(), height() - _overview->height()});
+}
+
+void QMSoundWindowController::showOverview(bool longEnough) {
+    _overview->setShown(longEnough && !UserDefaults::standard().boolean("QMHideWholeSound"), false);
+}
+
+void QMSoundWindowController::toggleWholeView() {
+    _overview->setShown(!_overview->isShown(), true);
+    UserDefaults::standard().setValue("QMHideWholeSound", !_overview->isShown());
+}
+
+void QMSoundWindowController::goFullScreen() { setWindowState(windowState() ^ Qt::WindowFullScreen); }
+
+// Zooming and scrolling
+
+double QMSoundWindowController::levelFor(double zoom) const {
+    const double widest = 2 * length() / std::max(1.0, width() - 2 * margin);
+    return QMStandardSoundWindowController::levelFor(std::min(zoom, std::max(1000.0, widest)));
+}
+
+double QMSoundWindowController::anchor() const {
+    const auto selected = double(selection().center());
+    return !isPlayingInView() && isSeen(selected) ? selected : QMStandardSoundWindowController::anchor();
+}
+
+double QMSoundWindowController::anchorAt(double x) const {
+    const auto selected = double(selection().center());
+    return UserDefaults::standard().boolean("QMZoomInsertion") && isSeen(selected)
+               ? selected
+               : QMStandardSoundWindowController::anchorAt(x);
+}
+
+bool QMSoundWindowController::isSelecting() const { return _document->playback().isSelecting(); }
+
+double QMSoundWindowController::logZoom() const { return std::log(zoomLevel()); }
+void QMSoundWindowController::setLogZoom(double zoom) { setZoomLevel(std::exp(zoom)); }
+
+std::pair<double, double> QMSoundWindowController::logZoomRange() const {
+    return {std::log(levelFor(0)), std::log(levelFor(INFINITY))};
+}
+
+void QMSoundWindowController::setMagnification(double magnification) {
+    _magnification = std::clamp(magnification, 0.0, highestMagnification);
+    UserDefaults::standard().setValue("QMSoundViewMagnification", _magnification);
+    for (const QMTrackView *view : trackViews())
+        view->soundView()->setMagnification(std::exp(_magnification));
+}
+
+QString QMSoundWindowController::magnifyText() const {
+    return QString::number(std::exp(_magnification), 'f', 1);
+}
+
+bool QMSoundWindowController::isOutOfSight(const QMSoundSelection &range) const {
+    return double(range.end()) <= leftPos() || double(range.start()) >= leftPos() + display();
+}
+
+void QMSoundWindowController::moveToSelection() {
+    const QMSoundSelection selected = selection();
+    if (isOutOfSight(selected))
+        scrollTo(double(selected.center()) - display() / 2);
+}
+
+/// With the least change that shows a part of it, but all of what is longer than the window.
+void QMSoundWindowController::showPasted() {
+    showChange(); // the document is longer
+    const QMSoundSelection selected = selection();
+    if (double(selected.length()) >= display())
+        jumpTo(selected);
+    else if (isOutOfSight(selected))
+        scrollTo(double(selected.start()));
+}
+
+/// So that it fills the window, but not with less than a frame a point.
+void QMSoundWindowController::jumpTo(const QMSoundSelection &selection) {
+    const double width = std::max(60.0, display() / zoomLevel());
+    const double zoom = double(selection.length()) / width;
+    if (zoom < 1)
+        scrollToZoom(double(selection.start()) - std::floor(width / 2), 1);
+    else
+        scrollToZoom(double(selection.start()) - margin * zoom, zoom);
+}
+
+void QMSoundWindowController::jumpToDocument() { jumpTo({0, _document->length()}); }
+
+void QMSoundWindowController::jumpToPlaypos() {
+    scrollTo(double(playbackController()->playerPos()) - display() / 2);
+}
+
+// The popover of a marker
+
+void QMSoundWindowController::editMarker(const QMMarker &marker, bool deleteWhenCancel) {
+    using Command = QMMarkerViewController::Command;
+    const auto popover = std::make_shared<QPointer<QMMarkerViewController>>();
+    const auto act = [this, popover, isNew = deleteWhenCancel](const QMMarker &before, const QMMarker &edited,
+                                                               Command command) mutable {
+        if (command == Command::Confirm)
+            replaceMarker(*_document->markers(), before, edited);
+        if (command == Command::Delete || (command == Command::Cancel && isNew))
+            replaceMarker(*_document->markers(), before, {});
+        if (command != Command::Previous && command != Command::Next)
+            return;
+        isNew = false;
+        stepPopover(**popover, before, command == Command::Next);
+    };
+    const QMTimeBase timeBase = {_document->rate(), double(_document->beats())};
+    *popover = new QMMarkerViewController(marker, timeBase, act, this);
+    showPopover(**popover, marker);
+}
+
+void QMSoundWindowController::showPopover(QMMarkerViewController &popover, const QMMarker &marker) const {
+    const QRect flag = _markerView->boundsForLocation(marker.position);
+    popover.showAt({_markerView->mapToGlobal(flag.topLeft()), flag.size()});
+}
+
+/// The other marker comes to where this one is seen.
+void QMSoundWindowController::stepPopover(QMMarkerViewController &popover, const QMMarker &from,
+                                          bool forwards) {
+    const QMMarkerList &markers = *_document->markers();
+    const auto marker = forwards ? markers.markerAfter(from.position) : markers.markerBefore(from.position);
+    if (!marker)
+        return QApplication::beep();
+    popover.setMarker(*marker);
+    scrollTo(leftPos() + double(marker->position - from.position));
+    showPopover(popover, *marker);
+}
+
+// Commands and keys
+
+const CommandTable &QMSoundWindowController::commands() const {
+    using Self = QMSoundWindowController;
+    static const CommandTable table = CommandTable(QMStandardSoundWindowController::commands())
+                                          .add("jumpToSelection:", &Self::jumpToSelection)
+                                          .add("jumpToDocument:", &Self::jumpToDocument)
+                                          .add("jumpToPlaypos:", &Self::jumpToPlaypos)
+                                          .add("moveToSelection:", &Self::moveToSelection)
+                                          .add("resetVerticalZoom:", &Self::resetVerticalZoom)
+                                          .add("toggleWholeView:", &Self::toggleWholeView)
+                                          .add("runToolbarCustomizationPalette:", &Self::arrangeToolBar)
+                                          .add("goFullScreen:", &Self::goFullScreen)
+                                          .add("printDocument:", &Self::printDocument)
+                                          .add("findMax:", &Self::findMaximum)
+                                          .add("shiftTrack:", &Self::shiftTrack)
+                                          .add("extendToCrossing:", &Self::extendToCrossing)
+                                          .add("getInfos:", &Self::runMetadata);
+    return table;
+}
+
+bool QMSoundWindowController::validate(platform::CommandItem &item) {
+    if (item.command == "goFullScreen:")
+        item.checked = isFullScreen();
+    if (item.command == "shiftTrack:")
+        return trackViews().size() > 1;
+    const bool hasSound = _document->currentTrack() && _document->currentTrack()->sound()->length() > 0;
+    if (item.command == "extendToCrossing:")
+        return hasSound;
+    if (item.command == "findMax:") {
+        item.title = selection().isEmpty() ? tr("Find Next Clipped Sample") : tr("Find Maximum");
+        return hasSound;
+    }
+    if (item.command != "toggleWholeView:")
+        return true;
+    item.title = _overview->isShown() ? tr("Hide Whole Sound") : tr("Show Whole Sound");
+    return item.inMenu || _overview->overview()->longEnough();
+}
+
+void QMSoundWindowController::findMaximum() { findMaximumIn(_document); }
+void QMSoundWindowController::shiftTrack() { askToShiftTrack(_document); }
+void QMSoundWindowController::extendToCrossing() { extendToCrossings(*_document->currentTrack()->sound()); }
+void QMSoundWindowController::runMetadata() { QMMetadataController::runMetadata(_document); }
+
+void QMSoundWindowController::printDocument() { askToPrint(*_tracks, _document->displayName()); }
+
+void QMSoundWindowController::arrangeToolBar() { _toolBar->arrange(); }
+
+bool QMSoundWindowController::perform(const QString &command) {
+    return platform::perform({.command = command, .inMenu = false}, this) == platform::CommandState::Enabled;
+}
+
+void QMSoundWindowController::keyPressEvent(QKeyEvent *event) {
+    if (!_keys.press(*event))
+        QMStandardSoundWindowController::keyPressEvent(event);
+}
+
+/// From a waveform the focus leaves backwards only: there the Tab key plays.
+bool QMSoundWindowController::focusNextPrevChild(bool next) {
+    if (next && dynamic_cast<QMSoundView *>(focusWidget()))
+        return false;
+    return QMStandardSoundWindowController::focusNextPrevChild(next);
+}
+
+#include "moc_QMSoundWindowController.cpp"

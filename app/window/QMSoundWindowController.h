@@ -1,0 +1,113 @@
+#pragma once
+
+#include "app/display/QMStandardSoundWindowController.h"
+#include "app/window/QMNavigationDelegate.h"
+#include "app/window/SoundKeys.h"
+#include "framework/model/QMSoundSelection.h"
+#include "platform/events/Notifications.h"
+
+#include <memory>
+#include <vector>
+
+class OverviewPane;
+class QMMarkerCommands;
+class QMMarkerView;
+class QMMarkerViewController;
+class QMScaleView;
+class QMScrollView;
+class QMSoundDocument;
+class QMTrack;
+class QMTrackListView;
+class QMTrackView;
+class SoundToolBar;
+
+/// The window of a sound document: its tracks, with the ruler and markers above them, the whole sound at the
+/// top, and what is read and set at the lower edge.
+class QMSoundWindowController : public QMStandardSoundWindowController, public QMNavigable {
+    Q_OBJECT
+public:
+    explicit QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document);
+    ~QMSoundWindowController() override;
+
+    const std::shared_ptr<QMSoundDocument> &soundDocument() const { return _document; }
+    const std::vector<QMTrackView *> &trackViews() const; ///< from the top
+
+    /// Gives the focus to the waveform that the user works in.
+    void makeCurrentTrackKey();
+    /// Does a command that begins its road here. No: it can't be done.
+    bool perform(const QString &command);
+
+    void moveToSelection() override;
+    void editMarker(const QMMarker &marker, bool deleteWhenCancel) override;
+
+    double logZoom() const override;
+    void setLogZoom(double zoom) override;
+    std::pair<double, double> logZoomRange() const override;
+    double magnification() const override { return _magnification; }
+    void setMagnification(double magnification) override;
+    QString magnifyText() const override;
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+    platform::CommandTarget *nextTarget() const override;
+
+protected:
+    double levelFor(double zoom) const override;
+    double anchor() const override;
+    double anchorAt(double x) const override;
+    bool isSelecting() const override;
+
+    void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    // Commands
+    void jumpToSelection() { jumpTo(selection()); }
+    void jumpToDocument();
+    void jumpToPlaypos();
+    void resetVerticalZoom() { setMagnification(0); }
+    void toggleWholeView();
+    void arrangeToolBar();
+    void goFullScreen();
+    void printDocument();
+    void findMaximum();
+    void shiftTrack();
+    void extendToCrossing();
+    void runMetadata();
+
+    void buildViews();
+    void followDocument();
+    void showPlayHead();
+    void settingChanged(const platform::Notice &) { showPlayHead(); }
+
+    void addTrack(const std::shared_ptr<QMTrack> &track, int index);
+    void removeTrack(const std::shared_ptr<QMTrack> &track);
+    void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
+    void showChange();
+    void showTitle();
+    void showSelection();
+    void showCurrentTrack();
+    void showOverview(bool longEnough);
+    void fitViews();
+    QMSoundSelection selection() const; ///< in the current track, on the timeline
+    bool isOutOfSight(const QMSoundSelection &range) const;
+    void jumpTo(const QMSoundSelection &selection);
+    void showPasted();
+    void revealCurrentTrack();
+    void showPopover(QMMarkerViewController &popover, const QMMarker &marker) const;
+    void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
+
+    const std::shared_ptr<QMSoundDocument> _document;
+    const std::unique_ptr<QMMarkerCommands> _markerCommands;
+    SoundKeys _keys;
+    SoundToolBar *_toolBar;
+    QWidget *_above; ///< the tracks
+    OverviewPane *_overview;
+    QMMarkerView *_markerView;
+    QMScaleView *_scaleView;
+    QMScrollView *_scrollView;
+    QMTrackListView *_tracks;
+    double _magnification = 0;
+    bool _isEmpty = true; ///< the next sound that comes is fitted to the window
+};

@@ -1,0 +1,264 @@
+#include "app/window/QMWholeSoundView.h"
+
+#include "app/display/Looks.h"
+#include "app/display/QMViewController.h"
+#include "framework/controls/QMNotificationView.h"
+#include "framework/editor/QMVelmoraController.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMTrack.h"
+#include "platform/desktop/Appearance.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <algorithm>
+#include <cmath>
+
+// In points.
+static constexpr double grip = 4; ///< around the edges of the frame
+static constexpr double narrowestFrame = 8;
+
+QMWholeSoundView::QMWholeSoundView(QWidget *parent) :
+    QMScrollableView(parent), _updating(new QMNotificationView(this, 5, tr("Updating..."))) {
+    setAccessibleName(tr("Overview"));
+    setMouseTracking(true);
+    followColours(this, {"QMBackgroundColor", "QMWaveformColor", "QMPlaybackColor"});
+    connect(&_sound, &WholeSound::changed, this, &QMWholeSoundView::soundChanged);
+    connect(&_sound, &WholeSound::collected, this, &QMWholeSoundView::collected);
+    _updating->setFontSize(20);
+    _late.setSingleShot(true);
+    _late.setInterval(500);
+    connect(&_late, &QTimer::timeout, _updating, &QWidget::show);
+}
+
+void QMWholeSoundView::setController(QMViewController *controller) {
+    _controller = controller;
+    update();
+}
+
+void QMWholeSoundView::setMarkers(const std::shared_ptr<QMMarkerList> &markers) {
+    if (_markers)
+        platform::Notifications::ignore(this, "QMChangeMarkers", _markers);
+    _markers = markers;
+    if (_markers)
+        platform::Notifications::observe(this, "QMChangeMarkers", _markers,
+                                         &QMWholeSoundView::markersChanged);
+    update();
+}
+
+void QMWholeSoundView::setPlayHead(std::optional<int64_t> position) {
+    if (position == _playHead)
+        return;
+    updatePlayHead();
+    _playHead = position;
+    updatePlayHead();
+}
+
+void QMWholeSoundView::updatePlayHead() {
+    if (_playHead)
+        update(int(columnAt(double(*_playHead))) - 1, 0, 3, height());
+}
+
+void QMWholeSoundView::addTrack(const std::shared_ptr<QMTrack> &track, int index) {
+    WholeSound::Tracks tracks = _sound.tracks();
+    tracks.insert(tracks.begin() + std::clamp(index, 0, int(tracks.size())), track);
+    _sound.setTracks(tracks);
+}
+
+void QMWholeSoundView::removeTrack(const std::shared_ptr<QMTrack> &track) {
+    WholeSound::Tracks tracks = _sound.tracks();
+    if (std::erase(tracks, track))
+        _sound.setTracks(tracks);
+}
+
+void QMWholeSoundView::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
+    WholeSound::Tracks tracks = _sound.tracks();
+    if (!std::erase(tracks, track))
+        return;
+    tracks.insert(tracks.begin() + std::clamp(index, 0, int(tracks.size())), track);
+    _sound.setTracks(tracks);
+}
+
+void QMWholeSoundView::setPaused(bool paused) {
+    _paused = paused;
+    collect();
+}
+
+void QMWholeSoundView::soundChanged() {
+    collect();
+    constexpr int64_t shortest = 10'000; // frames
+    if (const bool longEnough = _sound.length() >= shortest; longEnough != _longEnough) {
+        _longEnough = longEnough;
+        Q_EMIT longEnoughChanged(longEnough);
+    }
+}
+
+void QMWholeSoundView::collect() {
+    const double room = width() - 2 * margin;
+    if (_paused || room < 1)
+        return;
+    const double zoom = double(std::max<int64_t>(1, _sound.length())) / room;
+    setZoomLevel(zoom, -margin * zoom);
+    _sound.collect(zoom / devicePixelRatioF(), int64_t(std::ceil(room * devicePixelRatioF())));
+    if (!_late.isActive() && !_updating->isVisible())
+        _late.start();
+}
+
+void QMWholeSoundView::collected() {
+    if (_sound.isCollecting())
+        return;
+    _late.stop();
+    _updating->hide();
+    redraw();
+}
+
+void QMWholeSoundView::resizeEvent(QResizeEvent *) {
+    redraw();
+    collect();
+}
+
+void QMWholeSoundView::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    painter.drawPixmap(0, 0, picture());
+    drawMarkers(painter);
+    drawVisiblePart(painter);
+    if (_playHead)
+        painter.fillRect(QRectF(columnAt(double(*_playHead)), 0, 1, height()),
+                         QMVelmoraController::colorForKey("QMPlaybackColor"));
+}
+
+/// The tracks. They are kept as a picture, because the frame and the play head move all the time.
+const QPixmap &QMWholeSoundView::picture() {
+    const Colours colours = {palette().color(QPalette::Window),
+                             QMVelmoraController::colorForKey("QMBackgroundColor"),
+                             QMVelmoraController::colorForKey("QMWaveformColor")};
+    if (!_picture.isNull() && colours == _colours)
+        return _picture;
+    _colours = colours;
+    _picture = QPixmap((QSizeF(size()) * devicePixelRatioF()).toSize());
+    _picture.setDevicePixelRatio(devicePixelRatioF());
+    _picture.fill(colours.window);
+
+    QPainter painter(&_picture);
+    const double laneHeight = double(height()) / double(std::max<size_t>(1, _sound.lanes().size()));
+    double top = 0;
+    for (const WholeSound::Lane &lane : _sound.lanes()) {
+        drawLane(painter, lane, std::round(top), std::round(top + laneHeight) - 1);
+        top += laneHeight;
+    }
+    return _picture;
+}
+
+/// Its clips as blocks, with the waveform in them.
+void QMWholeSoundView::drawLane(QPainter &painter, const WholeSound::Lane &lane, double top,
+                                double bottom) const {
+    for (const QMClip &clip : lane.clips) {
+        const double left = columnAt(double(clip.start)), right = columnAt(double(clip.end));
+        painter.fillRect(QRectF(left, top, std::max(1.0, right - left), bottom - top), _colours.background);
+    }
+    const double width = std::max(lane.step / zoomLevel(), 1 / devicePixelRatioF());
+    for (size_t column = 0; column < lane.peaks.size(); ++column) {
+        const double x = posToScreen(double(column) * lane.step);
+        paintPeak(painter, lane.peaks[column], {x, top, width, bottom - top}, _colours.waveform);
+    }
+}
+
+void QMWholeSoundView::redraw() {
+    _picture = {};
+    update();
+}
+
+void QMWholeSoundView::drawMarkers(QPainter &painter) const {
+    if (!_markers)
+        return;
+    const bool dark = platform::Appearance::shared().isDark();
+    const float opacity = 0.6f * markerOpacity(_markers->markers(), *this);
+    double last = -1;
+    for (const QMMarker &marker : _markers->markers()) {
+        const double x = columnAt(double(marker.position));
+        if (x == last)
+            continue;
+        QColor colour = QMMarker::colorForIndex(marker.colorIndex, dark);
+        colour.setAlphaF(opacity);
+        painter.fillRect(QRectF(x, 0, 1, height()), colour);
+        last = x;
+    }
+}
+
+QRectF QMWholeSoundView::visiblePart() const {
+    const double left = posToScreen(_controller->leftPos()), right = posToScreen(_controller->rightPos());
+    const double width = std::max(right - left, narrowestFrame);
+    return {(left + right - width) / 2, 0, width, double(height())};
+}
+
+void QMWholeSoundView::drawVisiblePart(QPainter &painter) const {
+    if (!_controller)
+        return;
+    const QRectF part = visiblePart();
+    QColor veil = palette().color(QPalette::Window);
+    veil.setAlphaF(0.55f);
+    painter.fillRect(QRectF(0, 0, part.left(), height()), veil);
+    painter.fillRect(QRectF(part.right(), 0, width() - part.right(), height()), veil);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(palette().color(QPalette::Highlight), 2));
+    const QRectF frame = part & QRectF(rect());
+    painter.drawRoundedRect(frame.adjusted(1, 1, -1, -1), 3, 3);
+    painter.restore();
+}
+
+QMWholeSoundView::Part QMWholeSoundView::partAt(double x) const {
+    const QRectF part = visiblePart();
+    const double inner = std::min(grip, part.width() / 4); // so that a narrow frame can be dragged, too
+    if (x < part.left() - grip || x > part.right() + grip)
+        return Part::Outside;
+    if (x < part.left() + inner)
+        return Part::LeftEdge;
+    return x > part.right() - inner ? Part::RightEdge : Part::Inside;
+}
+
+void QMWholeSoundView::mousePressEvent(QMouseEvent *event) {
+    if (event->button() != Qt::LeftButton || !_controller)
+        return;
+    const double x = event->position().x();
+    Part part = partAt(x);
+    if (part == Part::Outside) {
+        _controller->scrollToMiddle(screenToPos(x));
+        part = Part::Inside;
+    }
+    _drag = {part, x, _controller->leftPos(), _controller->rightPos()};
+}
+
+void QMWholeSoundView::mouseMoveEvent(QMouseEvent *event) {
+    if (!_controller)
+        return;
+    const double x = event->position().x();
+    if (!(event->buttons() & Qt::LeftButton)) {
+        const Part part = partAt(x);
+        setCursor(part == Part::Inside    ? Qt::OpenHandCursor
+                  : part == Part::Outside ? Qt::ArrowCursor
+                                          : Qt::SizeHorCursor);
+        return;
+    }
+    if (!_drag)
+        return;
+    auto [part, pressedAt, left, right] = *_drag;
+    const double way = (x - pressedAt) * zoomLevel();
+    const double least = std::min(zoomLevel(), right - left);
+    // An edge stays on its side, and in the overview.
+    if (part == Part::LeftEdge)
+        left = std::clamp(left + way, std::min(left, screenToPos(0)), right - least);
+    else if (part == Part::RightEdge)
+        right = std::clamp(right + way, left + least, std::max(right, screenToPos(width())));
+    else
+        left += way, right += way;
+    _controller->scrollTo(left, right);
+}
+
+void QMWholeSoundView::mouseReleaseEvent(QMouseEvent *) { _drag.reset(); }
+
+void QMWholeSoundView::mouseDoubleClickEvent(QMouseEvent *event) {
+    if (event->button() == Qt::LeftButton && _controller)
+        _controller->moveToSelection();
+}
+
+#include "moc_QMWholeSoundView.cpp"

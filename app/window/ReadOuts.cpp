@@ -1,0 +1,144 @@
+#include "app/window/ReadOuts.h"
+
+#include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/window/SelectionField.h"
+#include "framework/controls/QMDisplaySlider.h"
+#include "framework/controls/QMSoundUnitManager.h"
+#include "platform/desktop/Appearance.h"
+
+#include <QDoubleSpinBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QSignalBlocker>
+#include <QToolButton>
+#include <chrono>
+#include <cmath>
+#include <functional>
+
+static constexpr int speedSteps = 4; // an octave
+static constexpr int volumeSteps = 100;
+
+/// One line that is cut off where there is no room for it.
+class ReadOuts::Summary : public QLabel {
+    void paintEvent(QPaintEvent *) override {
+        const int readable = 12 * fontMetrics().averageCharWidth();
+        if (width() >= readable)
+            QPainter(this).drawText(rect(), Qt::AlignCenter,
+                                    fontMetrics().elidedText(text(), Qt::ElideRight, width()));
+    }
+};
+
+/// What a slider sets, and the button beside it, which leads back to what is normal.
+struct ReadOuts::Range {
+    QString title, icon, toNormal;
+    int lowest, normal, highest;
+    std::function<QString(double)> text;
+    std::function<void(int)> set;
+};
+
+static QToolButton *smallButton(const QString &toolTip) {
+    auto *button = new QToolButton;
+    button->setToolTip(toolTip);
+    button->setAutoRaise(true);
+    return button;
+}
+
+ReadOuts::ReadOuts(QMSoundDocument &document) :
+    _document(document), _summary(new Summary), _beats(new QDoubleSpinBox) {
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(10, 4, 10, 4);
+    for (const auto part : {SelectionField::Start, SelectionField::End, SelectionField::Length})
+        row->addWidget(new SelectionField(document, part));
+    _summary->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    row->addWidget(_summary, 1);
+    addTempo();
+    addSpeed();
+    addVolume();
+
+    connect(&document, &QMSoundDocument::changed, this, &ReadOuts::showDocument);
+    const QMPlaybackController *playback = &document.playback().controller();
+    connect(playback, &QMPlaybackController::playerSpeedChanged, this, &ReadOuts::showPlayback);
+    connect(playback, &QMPlaybackController::playerVolumeChanged, this, &ReadOuts::showPlayback);
+    showDocument();
+    showPlayback();
+}
+
+void ReadOuts::addTempo() {
+    _beats->setAccessibleName(tr("Tempo"));
+    _beats->setToolTip(tr("Tempo"));
+    _beats->setRange(10, 500);
+    _beats->setDecimals(1);
+    _beats->setSuffix(tr(" BPM"));
+    _beats->setKeyboardTracking(false);
+    connect(_beats, &QDoubleSpinBox::valueChanged, this,
+            [this](double beats) { _document.setBeats(float(beats)); });
+    layout()->addWidget(_beats);
+
+    QToolButton *tap = smallButton(tr("Tap the tempo"));
+    tap->setText(tr("Tap"));
+    connect(tap, &QToolButton::pressed, this, [this] {
+        const auto now = std::chrono::steady_clock::now().time_since_epoch();
+        if (const auto tempo = _taps.tap(now / std::chrono::microseconds(1)))
+            _beats->setValue(*tempo);
+    });
+    layout()->addWidget(tap);
+}
+
+void ReadOuts::addSpeed() {
+    const auto text = [](double steps) {
+        return tr("%1 %").arg(std::lround(100 * std::exp2(steps / speedSteps)));
+    };
+    const auto set = [this](int steps) {
+        _document.playback().controller().setPlayerSpeed(float(steps) / speedSteps);
+    };
+    _speed = addSlider({tr("Speed"), "speed", tr("Normal speed"), -speedSteps, 0, speedSteps, text, set});
+}
+
+/// Its way is the square root of the factor, which is closer to how loud it sounds.
+void ReadOuts::addVolume() {
+    const auto text = [](double steps) {
+        return steps > 0 ? tr("%1 dB").arg(40 * std::log10(steps / volumeSteps), 0, 'f', 1) : tr("Silent");
+    };
+    const auto set = [this](int steps) {
+        _document.playback().controller().setPlayerVolume(std::pow(float(steps) / volumeSteps, 2.0f));
+    };
+    _volume = addSlider({tr("Volume"), "volume", tr("Full volume"), 0, volumeSteps, volumeSteps, text, set});
+}
+
+QMDisplaySlider *ReadOuts::addSlider(const Range &range) {
+    QToolButton *button = smallButton(range.toNormal);
+    button->setIcon(platform::tintedIcon(":/icons/" + range.icon + ".svg"));
+    connect(button, &QToolButton::clicked, this, [range] { range.set(range.normal); });
+    layout()->addWidget(button);
+
+    auto *slider = new QMDisplaySlider;
+    slider->setRange(range.lowest, range.highest);
+    slider->setMinimumWidth(50);
+    slider->setMaximumWidth(90);
+    slider->setAccessibleName(range.title);
+    slider->setToolTip(range.title);
+    slider->setFocusPolicy(Qt::TabFocus); // a click leaves the focus to the waveform
+    slider->setDisplay(range.text);
+    connect(slider, &QSlider::valueChanged, this, range.set);
+    layout()->addWidget(slider);
+    return slider;
+}
+
+void ReadOuts::showDocument() {
+    const QString duration =
+        QMSoundUnitManager::stringForLength(_document.length(), _document.rate(), double(_document.beats()));
+    _summary->setText(tr("Duration %1").arg(duration) + " \u00b7 " + _document.qualityText());
+    const QSignalBlocker ownChange(_beats);
+    _beats->setValue(double(_document.beats()));
+}
+
+void ReadOuts::showPlayback() {
+    const QMPlaybackController &playback = _document.playback().controller();
+    const QSignalBlocker ownSpeed(_speed), ownVolume(_volume);
+    _speed->setValue(int(std::lround(playback.playerSpeed() * speedSteps)));
+    _volume->setValue(int(std::lround(std::sqrt(playback.playerVolume()) * volumeSteps)));
+}
+
+#include "moc_ReadOuts.cpp"

@@ -1,0 +1,79 @@
+#include "app/window/SelectionField.h"
+
+#include "app/document/QMSoundDocument.h"
+#include "framework/controls/QMSoundUnitManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QKeyEvent>
+
+static QString titleOf(SelectionField::Part part) {
+    return part == SelectionField::Start ? SelectionField::tr("Selection start")
+           : part == SelectionField::End ? SelectionField::tr("Selection end")
+                                         : SelectionField::tr("Selection length");
+}
+
+SelectionField::SelectionField(QMSoundDocument &document, Part part) : _document(document), _part(part) {
+    setAccessibleName(titleOf(part));
+    setToolTip(titleOf(part));
+    setAlignment(Qt::AlignRight);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    for (const auto signal : {&QMSoundDocument::selectionChanged, &QMSoundDocument::currentTrackChanged,
+                              &QMSoundDocument::changed})
+        connect(&document, signal, this, &SelectionField::follow);
+    for (const char *key : {"QMDisplayFormat", "QMDisplayUnit"})
+        platform::UserDefaults::standard().observe(this, key, &SelectionField::unitChanged);
+    connect(this, &QLineEdit::editingFinished, this, &SelectionField::enter);
+    follow();
+}
+
+/// Room for ten hours, so that nothing moves while the user selects.
+QSize SelectionField::sizeHint() const {
+    const int text = fontMetrics().horizontalAdvance("000'00''000");
+    return {text + 2 * fontMetrics().horizontalAdvance('0'), QLineEdit::sizeHint().height()};
+}
+
+void SelectionField::follow() {
+    const auto track = _document.currentTrack();
+    setEnabled(track != nullptr);
+    if (!track || (hasFocus() && isModified()))
+        return;
+    const QMSoundSelection selection = track->sound()->safeSelection();
+    const int64_t frames = _part == Start ? selection.start()
+                           : _part == End ? selection.end()
+                                          : selection.length();
+    setText(QMSoundUnitManager::stringForLength(frames, _document.rate(), double(_document.beats())));
+}
+
+void SelectionField::enter() {
+    const auto track = _document.currentTrack();
+    if (!track || !isModified())
+        return;
+    setModified(false);
+    const auto frames =
+        QMSoundUnitManager::lengthForString(text(), _document.rate(), double(_document.beats()));
+    if (frames) {
+        const QMSoundSelection before = track->sound()->selection();
+        QMSoundSelection selection = before;
+        if (_part == Start)
+            selection.setStart(*frames - track->offset());
+        else if (_part == End)
+            selection.setEnd(*frames - track->offset());
+        else
+            selection.setLength(*frames);
+        track->sound()->setSelection(_document.adjustSelection(selection, *track, before));
+        Q_EMIT _document.selectionWanted();
+    }
+    follow(); // as it is written, or what it was
+}
+
+void SelectionField::keyPressEvent(QKeyEvent *event) {
+    if (event->key() == Qt::Key_Escape) {
+        setModified(false);
+        follow();
+    }
+    QLineEdit::keyPressEvent(event); // which leaves this key to the window
+}
+
+#include "moc_SelectionField.cpp"

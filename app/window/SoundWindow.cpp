@@ -1,0 +1,13 @@
+#include "app/document/QMSoundDocument.h"
+#include "app/window/QMSoundWindowController.h"
+#include "framework/controls/Converters.h"
+
+void loadSoundWindow() {
+    addConverters([]() -> QMTimeBase {
+        const auto document = QMSoundDocument::current();
+        return document ? QMTimeBase{document->rate(), double(document->beats())} : QMTimeBase();
+    });
+    QMSoundDocument::setWindowMaker([](const std::shared_ptr<QMSoundDocument> &document) {
+        return new QMSoundWindowController(document);
+    });
+}

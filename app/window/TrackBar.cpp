@@ -1,0 +1,210 @@
+#include "app/window/TrackBar.h"
+
+#include "app/display/Looks.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/window/DraggedTrack.h"
+#include "framework/controls/QMDisplaySlider.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/desktop/Binder.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QDrag>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
+#include <QToolButton>
+
+static const QStringList keys = {"name", "volume", "mute", "type", "collapsed"};
+
+TrackSettings::TrackSettings(const std::shared_ptr<QMTrack> &track, QObject *parent) :
+    platform::Settings(parent), _track(track) {
+    for (const QString &key : keys)
+        for (const char *event : {"change ", "remove "})
+            platform::Notifications::observe(this, event + key, track->metadata(), &TrackSettings::follow);
+}
+
+void TrackSettings::follow(const platform::Notice &notice) { Q_EMIT changed(notice.name.section(' ', 1)); }
+
+QVariant TrackSettings::value(const QString &key) const {
+    const QVariant value = _track->metadata()->value(key);
+    // Files have it like this: a track is collapsed if that is stored as false.
+    return key == "collapsed" && !value.isValid() ? true : value;
+}
+
+void TrackSettings::setValue(const QString &key, const QVariant &value) {
+    if (key == "name")
+        _track->setName(value.toString());
+    else
+        _track->metadata()->setValue(key, value);
+}
+
+/// An arrow that points down while its track is open.
+class FoldButton : public QToolButton {
+protected:
+    void paintEvent(QPaintEvent *) override {
+        QStylePainter painter(this);
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        option.rect = QRect(0, 0, 12, 12);
+        option.rect.moveCenter(rect().center());
+        painter.drawPrimitive(isChecked() ? QStyle::PE_IndicatorArrowDown : QStyle::PE_IndicatorArrowRight,
+                              option);
+        if (hasFocus()) {
+            option.rect = rect();
+            painter.drawPrimitive(QStyle::PE_FrameFocusRect, option);
+        }
+    }
+};
+
+static QToolButton *prepared(QToolButton *button, const char *key, const QString &name) {
+    button->setCheckable(true);
+    button->setAutoRaise(true);
+    button->setProperty("settingsKey", key);
+    button->setToolTip(name);
+    button->setAccessibleName(name);
+    return button;
+}
+
+TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
+    QFrame(parent),
+    _track(track),
+    _document(document),
+    _settings(new TrackSettings(track, this)),
+    _name(new QLineEdit),
+    _location(new QComboBox) {
+    setFixedHeight(Height);
+
+    QToolButton *fold = prepared(new FoldButton, "collapsed", tr("Show Waveform"));
+
+    _name->setProperty("settingsKey", "name");
+    _name->setAccessibleName(tr("Name"));
+    _name->setFrame(false);
+    _name->setMaximumWidth(220);
+    QPalette clear = _name->palette();
+    clear.setColor(QPalette::Base, Qt::transparent);
+    _name->setPalette(clear);
+
+    auto *volume = new QMDisplaySlider;
+    volume->setProperty("settingsKey", "volume");
+    volume->setProperty("divisor", 100);
+    volume->setProperty("showsBelow", true);
+    volume->setRange(0, 100);
+    volume->setFixedWidth(110);
+    volume->setToolTip(tr("Volume"));
+    volume->setAccessibleName(tr("Volume"));
+    volume->setDisplay(gainText);
+
+    QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
+    const auto showMute = [mute](bool isMute) {
+        mute->setIcon(platform::tintedIcon(isMute ? ":/icons/mute.svg" : ":/icons/volume.svg"));
+    };
+    connect(mute, &QToolButton::toggled, this, showMute);
+    showMute(false);
+
+    _location->setProperty("settingsKey", "type");
+    _location->setFrame(false);
+    _location->setToolTip(tr("Playback Channel"));
+    _location->setAccessibleName(tr("Playback Channel"));
+    listLocations();
+
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(6, 1, 8, 2);
+    row->setSpacing(6);
+    row->addWidget(fold);
+    row->addWidget(_name, 1);
+    row->addStretch(1);
+    row->addWidget(mute);
+    row->addWidget(volume);
+    row->addWidget(_location);
+    for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, mute, volume, _location})
+        control->installEventFilter(this);
+    new platform::Binder(this, _settings);
+    platform::Notifications::observe(this, "QMSoundChanged", track->sound(), &TrackBar::soundChanged);
+
+    for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
+        connect(&document, signal, this, &TrackBar::showNumber);
+    connect(&document, &QMSoundDocument::trackRemoved, this, &TrackBar::showNumber);
+    showNumber();
+}
+
+/// Where there is no name.
+void TrackBar::showNumber() { _name->setPlaceholderText(tr("Track %1").arg(_document.indexOf(_track) + 1)); }
+
+/// They change when a track becomes mono or stereo.
+void TrackBar::listLocations() {
+    const QStringList locations = _track->locations();
+    if (_location->count() == locations.size())
+        return;
+    _location->clear();
+    _location->addItems(locations);
+    _location->setCurrentIndex(_track->type());
+}
+
+void TrackBar::setActive(bool active) {
+    _active = active;
+    update();
+}
+
+void TrackBar::paintEvent(QPaintEvent *) {
+    QPainter painter(this);
+    QColor ground = palette().color(QPalette::Button);
+    painter.fillRect(rect(), ground);
+    if (_active) {
+        QColor accent = palette().color(QPalette::Highlight);
+        painter.fillRect(0, 0, 3, height(), accent);
+        accent.setAlphaF(0.14F);
+        painter.fillRect(rect(), accent);
+    }
+    const QColor line = faintText(*this, 0.15F);
+    painter.fillRect(0, 0, width(), 1, line);
+    painter.fillRect(0, height() - 1, width(), 1, line);
+}
+
+/// Space plays, whatever was clicked last, except where a name is typed. Return presses buttons instead, and
+/// ends the typing.
+bool TrackBar::eventFilter(QObject *control, QEvent *event) {
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
+        return false;
+    const int key = static_cast<QKeyEvent *>(event)->key();
+    const bool isReturn = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (control == _name) {
+        if ((isReturn || key == Qt::Key_Escape) && event->type() == QEvent::KeyRelease)
+            _name->clearFocus();
+        return false;
+    }
+    auto *button = qobject_cast<QAbstractButton *>(control);
+    if (button && isReturn) {
+        if (event->type() == QEvent::KeyPress)
+            button->click();
+        return true;
+    }
+    if (key != Qt::Key_Space)
+        return false;
+    event->ignore();
+    return true;
+}
+
+void TrackBar::mousePressEvent(QMouseEvent *event) {
+    _pressed = event->position().toPoint();
+    _document.setCurrentTrack(_track);
+}
+
+void TrackBar::mouseMoveEvent(QMouseEvent *event) {
+    if (!_pressed || !(event->buttons() & Qt::LeftButton))
+        return;
+    const QPoint start = *_pressed;
+    if ((event->position().toPoint() - start).manhattanLength() < QApplication::startDragDistance())
+        return;
+    _pressed.reset(); // the release ends the drag and doesn't come here
+    auto *drag = new QDrag(this);
+    drag->setMimeData(mimeForTrack(*_track));
+    drag->setPixmap(grab());
+    drag->setHotSpot(start);
+    drag->exec(Qt::MoveAction | Qt::CopyAction, Qt::MoveAction);
+}

@@ -1,0 +1,43 @@
+#include "app/window/WindowPlace.h"
+
+#include "platform/desktop/Commands.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QGuiApplication>
+#include <QRegularExpression>
+#include <QScreen>
+#include <QWidget>
+
+using platform::UserDefaults;
+
+static constexpr auto key = "QMSoundDocumentFrame"; ///< "{width, height}"
+static constexpr int smallestWidth = 100;
+static constexpr int cascade = 28; ///< about the height of a title bar
+
+void rememberDocumentSize(const QSize &size) {
+    UserDefaults::standard().setValue(key, QString("{%1, %2}").arg(size.width()).arg(size.height()));
+}
+
+static QSize rememberedSize() {
+    static const QRegularExpression form(R"(^\{\s*([\d.]+),\s*([\d.]+)\s*\}$)");
+    const QRegularExpressionMatch size = form.match(UserDefaults::standard().string(key));
+    return {int(size.captured(1).toDouble()), int(size.captured(2).toDouble())};
+}
+
+void placeDocumentWindow(QWidget &window, int overviewHeight) {
+    const QWidget *front = platform::frontWindow();
+    const QScreen *screen = front ? front->screen() : QGuiApplication::primaryScreen();
+    const QRect room = screen->availableGeometry();
+    QSize size = rememberedSize();
+    if (size.width() <= smallestWidth)
+        size = {room.width() - 80, room.height() * 2 / 3};
+    size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size());
+
+    QPoint place = room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
+    if (front)
+        place = front->frameGeometry().topLeft() + QPoint(cascade, cascade);
+    window.resize(size);
+    // One that would end below the screen begins at the top again.
+    window.move(std::clamp(place.x(), room.left(), std::max(room.left(), room.right() + 1 - size.width())),
+                place.y() + size.height() > room.bottom() + 1 ? room.top() : place.y());
+}

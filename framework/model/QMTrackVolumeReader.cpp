@@ -1,0 +1,99 @@
+#include "framework/model/QMTrackVolumeReader.h"
+
+#include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "framework/sources/QMAudioConverter.h"
+#include "framework/sources/QMEffectUnit.h"
+
+#include <QCoreApplication>
+#include <algorithm>
+
+using platform::AudioBuffers;
+using platform::StreamDescription;
+
+static constexpr int64_t GainStep = 128;
+
+static std::shared_ptr<QMAudioSource> readerOf(const QMTrack &track, const QMSoundSelection &range,
+                                               const StreamDescription &format) {
+    const auto reader = QMSoundReader::readSound(
+        track.sound(), {range.start() - track.offset(), range.end() - track.offset()});
+    return std::make_shared<QMAudioConverter>(reader, format);
+}
+
+QMTrackVolumeReader::QMTrackVolumeReader(const std::shared_ptr<const QMTrack> &track,
+                                         const QMSoundSelection &range, int channels, Loudness loudness) :
+    _track(track),
+    _range(range),
+    _loudness(loudness),
+    _format(StreamDescription::native(track->sound()->quality().rate(), channels)),
+    _input(readerOf(*track, range, _format)),
+    _position(range.start()) {}
+
+QMTrackVolumeReader::QMTrackVolumeReader(const std::shared_ptr<const QMTrack> &track) :
+    QMTrackVolumeReader(track, {track->offset(), track->offset() + track->sound()->length()},
+                        track->sound()->quality().channels(), Envelopes) {}
+
+void QMTrackVolumeReader::start() {
+    const auto &metadata = _track->metadata();
+    const bool muted = metadata->value("mute").toBool();
+    _volume = _loudness == Envelopes ? 1 : muted ? 0 : metadata->value("volume").toFloat();
+    _position = _range.start();
+    _effects.clear();
+    bool complete = true;
+    for (const auto &effect : _track->effects()) {
+        auto own = effect->copy();
+        if (own->initialiseWithFormat(_format))
+            _effects.push_back(std::move(own));
+        else
+            complete = false;
+    }
+    if (!complete)
+        QMErrorPresenter::showMessage(
+            QCoreApplication::translate("QMTrackVolumeReader", "An effect could not be applied."),
+            QCoreApplication::translate(
+                "QMTrackVolumeReader",
+                "It doesn't work with the rate or the channels of this track, which is heard without it."));
+    _input->start();
+}
+
+void QMTrackVolumeReader::stop() {
+    _input->stop();
+    _effects.clear();
+}
+
+std::pair<float, float> QMTrackVolumeReader::gainsAt(int64_t frame) const {
+    if (_format.channels == 1) // panning has no meaning here
+        return {_track->volumes()->volumeAt(frame - _track->offset()) * _volume, 0};
+    const auto [left, right] = _track->volumesAt(frame - _track->offset());
+    return {left * _volume, right * _volume};
+}
+
+/// Gains are looked up now and then, and go in a straight line between.
+void QMTrackVolumeReader::applyGains(const AudioBuffers &buffers, int64_t frames) const {
+    std::pair<float, float> from = gainsAt(_position);
+    for (int64_t start = 0; start < frames; start += GainStep) {
+        const int64_t length = std::min(GainStep, frames - start);
+        const std::pair<float, float> to = gainsAt(_position + start + length);
+        for (int channel = 0; channel < buffers.count(); channel++) {
+            const float first = channel == 0 ? from.first : from.second;
+            const float step = ((channel == 0 ? to.first : to.second) - first) / float(length);
+            float *samples = buffers.samples<float>(channel) + start;
+            for (int64_t i = 0; i < length; i++)
+                samples[i] *= first + step * float(i);
+        }
+        from = to;
+    }
+}
+
+bool QMTrackVolumeReader::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
+    if (!_input->retrieveData(buffers, frames) || frames == 0)
+        return false;
+    for (const auto &effect : _effects)
+        effect->process(buffers, frames);
+    applyGains(buffers, frames);
+    _position += frames;
+    return true;
+}

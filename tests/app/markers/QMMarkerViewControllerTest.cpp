@@ -1,0 +1,106 @@
+#include "app/markers/QMMarkerViewController.h"
+
+#include "app/markers/QMMarkerView.h"
+#include "tests/app/markers/MarkerWindow.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <gmock/gmock.h>
+
+using testing::ElementsAreArray;
+using Markers = QMMarkerList::Markers;
+
+namespace {
+
+struct MarkerPopover : MarkerWindow {
+    QWidget *open(size_t index, bool isNew = false) const {
+        window->editMarker(markers()[index], isNew);
+        return popover();
+    }
+    static QWidget *popover() {
+        return dynamic_cast<QMMarkerViewController *>(QApplication::activePopupWidget());
+    }
+    template <class Field> static Field *field() { return popover()->findChild<Field *>(); }
+    static void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(popover()->windowHandle(), key, modifiers);
+        QCoreApplication::processEvents();
+    }
+    template <class Field> static void enter(const QString &text) {
+        field<Field>()->setFocus();
+        type(text);
+    }
+    static void enterName(const QString &name) { enter<QPlainTextEdit>(name); }
+};
+
+/// A field shows less than a marker may hold: its position to the millisecond, plain blanks for others.
+TEST_F(MarkerPopover, ChangesNothingWhenNothingWasEntered) {
+    const Markers odd = {{QString("Hard") + QChar(QChar::Nbsp) + "blank\nand line", 12'345, 33}};
+    document->markers()->replaceMarkersWith(odd);
+    const auto state = document->state();
+    auto *strip = window->findChild<QMMarkerView *>();
+    const QPoint flag = strip->mapTo(window, strip->boundsForLocation(12'345).center());
+    QTest::mouseDClick(window->windowHandle(), Qt::LeftButton, {}, flag);
+    ASSERT_TRUE(popover());
+    press(Qt::Key_Return);
+    EXPECT_FALSE(popover());
+    EXPECT_THAT(markers(), ElementsAreArray(odd));
+    EXPECT_EQ(document->state(), state);
+}
+
+TEST_F(MarkerPopover, TakesOverWhatWasEnteredUnlessCancelled) {
+    const QMMarker edited{"Bridge", 44'100, 5};
+    const std::pair<const char *, Markers> cases[] = {{"OK", {edited, before[1], before[2]}},
+                                                      {"outside", {edited, before[1], before[2]}},
+                                                      {"Cancel", before},
+                                                      {"delete", {before[1], before[2]}}};
+    for (const auto &[end, expected] : cases) {
+        QWidget *popover = open(0);
+        enterName("Bridge");
+        enter<QLineEdit>("0' 01'' 000");
+        field<QComboBox>()->setCurrentIndex(5);
+        if (end == std::string("outside"))
+            QTest::mouseClick(popover->windowHandle(), Qt::LeftButton, {}, {-50, -50});
+        else if (end == std::string("delete"))
+            for (auto *button : popover->findChildren<QAbstractButton *>())
+                if (button->accessibleName() == "Delete Marker")
+                    button->click();
+        if (end == std::string("OK") || end == std::string("Cancel"))
+            click(popover, end);
+        EXPECT_FALSE(this->popover()) << end;
+        EXPECT_THAT(markers(), ElementsAreArray(expected)) << end;
+        if (markers() != before)
+            undo();
+        EXPECT_THAT(markers(), ElementsAreArray(before)) << end;
+    }
+}
+
+TEST_F(MarkerPopover, StepsToTheNextMarkerAndKeepsItsPlaceOnTheScreen) {
+    window->scrollToZoom(50'000, 20);
+    const QWidget *popover = open(0, true);
+    const QPoint place = popover->pos();
+    enterName("First");
+    press(Qt::Key_Right, Qt::AltModifier);
+    EXPECT_EQ(field<QPlainTextEdit>()->toPlainText(), "Chorus");
+    EXPECT_NEAR(popover->x(), place.x(), 2);
+    enterName("Never");
+    press(Qt::Key_Escape); // the marker was new when the popover opened, but this is another one
+    EXPECT_THAT(markers(), ElementsAreArray(Markers{{"First", 100'001, 1}, before[1], before[2]}));
+}
+
+TEST_F(MarkerPopover, GoesOnWithItsMarkerWhereThereIsNoNext) {
+    open(2);
+    enterName("Last");
+    press(Qt::Key_Right, Qt::AltModifier);
+    enterName("Very last");
+    press(Qt::Key_Return);
+    EXPECT_THAT(markers(), ElementsAreArray(Markers{before[0], before[1], {"Very last", 300'003, 3}}));
+}
+
+TEST_F(MarkerPopover, TakesANewMarkerAwayAgain) {
+    open(1, true);
+    press(Qt::Key_Escape);
+    EXPECT_THAT(markers(), ElementsAreArray(Markers{before[0], before[2]}));
+}
+
+} // namespace

@@ -1,0 +1,246 @@
+#include "app/window/QMDocumentSoundView.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/window/DraggedTrack.h"
+#include "app/window/QMTrackListView.h"
+#include "app/window/QMTrackView.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMUndoManager.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/display/ScrollingWindow.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
+
+#include <QDropEvent>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QToolButton>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int64_t Zoom = 100; // frames a point
+constexpr int Width = 1000;
+
+/// A window with two tracks. The first has clips at 0 to 20, 30 to 40, 40 to 60 and 80 to 90 thousand.
+class TrackViews : public testing::Test {
+protected:
+    TrackViews() {
+        for (const int64_t length : {90'000, 50'000})
+            tracks.push_back(trackOf(QMSoundData::silence({44100, 2, 2}, length)));
+        const auto gap = [](int position, int length) {
+            return QVariantMap{{"pos", position}, {"length", length}};
+        };
+        tracks[0]->metadata()->setValue(
+            "QMGapsList", QVariantList{gap(20'000, 10'000), gap(40'000, 0), gap(60'000, 20'000)});
+        document = QMSoundDocument::documentFromTracks(tracks);
+        document->setCurrentTrack(tracks[0]);
+        document->undoManager()->clear();
+        list = std::make_unique<QMTrackListView>(*document);
+        for (const auto &track : document->tracks()) {
+            QMTrackView *view = list->addTrack(track, document->indexOf(track));
+            view->soundView()->setViewController(&window);
+            view->soundView()->setZoomLevel(Zoom, 0);
+        }
+        list->resize(Width, 600);
+        activate(*list);
+        UserDefaults::standard().setValue("QMShowVolumes", false);
+    }
+    ~TrackViews() override {
+        list.reset();
+        document->close();
+        for (const char *key : {"QMShowVolumes", "QMShowEnvelope"})
+            UserDefaults::standard().setValue(key, {});
+    }
+
+    using UserDefaults = platform::UserDefaults;
+
+    QMDocumentSoundView &view(int index = 0) const {
+        return *list->viewForTrack(tracks[size_t(index)])->soundView();
+    }
+    /// A place in the window: a thousand frames of a track's view and a part of its height.
+    QPoint at(double thousands, double part = 0.4, int track = 0) const {
+        return view(track).mapTo(list.get(),
+                                 QPoint(int(thousands * 1000 / Zoom), int(part * view(track).height())));
+    }
+    void press(QPoint place, Qt::KeyboardModifiers keys = {}) const {
+        QTest::mousePress(list->windowHandle(), Qt::LeftButton, keys, place);
+    }
+    void release(QPoint place, Qt::KeyboardModifiers keys = {}) const {
+        QTest::mouseMove(list->windowHandle(), place);
+        QTest::mouseRelease(list->windowHandle(), Qt::LeftButton, keys, place);
+    }
+    void drag(QPoint from, QPoint to, Qt::KeyboardModifiers keys = {}) const {
+        press(from, keys);
+        release(to, keys);
+    }
+
+    /// Starts and ends of a track's clips on the timeline, in thousands.
+    std::vector<int> clips(int index = 0) const {
+        std::vector<int> places;
+        const QMTrackContent content = tracks[size_t(index)]->content();
+        for (const QMClip &clip : content.clips())
+            for (const int64_t place : {clip.start, clip.end})
+                places.push_back(int((place + content.offset) / 1000));
+        return places;
+    }
+
+    std::vector<std::shared_ptr<QMTrack>> tracks;
+    std::shared_ptr<QMSoundDocument> document;
+    ScrollingWindow window;
+    std::unique_ptr<QMTrackListView> list;
+};
+
+} // namespace
+
+TEST_F(TrackViews, MoveClipsAndGapsWithTheMouseAndTakeItBack) {
+    const std::vector<int> before = clips();
+    const struct {
+        const char *what;
+        double from, to; // thousands of frames
+        Qt::KeyboardModifiers keys;
+        std::vector<int> wanted;
+        const char *undoName;
+    } cases[] = {
+        {"a clip", 35, 33, Qt::ControlModifier, {0, 20, 28, 38, 40, 60, 80, 90}, "Move Clip"},
+        {"as far as its neighbour",
+         50,
+         90,
+         Qt::ControlModifier,
+         {0, 20, 30, 40, 60, 80, 80, 90},
+         "Move Clip"},
+        {"the last one, which has no end",
+         85,
+         99,
+         Qt::ControlModifier,
+         {0, 20, 30, 40, 40, 60, 94, 104},
+         "Move Clip"},
+        {"the first one, with the track",
+         10,
+         15,
+         Qt::ControlModifier,
+         {5, 25, 30, 40, 40, 60, 80, 90},
+         "Move Clip"},
+        {"the end of a gap", 29.8, 24.8, {}, {0, 20, 25, 35, 35, 55, 75, 85}, "Segments"},
+        {"a split, which opens", 40, 43, Qt::ControlModifier, {0, 20, 30, 40, 43, 63, 83, 93}, "Segments"},
+    };
+    for (const auto &each : cases) {
+        drag(at(each.from), at(each.to), each.keys);
+        EXPECT_EQ(clips(), each.wanted) << each.what;
+        EXPECT_EQ(document->undoManager()->undoName(), each.undoName) << each.what;
+        document->undoManager()->undo();
+        EXPECT_EQ(clips(), before) << each.what;
+        EXPECT_FALSE(document->undoManager()->canUndo()) << each.what;
+    }
+
+    press(at(35), Qt::ControlModifier);
+    QTest::mouseMove(list->windowHandle(), at(33));
+    QTest::keyClick(&view(), Qt::Key_Escape);
+    release(at(33), Qt::ControlModifier);
+    EXPECT_EQ(clips(), before);
+    EXPECT_FALSE(document->undoManager()->canUndo());
+}
+
+TEST_F(TrackViews, LockGapsSoThatTheirClipsMoveTogether) {
+    drag(at(70, 0.5), at(70, 0.5));
+    EXPECT_TRUE(tracks[0]->gaps()[2].locked);
+    drag(at(50), at(53), Qt::ControlModifier);
+    EXPECT_THAT(clips(), ElementsAre(0, 20, 30, 40, 43, 63, 83, 93));
+    document->undoManager()->undo();
+    document->undoManager()->undo();
+    EXPECT_FALSE(tracks[0]->gaps()[2].locked);
+}
+
+TEST_F(TrackViews, CopyAClipIntoAnotherTrack) {
+    drag(at(35), at(75, 0.4, 1), Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return clips(1).size() == 4; }));
+    EXPECT_THAT(clips(1), ElementsAre(0, 50, 70, 80));
+    EXPECT_EQ(clips().size(), 8);
+}
+
+TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
+    UserDefaults::standard().setValue("QMShowVolumes", true);
+    const QMVolumeList &list = *tracks[1]->volumes();
+    const QMVolumeList::Points before = list.volumes();
+    drag(at(20, 0.5, 1), at(25, 0.25, 1));
+    ASSERT_EQ(list.volumes().size(), 3);
+    EXPECT_EQ(list.volumes()[1].position, 25'000);
+    EXPECT_NEAR(list.volumes()[1].volume, 1.5, 0.02);
+    drag(at(25, 0.25, 1), at(99, 0.75, 1)); // no further than the next point
+    EXPECT_EQ(list.volumes()[1].position, 49'998);
+    document->undoManager()->undo();
+    EXPECT_EQ(list.volumes()[1].position, 25'000);
+    drag(at(25, 0.25, 1), at(25, 0.25, 1), Qt::ControlModifier);
+    EXPECT_EQ(list.volumes(), before);
+    document->undoManager()->undo();
+    document->undoManager()->undo();
+    EXPECT_EQ(list.volumes(), before);
+
+    drag(at(0, 0.5, 1), at(10, 0.75, 1)); // a clip's end stays
+    EXPECT_EQ(list.volumes()[0].position, 0);
+    EXPECT_NEAR(list.volumes()[0].volume, 0.5, 0.02);
+}
+
+TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
+    drag(at(35, 0.5), at(70, 0.5));
+    EXPECT_EQ(tracks[0]->sound()->selection(), QMSoundSelection(35'000, 40'000));
+    drag(at(10, 0.5, 1), at(10, 0.5, 1));
+    EXPECT_EQ(document->currentTrack(), tracks[1]);
+    EXPECT_FALSE(view(0).isActive());
+
+    press(at(10, 0.5, 1));
+    QTest::mouseMove(list->windowHandle(), at(-1, 0.5, 1));
+    EXPECT_TRUE(comesTrue([&] { return window.scrolled > 0; }));
+    release(at(5, 0.5, 1));
+
+    QTest::keyClick(&view(1), Qt::Key_M);
+    ASSERT_EQ(window.edited.size(), 1);
+    EXPECT_EQ(window.edited[0].position, 5000);
+    EXPECT_EQ(document->markers()->markers().size(), 1);
+}
+
+TEST_F(TrackViews, OrderTracksByDroppingThem) {
+    const auto drop = [&](const QMTrack &track, int y, Qt::KeyboardModifiers keys = {}) {
+        const std::unique_ptr<QMimeData> data(mimeForTrack(track));
+        constexpr Qt::DropActions any = Qt::MoveAction | Qt::CopyAction;
+        QDragEnterEvent enter({50, y}, any, data.get(), Qt::LeftButton, keys);
+        QCoreApplication::sendEvent(list.get(), &enter);
+        EXPECT_TRUE(enter.isAccepted());
+        QDropEvent event({50, double(y)}, any, data.get(), Qt::LeftButton, keys);
+        QCoreApplication::sendEvent(list.get(), &event);
+    };
+    drop(*tracks[0], 590);
+    EXPECT_THAT(document->tracks(), ElementsAre(tracks[1], tracks[0]));
+    document->undoManager()->undo();
+    EXPECT_THAT(document->tracks(), ElementsAre(tracks[0], tracks[1]));
+    drop(*tracks[1], 10, Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return document->tracks().size() == 3; }));
+    EXPECT_EQ(document->indexOf(tracks[1]), 2);
+}
+
+TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
+    QMTrackView *const first = list->viewForTrack(tracks[0]);
+    const auto buttons = first->findChildren<QToolButton *>();
+    ASSERT_EQ(buttons.size(), 2);
+    const int height = view(1).height();
+    click(buttons[0]);
+    EXPECT_EQ(tracks[0]->metadata()->value("collapsed"), false);
+    EXPECT_TRUE(comesTrue([&] { return first->height() == 28; }));
+    EXPECT_GT(view(1).height(), height);
+    click(buttons[0]);
+    EXPECT_TRUE(comesTrue([&] { return view(1).height() == height; }));
+
+    click(buttons[1]);
+    EXPECT_EQ(tracks[0]->metadata()->value("mute"), true);
+    QTest::keyClick(buttons[1], Qt::Key_Space);
+    EXPECT_EQ(tracks[0]->metadata()->value("mute"), true);
+    document->undoManager()->undo();
+    EXPECT_FALSE(tracks[0]->metadata()->value("mute").toBool());
+
+    type(first->textView(), "My voice", Qt::Key_Return);
+    EXPECT_EQ(tracks[0]->name(), "My voice");
+    EXPECT_EQ(document->undoManager()->undoName(), "Rename Track");
+}

@@ -1,0 +1,342 @@
+#include "app/window/QMSoundWindowController.h"
+
+#include "app/display/QMScaleView.h"
+#include "app/display/QMScrollView.h"
+#include "app/document/QMDocumentPlayback.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/markers/QMMarkerView.h"
+#include "app/window/OverviewPane.h"
+#include "app/window/Printing.h"
+#include "app/window/QMDocumentSoundView.h"
+#include "app/window/QMTrackListView.h"
+#include "app/window/QMTrackView.h"
+#include "app/window/QMWholeSoundView.h"
+#include "app/window/SelectionField.h"
+#include "app/window/SoundToolBar.h"
+#include "framework/editor/QMVelmoraController.h"
+#include "framework/playback/QMMixerPlayer.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Playing.h"
+#include "tests/support/Samples.h"
+
+#include <QLineEdit>
+#include <QPainter>
+#include <QScrollBar>
+#include <QSlider>
+#include <QToolButton>
+#include <QWheelEvent>
+#include <gmock/gmock.h>
+
+void loadSoundWindow();
+
+using platform::UserDefaults;
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int64_t length = 441'000; // ten seconds
+
+struct SoundWindow : testing::Test {
+    explicit SoundWindow(std::vector<float> samples = std::vector<float>(size_t(length))) {
+        loadSoundWindow();
+        document = QMSoundDocument::documentFromSound(QMSound::soundWithData(dataOf(samples)), "Test");
+        window = dynamic_cast<QMSoundWindowController *>(document->window());
+        window->resize(760, 560);
+        activate(*window);
+        QTest::qWait(1); // the document tells of its changes a little later
+    }
+    ~SoundWindow() override {
+        document->close();
+        for (const char *key : {"QMHideWholeSound", "QMSoundDocumentFrame", "QMSoundDocumentToolbar",
+                                "QMZoomLevel3", "QMShowMarkers"})
+            UserDefaults::standard().setValue(key, {});
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    QMDocumentSoundView *waveform(size_t track = 0) const { return window->trackViews()[track]->soundView(); }
+    template <class Widget> Widget *find() const { return window->findChild<Widget *>(); }
+    void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) const {
+        QTest::keyClick(window->windowHandle(), key, modifiers);
+        QCoreApplication::processEvents();
+    }
+    QMSoundSelection selection() const { return document->currentTrack()->sound()->selection(); }
+
+    FakeDevices devices;
+    std::shared_ptr<QMSoundDocument> document;
+    QMSoundWindowController *window;
+};
+
+struct SoundWindowWithClick : SoundWindow {
+    static constexpr int64_t place = 123'457;
+    static std::vector<float> click() {
+        std::vector<float> samples(size_t{length});
+        samples[place] = 0.5f;
+        return samples;
+    }
+    SoundWindowWithClick() : SoundWindow(click()) {}
+
+    /// The column of the window in which the waveform reaches up to the click's level.
+    int columnOfPeak() const {
+        const QImage picture = waveform()->grab().toImage();
+        const QColor wave = QMVelmoraController::colorForKey("QMWaveformColor");
+        const auto difference = [&](int x) {
+            const QColor pixel = picture.pixelColor(x, picture.height() / 4 + 1);
+            return std::abs(pixel.red() - wave.red()) + std::abs(pixel.green() - wave.green());
+        };
+        int best = 0;
+        for (int x = 1; x < picture.width(); ++x)
+            best = difference(x) < difference(best) ? x : best;
+        return waveform()->mapTo(window, QPoint(best, 0)).x();
+    }
+};
+
+TEST_F(SoundWindowWithClick, ShowsAPlaceInOneColumnEverywhere) {
+    UserDefaults::standard().setValue("QMShowMarkers", false);
+    document->markers()->addMarker({"Click", place, 1});
+    document->playback().controller().setPlayerPos(place);
+    auto *ruler = find<QMScaleView>();
+    auto *strip = find<QMMarkerView>();
+    const double fit = window->zoomLevel();
+    for (const double zoom : {fit, 7.3, 0.05}) {
+        window->scrollToZoom(double(place) - 300 * zoom, zoom);
+        const double column = ruler->mapTo(window, QPoint()).x() + ruler->columnAt(double(place));
+        EXPECT_EQ(strip->mapTo(window, strip->boundsForLocation(place).topLeft()).x(), column);
+        EXPECT_TRUE(comesTrue([&] { return std::abs(columnOfPeak() - column) <= (zoom < 1 ? 1 : 0); }))
+            << "zoom " << zoom << ": " << columnOfPeak() << " for " << column;
+    }
+    window->perform("jumpToDocument:");
+    const double column = ruler->mapTo(window, QPoint()).x() + ruler->columnAt(double(place));
+    auto *overview = find<QMWholeSoundView>();
+    EXPECT_EQ(overview->mapTo(window, QPoint()).x() + overview->columnAt(double(place)), column);
+}
+
+TEST_F(SoundWindow, SpacePlaysWhateverHasTheFocusButText) {
+    std::vector<QWidget *> others = {waveform(), find<QSlider>(), window};
+    for (QWidget *button : waveform()->parentWidget()->findChildren<QToolButton *>())
+        others.push_back(button);
+    for (QWidget *focused : others) {
+        focused->setFocus();
+        press(Qt::Key_Space);
+        EXPECT_TRUE(document->playback().isPlaying()) << focused->metaObject()->className();
+        press(Qt::Key_Space);
+        EXPECT_FALSE(document->playback().isPlaying()) << focused->metaObject()->className();
+    }
+    QLineEdit *name = window->trackViews()[0]->textView();
+    name->setFocus();
+    press(Qt::Key_A);
+    press(Qt::Key_Space);
+    press(Qt::Key_B);
+    EXPECT_EQ(name->text(), "a b");
+    EXPECT_FALSE(document->playback().isPlaying());
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(waveform()->hasFocus());
+}
+
+TEST_F(SoundWindow, PlainKeysWorkFromTheWaveform) {
+    window->setZoomLevel(20);
+    press(Qt::Key_3, Qt::AltModifier);
+    press(Qt::Key_Plus);
+    EXPECT_DOUBLE_EQ(window->zoomLevel(), 20 / 1.7);
+    press(Qt::Key_3);
+    EXPECT_DOUBLE_EQ(window->zoomLevel(), 20);
+    press(Qt::Key_End);
+    EXPECT_NEAR(window->rightPos(), length + 15 * 20, 1);
+    press(Qt::Key_PageUp);
+    EXPECT_NEAR(window->rightPos(), length + 15 * 20 - 0.8 * window->display(), 1);
+
+    press(Qt::Key_Equal, Qt::AltModifier);
+    EXPECT_EQ(window->magnifyText(), "1.6");
+    for (int i = 0; i < 10; ++i)
+        press(Qt::Key_Equal, Qt::AltModifier);
+    EXPECT_EQ(window->magnifyText(), "64.0");
+
+    document->playback().controller().setPlayerPos(1000);
+    press(Qt::Key_Tab);
+    EXPECT_TRUE(document->playback().isPlaying());
+    EXPECT_EQ(document->playback().position(), 0);
+    press(Qt::Key_Up);
+    EXPECT_FLOAT_EQ(document->playback().controller().playerSpeed(), 0.25f);
+}
+
+TEST_F(SoundWindow, TurnsThePageUnlessTheUserLooksElsewhere) {
+    window->scrollToZoom(0, 10);
+    const double page = window->viewWidth();
+    press(Qt::Key_Space);
+    const auto playTo = [&](double position) {
+        const double seconds = (position - double(document->playback().position())) / 44100;
+        run(devices, *document->playback().player(), seconds);
+        return comesTrue([&] { return double(document->playback().position()) > position - 4410; });
+    };
+    ASSERT_TRUE(playTo(page * 1.2));
+    const double next = window->leftPos();
+    EXPECT_GT(next, page * 0.8);
+    EXPECT_LT(next, page * 1.2);
+
+    window->scrollTo(0);
+    ASSERT_TRUE(playTo(page * 3));
+    EXPECT_DOUBLE_EQ(window->leftPos(), 0);
+}
+
+TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
+    auto *overview = find<OverviewPane>();
+    const int tracks = waveform()->height(), high = overview->height();
+    EXPECT_EQ(UserDefaults::standard().string("QMSoundDocumentFrame"), QString("{760, %1}").arg(560 - high));
+    platform::CommandItem item = {.command = "toggleWholeView:"};
+    platform::commandState(item, window);
+    EXPECT_EQ(item.title, "Hide Whole Sound");
+    window->perform("toggleWholeView:");
+    EXPECT_TRUE(comesTrue([&] { return window->height() == 560 - high && waveform()->height() == tracks; }));
+    EXPECT_EQ(UserDefaults::standard().string("QMSoundDocumentFrame"), QString("{760, %1}").arg(560 - high));
+
+    const auto other = QMSoundDocument::documentFromSound(document->tracks()[0]->sound());
+    EXPECT_EQ(other->window()->size(), QSize(760, 560 - high)) << "without the overview, too";
+    other->close();
+}
+
+TEST_F(SoundWindow, WhatIsSelectedCanBeTyped) {
+    const auto fields = window->findChildren<SelectionField *>();
+    ASSERT_EQ(fields.size(), 3);
+    type(fields[SelectionField::End], "00'03''000", Qt::Key_Return);
+    EXPECT_EQ(selection(), QMSoundSelection(0, 132'300));
+    EXPECT_TRUE(waveform()->hasFocus());
+    type(fields[SelectionField::Start], "00'01''000", Qt::Key_Return);
+    EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
+    EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
+    type(fields[SelectionField::Length], "a while", Qt::Key_Return);
+    EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
+    type(fields[SelectionField::Length], "00'05''000", Qt::Key_Escape);
+    EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
+}
+
+TEST_F(SoundWindow, ZoomsAroundWhatTheUserWorksOn) {
+    document->currentTrack()->sound()->setSelection({100'000, 120'000});
+    auto *ruler = find<QMScaleView>();
+    const double column = ruler->posToScreen(110'000);
+    window->perform("zoomIn:");
+    EXPECT_NEAR(ruler->posToScreen(110'000), column, 1);
+    window->perform("jumpToSelection:");
+    EXPECT_NEAR(ruler->posToScreen(100'000), 15, 1);
+    EXPECT_NEAR(ruler->posToScreen(120'000), ruler->width() - 15, 1);
+    window->scrollTo(300'000);
+    window->perform("moveToSelection:");
+    EXPECT_TRUE(window->isSeen(110'000));
+}
+
+TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
+    const auto turn = [&](Qt::KeyboardModifiers modifiers) {
+        const QPointF place(300, 20);
+        QWheelEvent event(place, waveform()->mapToGlobal(place), {}, {0, -120}, Qt::NoButton, modifiers,
+                          Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&event); // else nobody but the waveform gets it
+        qApp->notify(waveform(), &event);
+    };
+    const double fit = window->zoomLevel();
+    turn(Qt::ControlModifier);
+    EXPECT_GT(window->zoomLevel(), fit);
+    window->scrollToZoom(1000, 10);
+    turn({});
+    EXPECT_GT(window->leftPos(), 1000);
+
+    while (window->trackViews().size() < 8)
+        document->addTrack(document->tracks()[0]->duplicateTrack());
+    const QScrollBar *bar = find<QMScrollView>()->verticalScrollBar();
+    ASSERT_TRUE(comesTrue([&] { return bar->maximum() > 0; }));
+    const double left = window->leftPos();
+    find<QMScrollView>()->verticalScrollBar()->setValue(0);
+    for (int i = 0; i < 20; ++i)
+        turn({});
+    EXPECT_EQ(bar->value(), bar->maximum());
+    EXPECT_EQ(window->leftPos(), left);
+}
+
+TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
+    const auto empty = QMSoundDocument::newDocument();
+    auto *other = dynamic_cast<QMSoundWindowController *>(empty->window());
+    QTest::qWait(1);
+    empty->tracks()[0]->sound()->replace({0, 0}, dataOf(std::vector<float>(88'200), 2));
+    EXPECT_TRUE(comesTrue([&] { return std::abs(other->display() - 44'100) < 1; }));
+    EXPECT_TRUE(other->isWindowModified());
+    empty->close();
+
+    activate(*window);
+    const auto first = document->tracks()[0], second = trackOf(dataOf(std::vector<float>(1000)));
+    document->addTrack(second, 0);
+    EXPECT_EQ(window->trackViews()[0]->track(), second);
+    EXPECT_TRUE(waveform(0)->hasFocus());
+    document->moveTrack(second, 1);
+    EXPECT_EQ(window->trackViews()[0]->track(), first);
+    press(Qt::Key_N);
+    EXPECT_TRUE(waveform(0)->hasFocus());
+    document->removeTrack(second);
+    EXPECT_EQ(window->trackViews().size(), 1u);
+}
+
+TEST_F(SoundWindow, ShowsTheTrackThatBecomesCurrent) {
+    for (int i = 0; i < 7; ++i)
+        document->addTrack(trackOf(dataOf(std::vector<float>(1000))), i + 1);
+    const auto isSeen = [&](size_t track) { return !waveform(track)->visibleRegion().isEmpty(); };
+    EXPECT_TRUE(comesTrue([&] { return isSeen(7) && !isSeen(0); }));
+    press(Qt::Key_N);
+    EXPECT_TRUE(comesTrue([&] { return isSeen(0) && !isSeen(7); }));
+}
+
+TEST_F(SoundWindow, KeepsTheMomentInSightWhenTheRateChanges) {
+    window->scrollTo(100'000, 200'000);
+    document->setTracks({trackOf(dataOf(std::vector<float>(length * 2), 1, 88'200))}, {}, 32);
+    EXPECT_TRUE(comesTrue([&] { return std::abs(window->leftPos() - 200'000) < 1; }));
+    EXPECT_NEAR(window->rightPos(), 400'000, 1);
+}
+
+TEST_F(SoundWindow, ShowsWhatWasPasted) {
+    document->currentTrack()->sound()->setSelection({0, 300'000});
+    press(Qt::Key_C, Qt::ControlModifier);
+    document->currentTrack()->sound()->setSelection({length, length});
+    window->scrollTo(0, 10'000);
+    press(Qt::Key_V, Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return std::abs(window->display() - 300'000) < 1; }));
+    EXPECT_NEAR(window->leftPos() + 15 * window->zoomLevel(), length, 1);
+}
+
+TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
+    const auto titles = [](const QMSoundWindowController *window) {
+        QStringList titles;
+        for (const QAction *action : window->findChild<SoundToolBar *>()->actions())
+            if (!action->text().isEmpty())
+                titles += action->text();
+        return titles;
+    };
+    EXPECT_THAT(titles(window),
+                ElementsAre("Statistics", "Whole Sound", "Add Track", "Delete Track", "Split Track",
+                            "Split Clip", "Fast Rewind", "Play / Stop", "Fast Forward", "Record", "Info"));
+    UserDefaults::standard().setValue("QMSoundDocumentToolbar",
+                                      QStringList{"QMZoomIn", "from another time", "QMToolbarSelectionEnd"});
+    EXPECT_THAT(titles(window), ElementsAre("Zoom In"));
+    EXPECT_TRUE(window->findChild<SoundToolBar *>()->findChild<SelectionField *>());
+}
+
+TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
+    constexpr double Zoom = 400, Scale = 8;
+    document->tracks()[0]->sound()->replace({40'000, 40'001}, dataOf(std::vector{0.9F}));
+    document->tracks()[0]->sound()->replace({40'200, 40'201},
+                                            dataOf(std::vector{0.9F})); // half a point later
+    window->scrollToZoom(0, Zoom);
+    auto *tracks = dynamic_cast<QMTrackListView *>(find<QMScrollView>()->widget());
+    QImage page(tracks->size() * Scale, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter painter(&page);
+    paintOnPage(*tracks, painter, page.size());
+
+    const QRectF place(waveform()->mapTo(tracks, QPoint()), waveform()->size());
+    const int row = int((place.top() + place.height() / 4) * Scale);
+    const auto isWave = [&](int x) {
+        return page.pixel(x, row) == QMVelmoraController::colorForKey("QMWaveformColor").rgb();
+    };
+    const int first = int((place.left() + 90) * Scale), end = int((place.left() + 110) * Scale);
+    int lines = 0;
+    for (int x = first; x < end; ++x)
+        lines += isWave(x) && !isWave(x - 1);
+    EXPECT_EQ(lines, 2);
+}
+
+} // namespace
