@@ -63,10 +63,10 @@ void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, cons
 }
 
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view) {
-    constexpr double roomy = 8, faintest = 0.15;
+    constexpr double Roomy = 8, Faintest = 0.15;
     if (markers.empty())
         return 1;
     const double way = double(markers.back().position - markers.front().position) / view.zoomLevel();
     const double distance = std::max(way, double(view.width())) / double(markers.size());
-    return float(std::clamp(distance / roomy, faintest, 1.0));
+    return float(std::clamp(distance / Roomy, Faintest, 1.0));
 }

@@ -28,14 +28,14 @@ static double roundStep(double least) {
 /// Round values at least that many points apart: on a logarithmic axis octaves of 1000, or else powers of
 /// ten.
 std::vector<double> QMGenericScaleView::ticks(double spacing) const {
-    constexpr double roundingError = 1e-6;
+    constexpr double RoundingError = 1e-6;
     std::vector<double> values;
     if (!(_max > _min) || axisLength() < spacing || (_logarithmic && _min <= 0))
         return values;
     if (!_logarithmic) {
         const double step = roundStep((_max - _min) * spacing / axisLength());
-        for (double index = 0.0 + std::ceil(_min / step - roundingError);
-             index * step <= _max + roundingError * step; ++index)
+        for (double index = 0.0 + std::ceil(_min / step - RoundingError);
+             index * step <= _max + RoundingError * step; ++index)
             values.push_back(index * step);
         return values;
     }
@@ -45,7 +45,7 @@ std::vector<double> QMGenericScaleView::ticks(double spacing) const {
         for (factor = 10; std::log(factor) < least;)
             factor *= 10;
     const auto steps = [factor](double value) { return std::log(value / 1000) / std::log(factor); };
-    for (double index = std::ceil(steps(_min) - roundingError); index <= steps(_max) + roundingError; ++index)
+    for (double index = std::ceil(steps(_min) - RoundingError); index <= steps(_max) + RoundingError; ++index)
         values.push_back(1000 * std::pow(factor, index));
     return values;
 }

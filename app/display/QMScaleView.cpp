@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int headWidth = 9; // points
+static constexpr int HeadWidth = 9; // points
 
 QMScaleView::QMScaleView(QWidget *parent) : QMShadedScrollableView(parent) {
     setAccessibleName(tr("Time ruler"));
@@ -52,8 +52,8 @@ void QMScaleView::updatePlayHead() {
     if (!_playHead)
         return;
     const double x = columnAt(double(*_playHead));
-    if (x > -headWidth && x < width() + headWidth)
-        update(int(x) - headWidth, 0, 2 * headWidth, height());
+    if (x > -HeadWidth && x < width() + HeadWidth)
+        update(int(x) - HeadWidth, 0, 2 * HeadWidth, height());
 }
 
 void QMScaleView::paintEvent(QPaintEvent *event) {
@@ -80,7 +80,7 @@ void QMScaleView::paintEvent(QPaintEvent *event) {
     painter.setBrush(QMVelmoraController::colorForKey("QMPlaybackColor"));
     const double middle = columnAt(double(*_playHead)) + 0.5, top = height() - 7;
     const QPointF corners[] = {
-        {middle - headWidth / 2.0, top}, {middle + headWidth / 2.0, top}, {middle, double(height())}};
+        {middle - HeadWidth / 2.0, top}, {middle + HeadWidth / 2.0, top}, {middle, double(height())}};
     painter.drawConvexPolygon(corners, 3);
 }
 

@@ -11,11 +11,11 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr double smallestZoom = 0.05;
-static constexpr double zoomStep = 1.7;
-static constexpr double pageStep = 0.8; ///< of what is seen
-static constexpr double scrollerSteps = 1 << 30;
-static constexpr double notch = 120; ///< what a wheel counts for one
+static constexpr double SmallestZoom = 0.05;
+static constexpr double ZoomStep = 1.7;
+static constexpr double PageStep = 0.8; ///< of what is seen
+static constexpr double ScrollerSteps = 1 << 30;
+static constexpr double Notch = 120; ///< what a wheel counts for one
 
 QMScrollableController::QMScrollableController(double margin) :
     _margin(margin), _offset(-margin), _scroller(new QScrollBar(Qt::Horizontal, this)) {
@@ -51,7 +51,7 @@ void QMScrollableController::setViewWidth(double points) {
     showScroller();
 }
 
-double QMScrollableController::levelFor(double zoom) const { return std::max(zoom, smallestZoom); }
+double QMScrollableController::levelFor(double zoom) const { return std::max(zoom, SmallestZoom); }
 
 void QMScrollableController::scrollToZoom(double position, double zoom) {
     zoom = levelFor(zoom);
@@ -90,8 +90,8 @@ void QMScrollableController::zoomAround(double position, double zoom) {
 
 void QMScrollableController::setZoomLevel(double zoom) { zoomAround(anchor(), zoom); }
 
-void QMScrollableController::zoomIn() { setZoomLevel(_zoom / zoomStep); }
-void QMScrollableController::zoomOut() { setZoomLevel(_zoom * zoomStep); }
+void QMScrollableController::zoomIn() { setZoomLevel(_zoom / ZoomStep); }
+void QMScrollableController::zoomOut() { setZoomLevel(_zoom * ZoomStep); }
 
 const platform::CommandTable &QMScrollableController::commands() const {
     static const platform::CommandTable table = platform::CommandTable()
@@ -123,7 +123,7 @@ QMScrollableController::Wheel QMScrollableController::meaningOf(const QWheelEven
 /// What comes here is for no list of tracks, so a plain wheel scrolls along, too.
 void QMScrollableController::wheelEvent(QWheelEvent *event) {
     const bool isPrecise = !event->pixelDelta().isNull();
-    const QPointF turned = isPrecise ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / notch;
+    const QPointF turned = isPrecise ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / Notch;
     const double amount = std::abs(turned.x()) > std::abs(turned.y()) ? turned.x() : turned.y();
     if (meaningOf(*event) == Wheel::Zoom)
         zoomAt(event->globalPosition(), amount / 100 * (isPrecise ? 1 : 15));
@@ -148,22 +148,22 @@ void QMScrollableController::showScroller() {
     const double display = std::max(0.0, this->display()); // there may be no room yet
     const bool canScroll = _length - display > _zoom;      // by a point or more
     const double seen = canScroll ? display / _length : 1;
-    const int page = std::max(1, int(seen * scrollerSteps));
+    const int page = std::max(1, int(seen * ScrollerSteps));
     _scroller->setEnabled(canScroll);
-    _scroller->setRange(0, int(scrollerSteps) - page);
+    _scroller->setRange(0, int(ScrollerSteps) - page);
     _scroller->setPageStep(page);
     _scroller->setSingleStep(std::max(1, page / 10));
     if (canScroll)
-        _scroller->setValue(int((_offset + _margin * _zoom) / _length * scrollerSteps));
+        _scroller->setValue(int((_offset + _margin * _zoom) / _length * ScrollerSteps));
 }
 
 void QMScrollableController::followScroller(int value) {
-    scrollTo(value / scrollerSteps * _length - _margin * _zoom);
+    scrollTo(value / ScrollerSteps * _length - _margin * _zoom);
 }
 
 /// A page leaves a part of the old one in sight.
 void QMScrollableController::moveScroller(int action) {
-    const int page = int(pageStep * _scroller->pageStep());
+    const int page = int(PageStep * _scroller->pageStep());
     if (action == QAbstractSlider::SliderPageStepAdd)
         _scroller->setSliderPosition(std::min(_scroller->value(), _scroller->maximum() - page) + page);
     else if (action == QAbstractSlider::SliderPageStepSub)

@@ -20,8 +20,8 @@ void QMScrollableView::setZoomLevel(double zoom, double offset) {
 }
 
 double QMScrollableView::columnAt(double position) const {
-    constexpr double roundingError = 1e-3;
-    return std::floor(posToScreen(position) * devicePixelRatioF() + roundingError) / devicePixelRatioF();
+    constexpr double RoundingError = 1e-3;
+    return std::floor(posToScreen(position) * devicePixelRatioF() + RoundingError) / devicePixelRatioF();
 }
 
 #include "moc_QMScrollableView.cpp"

@@ -3,7 +3,7 @@
 #include "app/document/QMPlaybackController.h"
 #include "platform/system/UserDefaults.h"
 
-static constexpr double placeOnNewPage = 0.1; ///< of the width
+static constexpr double PlaceOnNewPage = 0.1; ///< of the width
 
 void QMStandardSoundWindowController::setPlaybackController(QMPlaybackController *controller) {
     _playbackController = controller;
@@ -36,7 +36,7 @@ void QMStandardSoundWindowController::followPlayback() {
     const int64_t position = _playbackController->playerPos();
     const bool wanted = platform::UserDefaults::standard().boolean("QMDisplayFollowsPlayback", true);
     if (isPlaying() && _follows && wanted && !isSelecting())
-        showPosition(position, placeOnNewPage);
+        showPosition(position, PlaceOnNewPage);
     _follows = isPlayingInView();
     Q_EMIT playHeadMoved(position);
 }

@@ -7,8 +7,8 @@
 #include <cmath>
 #include <vector>
 
-static constexpr int64_t blockLength = 1 << 14; ///< frames
-static constexpr float fullScale = 0.9999f;     ///< as the statistics count clipping
+static constexpr int64_t BlockLength = 1 << 14; ///< frames
+static constexpr float FullScale = 0.9999f;     ///< as the statistics count clipping
 
 static float magnitude(const QMPeak &peak) { return std::max(-peak.low, peak.high); }
 
@@ -18,7 +18,7 @@ static float bound(const QMSoundData &data, const QMSoundSelection &range) {
     for (int channel = 0; channel < data.quality().channels(); ++channel)
         if (range.channelSelected(channel))
             largest = std::max(largest, magnitude(data.peak(channel, range.start(), range.end())));
-    return largest < fullScale ? largest : INFINITY;
+    return largest < FullScale ? largest : INFINITY;
 }
 
 /// A buffer of floats for each channel. Outside the sound there is silence.
@@ -52,8 +52,8 @@ std::optional<int64_t> findMaximum(const QMSoundData &data, const QMSoundSelecti
     };
     const QMSoundSelection all = selection.within(data.length()).forChannels(data.quality().channels());
     std::vector<Block> blocks;
-    for (int64_t start = all.start(); start < all.end(); start += blockLength) {
-        const QMSoundSelection range(start, std::min(start + blockLength, all.end()), all.mask());
+    for (int64_t start = all.start(); start < all.end(); start += BlockLength) {
+        const QMSoundSelection range(start, std::min(start + BlockLength, all.end()), all.mask());
         blocks.push_back({range, bound(data, range)});
     }
     std::ranges::stable_sort(blocks, std::greater(), &Block::bound);
@@ -77,17 +77,17 @@ std::optional<int64_t> findMaximum(const QMSoundData &data, const QMSoundSelecti
 std::optional<int64_t> findClipped(const QMSoundData &data, int64_t place, QMProcessing &task) {
     const int64_t first = std::clamp<int64_t>(place, 0, data.length());
     bool isJoined = true; // to the place
-    for (int64_t start = first; start < data.length(); start += blockLength) {
+    for (int64_t start = first; start < data.length(); start += BlockLength) {
         if (task.progressTask(double(start - first) / double(data.length() - first)))
             return {};
-        const QMSoundSelection range(start, std::min(start + blockLength, data.length()));
+        const QMSoundSelection range(start, std::min(start + BlockLength, data.length()));
         if (std::isfinite(bound(data, range))) {
             isJoined = false;
             continue;
         }
         const std::vector<float> found = magnitudes(data, range);
         for (size_t i = 0; i < found.size(); ++i) {
-            const bool isClipped = found[i] > fullScale;
+            const bool isClipped = found[i] > FullScale;
             if (isClipped && !isJoined)
                 return start + int64_t(i);
             isJoined = isJoined && isClipped;
@@ -98,7 +98,7 @@ std::optional<int64_t> findClipped(const QMSoundData &data, int64_t place, QMPro
 
 // Silences
 
-static constexpr int64_t step = QMSummary::Factor;
+static constexpr int64_t Step = QMSummary::Factor;
 
 namespace {
 /// What summaries tell of the frames of a step.
@@ -107,16 +107,16 @@ enum class Loudness : char { Silent, Unsure, Loud };
 
 /// Of each step in a range.
 static std::vector<Loudness> loudness(const QMSoundData &data, const QMSoundSelection &range, float level) {
-    constexpr float precision = 2.0f / 32767; // summaries show at most so much more than there is
-    constexpr int64_t atOnce = 4096;
+    constexpr float Precision = 2.0f / 32767; // summaries show at most so much more than there is
+    constexpr int64_t AtOnce = 4096;
     const int channels = data.quality().channels();
-    const int64_t count = (range.length() + step - 1) / step;
+    const int64_t count = (range.length() + Step - 1) / Step;
     std::vector<Loudness> steps;
     steps.reserve(size_t(count));
-    for (int64_t first = 0; first < count; first += atOnce) {
+    for (int64_t first = 0; first < count; first += AtOnce) {
         std::vector<int64_t> bounds;
-        for (int64_t i = first; i <= std::min(first + atOnce, count); ++i)
-            bounds.push_back(range.start() + i * step);
+        for (int64_t i = first; i <= std::min(first + AtOnce, count); ++i)
+            bounds.push_back(range.start() + i * Step);
         std::vector<QMPeak> peaks((bounds.size() - 1) * size_t(channels));
         data.summarise(bounds, peaks.data());
         for (size_t i = 0; i < peaks.size(); i += size_t(channels)) {
@@ -124,9 +124,9 @@ static std::vector<Loudness> loudness(const QMSoundData &data, const QMSoundSele
             for (int channel = 0; channel < channels; ++channel)
                 if (range.channelSelected(channel))
                     largest = std::max(largest, magnitude(peaks[i + size_t(channel)]));
-            const bool isSilent = largest <= level && largest < fullScale;
+            const bool isSilent = largest <= level && largest < FullScale;
             steps.push_back(isSilent                       ? Loudness::Silent
-                            : largest - precision <= level ? Loudness::Unsure
+                            : largest - Precision <= level ? Loudness::Unsure
                                                            : Loudness::Loud);
         }
     }
@@ -142,7 +142,7 @@ std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelectio
     // Samples are read where a silence may begin or end. Summaries see up to one step more on both sides, so
     // a silence of four steps has one that isn't loud, and its ends are less than three steps from such a
     // one.
-    std::vector<bool> holdsEnd(steps.size(), wanted.length < 4 * step);
+    std::vector<bool> holdsEnd(steps.size(), wanted.length < 4 * Step);
     for (size_t i = 0; i < steps.size(); ++i)
         for (size_t near = i - std::min<size_t>(i, 3);
              steps[i] != Loudness::Loud && near < std::min(i + 4, steps.size()); ++near)
@@ -158,8 +158,8 @@ std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelectio
     for (size_t index = 0; index < steps.size() && found.size() <= most; ++index) {
         if (index % 1024 == 0 && task.progressTask(double(index) / double(steps.size())))
             return {};
-        const int64_t first = range.start() + int64_t(index) * step;
-        const int64_t last = std::min(first + step, range.end());
+        const int64_t first = range.start() + int64_t(index) * Step;
+        const int64_t last = std::min(first + Step, range.end());
         if (steps[index] == Loudness::Silent)
             continue;
         if (!holdsEnd[index]) {
@@ -182,11 +182,11 @@ namespace {
 /// The wave around one end of what is selected.
 class Surroundings {
 public:
-    static constexpr int64_t reach = 512;
+    static constexpr int64_t Reach = 512;
 
     Surroundings(const QMSoundData &data, const QMSoundSelection &selection, int64_t end) :
-        _first(end - reach),
-        _samples(samples(data, {end - reach, end + reach})),
+        _first(end - Reach),
+        _samples(samples(data, {end - Reach, end + Reach})),
         _isStereo(data.quality().channels() > 1),
         _channel(_isStereo && !selection.channelSelected(0) ? 1 : 0),
         _both(_isStereo && selection.channelSelected(0) && selection.channelSelected(1)) {}
@@ -200,8 +200,8 @@ private:
     }
 
     int64_t ofOne(int direction) const {
-        const int64_t end = _first + reach;
-        for (int64_t place = end; std::abs(place - end) < reach - 1; place += direction)
+        const int64_t end = _first + Reach;
+        for (int64_t place = end; std::abs(place - end) < Reach - 1; place += direction)
             if (at(place - 1, _channel) <= 0 && at(place, _channel) >= 0)
                 return place;
         return end;
@@ -220,11 +220,11 @@ private:
     }
 
     int64_t ofBoth(int direction) const {
-        const int64_t end = _first + reach;
+        const int64_t end = _first + Reach;
         const int64_t behind = direction > 0 ? 1 : 0; // an end lies behind the last frame
         int64_t quietest = end;
         float energy = 2;
-        for (int64_t frame = direction > 0 ? end - 1 : end - 4; _first < frame && frame < end + reach - 6;
+        for (int64_t frame = direction > 0 ? end - 1 : end - 4; _first < frame && frame < end + Reach - 6;
              frame += direction) {
             if (risesBehind(frame))
                 return frame + 2 + behind;

@@ -93,10 +93,10 @@ Peaks lineBetweenFrames(const QMSoundData &data, int64_t shift, double step, int
 Peaks peaksOf(const QMSoundData &data, int64_t shift, double step, int64_t first, int64_t end, int lanes) {
     if (step < 1)
         return lineBetweenFrames(data, shift, step, first, end, lanes);
-    constexpr double roundingError = 1e-3; // as in QMScrollableView::columnAt
+    constexpr double RoundingError = 1e-3; // as in QMScrollableView::columnAt
     std::vector<int64_t> bounds(size_t(end - first + 1));
     for (int64_t column = first; column <= end; column++)
-        bounds[size_t(column - first)] = int64_t(std::ceil((double(column) - roundingError) * step)) - shift;
+        bounds[size_t(column - first)] = int64_t(std::ceil((double(column) - RoundingError) * step)) - shift;
     const bool showsMeans =
         !WaveColumns::readsSamples(step) && platform::UserDefaults::standard().boolean("QMAverageDisplay");
     return showsMeans ? meansBetween(data, bounds, lanes) : peaksBetween(data, bounds, lanes);

@@ -15,10 +15,10 @@
 #include <QPainter>
 #include <QStandardPaths>
 
-static constexpr int side = 190; // points
+static constexpr int Side = 190; // points
 
 ArtworkView::ArtworkView() {
-    setFixedSize(side, side);
+    setFixedSize(Side, Side);
     setAcceptDrops(true);
     setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::PointingHandCursor);

@@ -18,9 +18,9 @@
 using Markers = QMMarkerList::Markers;
 using SoundDocument = std::shared_ptr<QMSoundDocument>;
 
-static constexpr int64_t leastDistance = 200; ///< frames
-static constexpr int64_t many = 10'000;       ///< nobody wants that many by accident
-static constexpr int64_t most = 100'000;      ///< that stay quick to work with
+static constexpr int64_t LeastDistance = 200; ///< frames
+static constexpr int64_t Many = 10'000;       ///< nobody wants that many by accident
+static constexpr int64_t Most = 100'000;      ///< that stay quick to work with
 
 const platform::CommandTable &QMMarkerCommands::commands() const {
     using Self = QMMarkerCommands;
@@ -80,7 +80,7 @@ private:
 static QString tooManyText(int64_t count) {
     return QMMarkerCommands::tr("These would be %L1 markers, and at most %L2 can be added at once.")
         .arg(count)
-        .arg(most);
+        .arg(Most);
 }
 
 /// Adds markers in the dialog's colour, named from its template. Asks before there are very many.
@@ -95,9 +95,9 @@ static void addMarkers(const SoundDocument &document, const std::vector<int64_t>
         document->markers()->addMarkers(markers);
     };
     const auto count = int64_t(positions.size());
-    if (count <= many)
+    if (count <= Many)
         return add();
-    if (count > most)
+    if (count > Most)
         return QMErrorPresenter::showMessage(
             QMMarkerCommands::tr("There are too many silences."),
             QMMarkerCommands::tr("Look for longer ones, or for a lower level."), document->window());
@@ -136,7 +136,7 @@ static void seekForSilences(const SoundDocument &document, const QVariantMap &se
     const auto seek = [=, weak = std::weak_ptr(document)](const std::shared_ptr<QMTrack> &track,
                                                           QMProcessing &task) {
         const auto sound = track->sound();
-        std::vector<int64_t> silences = findSilences(sound->data(), sound->selection(), wanted, most, task);
+        std::vector<int64_t> silences = findSilences(sound->data(), sound->selection(), wanted, Most, task);
         if (task.cancelled() || silences.empty())
             return;
         platform::inMain([&] {
@@ -161,10 +161,10 @@ void QMMarkerCommands::generateMarkers() {
     const auto problem = [length = _document.length()](const QVariantMap &settings) {
         if (!settings["equallySpaced"].toBool())
             return QString();
-        if (frames(settings, "intervalMarkers") < leastDistance)
+        if (frames(settings, "intervalMarkers") < LeastDistance)
             return tr("The markers would lie too close together.");
         const int64_t count = equalMarks(settings, length);
-        return count > most ? tooManyText(count) : QString();
+        return count > Most ? tooManyText(count) : QString();
     };
     auto *dialog = new MarkerDialog("GenerateMarkers", "QMGenerateMarkers", defaults, problem);
     dialog->runModalWithParent(_document.window(), [this, dialog](QMEffectController::Answer answer) {

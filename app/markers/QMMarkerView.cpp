@@ -14,9 +14,9 @@
 #include <cmath>
 
 // In points.
-static constexpr double widestFlag = 200;
-static constexpr double smallestText = 12;
-static constexpr int outside = 20; ///< so far from the strip a flag is let go for good
+static constexpr double WidestFlag = 200;
+static constexpr double SmallestText = 12;
+static constexpr int Outside = 20; ///< so far from the strip a flag is let go for good
 
 QMMarkerView::QMMarkerView(QWidget *parent) : QMShadedScrollableView(parent) {
     setAccessibleName(tr("Markers"));
@@ -50,7 +50,7 @@ void QMMarkerView::eachFlag(double left, double right,
                             const std::function<void(const QMMarker &, const QRectF &)> &call) const {
     const QFontMetricsF metrics(labelFont(*this));
     const auto end = _markers->markers().end();
-    for (auto marker = firstFrom(screenToPos(left - widestFlag)); marker != end;) {
+    for (auto marker = firstFrom(screenToPos(left - WidestFlag)); marker != end;) {
         const double x = columnAt(double(marker->position));
         if (x > right)
             return;
@@ -65,7 +65,7 @@ void QMMarkerView::eachFlag(double left, double right,
 
 /// It ends before the next one.
 QRectF QMMarkerView::flagAt(double x, double next, double textWidth) const {
-    return {x, 1, std::max(1.0, std::min({textWidth + 10, widestFlag, next - x - 1})), height() - 2.0};
+    return {x, 1, std::max(1.0, std::min({textWidth + 10, WidestFlag, next - x - 1})), height() - 2.0};
 }
 
 QRect QMMarkerView::boundsForLocation(int64_t position) const {
@@ -87,7 +87,7 @@ void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRe
     painter.fillRect(flag, light);
     painter.fillRect(QRectF(flag.x(), 0, 1, height()), pole);
     const QRectF text = flag.adjusted(5, 0, -3, 0);
-    if (text.width() < smallestText)
+    if (text.width() < SmallestText)
         return;
     const QString name = painter.fontMetrics().elidedText(marker.name, Qt::ElideRight, int(text.width()) + 1);
     painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, name);
@@ -110,9 +110,9 @@ void QMMarkerView::paintEvent(QPaintEvent *event) {
 }
 
 std::optional<QMMarker> QMMarkerView::markerUnder(const QPointF &point) const {
-    constexpr double reach = 3; // left of the pole
+    constexpr double Reach = 3; // left of the pole
     std::optional<QMMarker> found;
-    eachFlag(point.x(), point.x() + reach, [&](const QMMarker &marker, const QRectF &) { found = marker; });
+    eachFlag(point.x(), point.x() + Reach, [&](const QMMarker &marker, const QRectF &) { found = marker; });
     return found;
 }
 
@@ -147,7 +147,7 @@ void QMMarkerView::showDrag(const QPointF &point) {
         return;
     const double x = std::clamp(point.x(), 0.0, double(width())) - _drag->pressedAt.x();
     _drag->position = std::max<int64_t>(0, _drag->marker.position + std::llround(x * zoomLevel()));
-    _drag->removes = point.y() < -outside || point.y() > height() + outside;
+    _drag->removes = point.y() < -Outside || point.y() > height() + Outside;
     update();
 
     if (!_displayer)

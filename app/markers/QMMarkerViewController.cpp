@@ -17,9 +17,9 @@
 #include <algorithm>
 
 // The field of the name, in points.
-static constexpr int narrowest = 170;
-static constexpr int widest = 220;
-static constexpr int mostLines = 8;
+static constexpr int Narrowest = 170;
+static constexpr int Widest = 220;
+static constexpr int MostLines = 8;
 
 /// Text that wraps. Return and Tab are for the popover.
 class NameField : public QPlainTextEdit {
@@ -123,9 +123,9 @@ void QMMarkerViewController::fitToName() {
     const int around = 2 * (_name->frameWidth() + int(_name->document()->documentMargin()));
     const QString text = _name->toPlainText();
     const int natural = metrics.size(0, text).width() + around + 1; // for the cursor
-    const int width = std::clamp(natural, narrowest, widest);
+    const int width = std::clamp(natural, Narrowest, Widest);
     const int height = metrics.boundingRect(0, 0, width - around, 0, Qt::TextWordWrap, text).height();
-    const int most = mostLines * metrics.lineSpacing();
+    const int most = MostLines * metrics.lineSpacing();
     _name->setVerticalScrollBarPolicy(height > most ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
     _name->setMinimumWidth(width);
     _name->setFixedHeight(std::clamp(height, metrics.lineSpacing(), most) + around);

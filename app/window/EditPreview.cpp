@@ -13,7 +13,7 @@
 
 using Sources = std::vector<std::shared_ptr<QMAudioSource>>;
 
-static constexpr double fadeSeconds = 0.005;
+static constexpr double FadeSeconds = 0.005;
 
 static int64_t previewLength(const QMSound &sound) {
     const double seconds = platform::UserDefaults::standard().number("QMEditPreviewSize");
@@ -37,7 +37,7 @@ std::shared_ptr<QMAudioSource> selectionPreview(const QMTrack &track, bool end) 
     const int64_t start = end ? selection.end() - length : selection.start();
     const QMSoundSelection piece =
         QMSoundSelection(start, end ? selection.end() : start + length).within(sound->length());
-    const int64_t fade = std::min(piece.length() / 3, int64_t(sound->quality().rate() * fadeSeconds));
+    const int64_t fade = std::min(piece.length() / 3, int64_t(sound->quality().rate() * FadeSeconds));
     return faded(QMSoundReader::readSound(sound, piece), piece.length(), fade, fade);
 }
 

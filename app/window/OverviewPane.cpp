@@ -7,8 +7,8 @@
 #include <QStyle>
 #include <QVBoxLayout>
 
-static constexpr int usualHeight = 84;
-static constexpr int milliseconds = 150;
+static constexpr int UsualHeight = 84;
+static constexpr int Milliseconds = 150;
 
 OverviewPane::OverviewPane(QWidget *parent) :
     QWidget(parent), _overview(new QMWholeSoundView), _handle(new QMMoverView(_overview)) {
@@ -19,7 +19,7 @@ OverviewPane::OverviewPane(QWidget *parent) :
     column->setSizeConstraint(QLayout::SetNoConstraint);
     column->addWidget(_overview, 0, Qt::AlignBottom);
     column->addWidget(_handle);
-    _overview->setFixedHeight(usualHeight);
+    _overview->setFixedHeight(UsualHeight);
     setFixedHeight(fullHeight());
 
     connect(_handle, &QMMoverView::resizeTo, this, &OverviewPane::resizeOverview);
@@ -46,7 +46,7 @@ void OverviewPane::setShown(bool shown, bool animated) {
         takeHeight(end);
         return;
     }
-    _sliding.setDuration(milliseconds);
+    _sliding.setDuration(Milliseconds);
     _sliding.setStartValue(height());
     _sliding.setEndValue(end);
     _sliding.start();

@@ -14,7 +14,7 @@ QMMoverView::QMMoverView(QWidget *view, QWidget *parent) : QWidget(parent), _vie
 }
 
 void QMMoverView::askFor(int height) {
-    const int possible = std::clamp(height, lowest, highest);
+    const int possible = std::clamp(height, Lowest, Highest);
     if (possible != _view->height())
         Q_EMIT resizeTo(possible);
 }

@@ -6,7 +6,7 @@
 class QMMoverView : public QWidget {
     Q_OBJECT
 public:
-    static constexpr int lowest = 70, highest = 200;
+    static constexpr int Lowest = 70, Highest = 200;
 
     /// Moves the lower edge of that view.
     explicit QMMoverView(QWidget *view, QWidget *parent = nullptr);

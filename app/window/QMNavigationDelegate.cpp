@@ -11,7 +11,7 @@
 #include <QToolButton>
 #include <cmath>
 
-static constexpr int steps = 1000; // of a slider
+static constexpr int Steps = 1000; // of a slider
 
 static QMNavigable *front() { return dynamic_cast<QMNavigable *>(platform::frontWindow()); }
 
@@ -45,7 +45,7 @@ QMNavigationDelegate::QMNavigationDelegate() : QMPaletteDelegate("QMNavigationDe
 
 QSlider *QMNavigationDelegate::addSlider(QGridLayout *grid, int row, const QString &title) {
     auto *slider = new QSlider(Qt::Horizontal);
-    slider->setRange(0, steps);
+    slider->setRange(0, Steps);
     slider->setMinimumWidth(220);
     slider->setAccessibleName(title);
     grid->addWidget(new QLabel(title), row, 0, Qt::AlignRight);
@@ -65,9 +65,9 @@ void QMNavigationDelegate::showFront() {
         return;
     const QSignalBlocker quiet(_zoom), quietToo(_magnification);
     const auto [closest, farthest] = window->logZoomRange();
-    _zoom->setValue(int(std::lround(steps * (farthest - window->logZoom()) / (farthest - closest))));
+    _zoom->setValue(int(std::lround(Steps * (farthest - window->logZoom()) / (farthest - closest))));
     _magnification->setValue(
-        int(std::lround(steps * window->magnification() / QMNavigable::highestMagnification)));
+        int(std::lround(Steps * window->magnification() / QMNavigable::HighestMagnification)));
 }
 
 /// To the right it zooms in.
@@ -76,12 +76,12 @@ void QMNavigationDelegate::setZoom(int value) {
     if (!window)
         return;
     const auto [closest, farthest] = window->logZoomRange();
-    window->setLogZoom(farthest - (farthest - closest) * value / steps);
+    window->setLogZoom(farthest - (farthest - closest) * value / Steps);
 }
 
 void QMNavigationDelegate::setMagnification(int value) {
     if (QMNavigable *window = front())
-        window->setMagnification(QMNavigable::highestMagnification * value / steps);
+        window->setMagnification(QMNavigable::HighestMagnification * value / Steps);
 }
 
 void loadNavigator() {

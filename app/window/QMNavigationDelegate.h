@@ -13,7 +13,7 @@ class QSlider;
 class QMNavigable {
 public:
     virtual ~QMNavigable() = default;
-    static inline const double highestMagnification = std::log(64);
+    static inline const double HighestMagnification = std::log(64);
 
     virtual double logZoom() const = 0; ///< of frames a point
     virtual void setLogZoom(double zoom) = 0;

@@ -37,10 +37,10 @@
 using platform::CommandTable;
 using platform::UserDefaults;
 
-static constexpr double margin = QMWholeSoundView::margin;
+static constexpr double Margin = QMWholeSoundView::Margin;
 
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
-    QMStandardSoundWindowController(margin),
+    QMStandardSoundWindowController(Margin),
     _document(document),
     _markerCommands(std::make_unique<QMMarkerCommands>(*document)),
     _keys(*this),
@@ -253,7 +253,7 @@ void QMSoundWindowController::goFullScreen() { setWindowState(windowState() ^ Qt
 // Zooming and scrolling
 
 double QMSoundWindowController::levelFor(double zoom) const {
-    const double widest = 2 * length() / std::max(1.0, width() - 2 * margin);
+    const double widest = 2 * length() / std::max(1.0, width() - 2 * Margin);
     return QMStandardSoundWindowController::levelFor(std::min(zoom, std::max(1000.0, widest)));
 }
 
@@ -279,7 +279,7 @@ std::pair<double, double> QMSoundWindowController::logZoomRange() const {
 }
 
 void QMSoundWindowController::setMagnification(double magnification) {
-    _magnification = std::clamp(magnification, 0.0, highestMagnification);
+    _magnification = std::clamp(magnification, 0.0, HighestMagnification);
     UserDefaults::standard().setValue("QMSoundViewMagnification", _magnification);
     for (const QMTrackView *view : trackViews())
         view->soundView()->setMagnification(std::exp(_magnification));
@@ -316,7 +316,7 @@ void QMSoundWindowController::jumpTo(const QMSoundSelection &selection) {
     if (zoom < 1)
         scrollToZoom(double(selection.start()) - std::floor(width / 2), 1);
     else
-        scrollToZoom(double(selection.start()) - margin * zoom, zoom);
+        scrollToZoom(double(selection.start()) - Margin * zoom, zoom);
 }
 
 void QMSoundWindowController::jumpToDocument() { jumpTo({0, _document->length()}); }

@@ -14,8 +14,8 @@
 #include <cmath>
 
 // In points.
-static constexpr double grip = 4; ///< around the edges of the frame
-static constexpr double narrowestFrame = 8;
+static constexpr double Grip = 4; ///< around the edges of the frame
+static constexpr double NarrowestFrame = 8;
 
 QMWholeSoundView::QMWholeSoundView(QWidget *parent) :
     QMScrollableView(parent), _updating(new QMNotificationView(this, 5, tr("Updating..."))) {
@@ -85,19 +85,19 @@ void QMWholeSoundView::setPaused(bool paused) {
 
 void QMWholeSoundView::soundChanged() {
     collect();
-    constexpr int64_t shortest = 10'000; // frames
-    if (const bool longEnough = _sound.length() >= shortest; longEnough != _longEnough) {
+    constexpr int64_t Shortest = 10'000; // frames
+    if (const bool longEnough = _sound.length() >= Shortest; longEnough != _longEnough) {
         _longEnough = longEnough;
         Q_EMIT longEnoughChanged(longEnough);
     }
 }
 
 void QMWholeSoundView::collect() {
-    const double room = width() - 2 * margin;
+    const double room = width() - 2 * Margin;
     if (_paused || room < 1)
         return;
     const double zoom = double(std::max<int64_t>(1, _sound.length())) / room;
-    setZoomLevel(zoom, -margin * zoom);
+    setZoomLevel(zoom, -Margin * zoom);
     _sound.collect(zoom / devicePixelRatioF(), int64_t(std::ceil(room * devicePixelRatioF())));
     if (!_late.isActive() && !_updating->isVisible())
         _late.start();
@@ -186,7 +186,7 @@ void QMWholeSoundView::drawMarkers(QPainter &painter) const {
 
 QRectF QMWholeSoundView::visiblePart() const {
     const double left = posToScreen(_controller->leftPos()), right = posToScreen(_controller->rightPos());
-    const double width = std::max(right - left, narrowestFrame);
+    const double width = std::max(right - left, NarrowestFrame);
     return {(left + right - width) / 2, 0, width, double(height())};
 }
 
@@ -208,8 +208,8 @@ void QMWholeSoundView::drawVisiblePart(QPainter &painter) const {
 
 QMWholeSoundView::Part QMWholeSoundView::partAt(double x) const {
     const QRectF part = visiblePart();
-    const double inner = std::min(grip, part.width() / 4); // so that a narrow frame can be dragged, too
-    if (x < part.left() - grip || x > part.right() + grip)
+    const double inner = std::min(Grip, part.width() / 4); // so that a narrow frame can be dragged, too
+    if (x < part.left() - Grip || x > part.right() + Grip)
         return Part::Outside;
     if (x < part.left() + inner)
         return Part::LeftEdge;

@@ -16,7 +16,7 @@ class QMWholeSoundView : public QMScrollableView {
     Q_OBJECT
 public:
     /// Points at both ends. With the same ones for the tracks, all columns agree when the window shows all.
-    static constexpr double margin = 15;
+    static constexpr double Margin = 15;
 
     explicit QMWholeSoundView(QWidget *parent = nullptr);
     QSize minimumSizeHint() const override { return {100, 40}; }

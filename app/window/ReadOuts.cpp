@@ -17,8 +17,8 @@
 #include <cmath>
 #include <functional>
 
-static constexpr int speedSteps = 4; // an octave
-static constexpr int volumeSteps = 100;
+static constexpr int SpeedSteps = 4; // an octave
+static constexpr int VolumeSteps = 100;
 
 /// One line that is cut off where there is no room for it.
 class ReadOuts::Summary : public QLabel {
@@ -88,23 +88,23 @@ void ReadOuts::addTempo() {
 
 void ReadOuts::addSpeed() {
     const auto text = [](double steps) {
-        return tr("%1 %").arg(std::lround(100 * std::exp2(steps / speedSteps)));
+        return tr("%1 %").arg(std::lround(100 * std::exp2(steps / SpeedSteps)));
     };
     const auto set = [this](int steps) {
-        _document.playback().controller().setPlayerSpeed(float(steps) / speedSteps);
+        _document.playback().controller().setPlayerSpeed(float(steps) / SpeedSteps);
     };
-    _speed = addSlider({tr("Speed"), "speed", tr("Normal speed"), -speedSteps, 0, speedSteps, text, set});
+    _speed = addSlider({tr("Speed"), "speed", tr("Normal speed"), -SpeedSteps, 0, SpeedSteps, text, set});
 }
 
 /// Its way is the square root of the factor, which is closer to how loud it sounds.
 void ReadOuts::addVolume() {
     const auto text = [](double steps) {
-        return steps > 0 ? tr("%1 dB").arg(40 * std::log10(steps / volumeSteps), 0, 'f', 1) : tr("Silent");
+        return steps > 0 ? tr("%1 dB").arg(40 * std::log10(steps / VolumeSteps), 0, 'f', 1) : tr("Silent");
     };
     const auto set = [this](int steps) {
-        _document.playback().controller().setPlayerVolume(std::pow(float(steps) / volumeSteps, 2.0f));
+        _document.playback().controller().setPlayerVolume(std::pow(float(steps) / VolumeSteps, 2.0f));
     };
-    _volume = addSlider({tr("Volume"), "volume", tr("Full volume"), 0, volumeSteps, volumeSteps, text, set});
+    _volume = addSlider({tr("Volume"), "volume", tr("Full volume"), 0, VolumeSteps, VolumeSteps, text, set});
 }
 
 QMDisplaySlider *ReadOuts::addSlider(const Range &range) {
@@ -137,8 +137,8 @@ void ReadOuts::showDocument() {
 void ReadOuts::showPlayback() {
     const QMPlaybackController &playback = _document.playback().controller();
     const QSignalBlocker ownSpeed(_speed), ownVolume(_volume);
-    _speed->setValue(int(std::lround(playback.playerSpeed() * speedSteps)));
-    _volume->setValue(int(std::lround(std::sqrt(playback.playerVolume()) * volumeSteps)));
+    _speed->setValue(int(std::lround(playback.playerSpeed() * SpeedSteps)));
+    _volume->setValue(int(std::lround(std::sqrt(playback.playerVolume()) * VolumeSteps)));
 }
 
 #include "moc_ReadOuts.cpp"

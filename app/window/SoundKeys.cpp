@@ -11,9 +11,9 @@
 
 using platform::UserDefaults;
 
-static constexpr double pageStep = 0.8;          ///< of what is seen
-static constexpr double magnificationStep = 0.5; ///< of its logarithm
-static constexpr float speedStep = 0.25f;        ///< octaves
+static constexpr double PageStep = 0.8;          ///< of what is seen
+static constexpr double MagnificationStep = 0.5; ///< of its logarithm
+static constexpr float SpeedStep = 0.25f;        ///< octaves
 
 bool SoundKeys::press(const QKeyEvent &event) {
     const Qt::KeyboardModifiers modifiers = event.modifiers() & ~Qt::KeypadModifier;
@@ -35,7 +35,7 @@ bool SoundKeys::press(const QKeyEvent &event) {
     case Qt::Key_Minus: {
         const int direction = key == Qt::Key_Minus ? -1 : 1;
         if (alt)
-            _window.setMagnification(_window.magnification() + direction * magnificationStep);
+            _window.setMagnification(_window.magnification() + direction * MagnificationStep);
         else
             _window.perform(direction < 0 ? "zoomOut:" : "zoomIn:");
         return true;
@@ -46,16 +46,16 @@ bool SoundKeys::press(const QKeyEvent &event) {
     case Qt::Key_4:
         return recallZoom(key, alt);
     case Qt::Key_Up:
-        return changeSpeed(speedStep);
+        return changeSpeed(SpeedStep);
     case Qt::Key_Down:
-        return changeSpeed(-speedStep);
+        return changeSpeed(-SpeedStep);
     default:
         return pressPlace(key) || (!alt && pressLetter(key, shift));
     }
 }
 
 bool SoundKeys::pressPlace(int key) {
-    const double page = pageStep * _window.display() / _window.zoomLevel();
+    const double page = PageStep * _window.display() / _window.zoomLevel();
     switch (key) {
     case Qt::Key_Home:
         return _window.scrollTo(0), true;

@@ -13,9 +13,9 @@
 #include <QToolButton>
 #include <algorithm>
 
-static constexpr auto flexibleSpace = "NSToolbarFlexibleSpaceItem";
-static constexpr auto secondFlexibleSpace = "NSToolbarFlexibleSpaceItem 2";
-static constexpr auto space = "NSToolbarSpaceItem";
+static constexpr auto FlexibleSpace = "NSToolbarFlexibleSpaceItem";
+static constexpr auto SecondFlexibleSpace = "NSToolbarFlexibleSpaceItem 2";
+static constexpr auto Space = "NSToolbarSpaceItem";
 
 struct SoundToolBar::Item {
     QString identifier, title;
@@ -36,9 +36,9 @@ const std::vector<SoundToolBar::Item> &SoundToolBar::allItems() {
         {"QMSoundDocumentRecord", tr("Record"), tr("Record sound"), "record", "recordGeneric:"},
         {"QMSoundDocumentWholeSound", tr("Whole Sound"), tr("Shows / Hides whole sound"), "whole-sound",
          "toggleWholeView:"},
-        {flexibleSpace, tr("Flexible Space")},
-        {secondFlexibleSpace, tr("Flexible Space")},
-        {space, tr("Space")},
+        {FlexibleSpace, tr("Flexible Space")},
+        {SecondFlexibleSpace, tr("Flexible Space")},
+        {Space, tr("Space")},
         {"QMAddTrack", tr("Add Track"), tr("Adds an empty track"), "add-track", "newTrack:"},
         {"QMDeleteTrack", tr("Delete Track"), tr("Deletes the current track"), "delete-track",
          "deleteTrack:"},
@@ -67,8 +67,8 @@ const std::vector<SoundToolBar::Item> &SoundToolBar::allItems() {
 platform::Arrangement SoundToolBar::arrangement() {
     platform::Arrangement arrangement = {.items = {"QMWaveformStats", "QMSoundDocumentWholeSound",
                                                    "QMAddTrack", "QMDeleteTrack", "QMSplitTrack",
-                                                   "QMToolbarSplitClip", flexibleSpace, "QMPlaybackControl",
-                                                   "QMSoundDocumentRecord", secondFlexibleSpace,
+                                                   "QMToolbarSplitClip", FlexibleSpace, "QMPlaybackControl",
+                                                   "QMSoundDocumentRecord", SecondFlexibleSpace,
                                                    "QMSoundDocumentPlayPos", "QMSoundDocumentInfos"},
                                          .key = "QMSoundDocumentToolbar"};
     for (const Item &item : allItems())
@@ -99,8 +99,8 @@ void SoundToolBar::fill() {
 }
 
 void SoundToolBar::add(const QString &identifier) {
-    if (identifier == flexibleSpace || identifier == secondFlexibleSpace || identifier == space) {
-        addSpace(identifier != space);
+    if (identifier == FlexibleSpace || identifier == SecondFlexibleSpace || identifier == Space) {
+        addSpace(identifier != Space);
     } else if (identifier == "QMPlaybackControl") {
         addSkipButton("QMFastRewind");
         addPlayButton("QMSoundDocumentPlayPause");

@@ -10,17 +10,17 @@
 
 using platform::UserDefaults;
 
-static constexpr auto key = "QMSoundDocumentFrame"; ///< "{width, height}"
-static constexpr int smallestWidth = 100;
-static constexpr int cascade = 28; ///< about the height of a title bar
+static constexpr auto Key = "QMSoundDocumentFrame"; ///< "{width, height}"
+static constexpr int SmallestWidth = 100;
+static constexpr int Cascade = 28; ///< about the height of a title bar
 
 void rememberDocumentSize(const QSize &size) {
-    UserDefaults::standard().setValue(key, QString("{%1, %2}").arg(size.width()).arg(size.height()));
+    UserDefaults::standard().setValue(Key, QString("{%1, %2}").arg(size.width()).arg(size.height()));
 }
 
 static QSize rememberedSize() {
     static const QRegularExpression form(R"(^\{\s*([\d.]+),\s*([\d.]+)\s*\}$)");
-    const QRegularExpressionMatch size = form.match(UserDefaults::standard().string(key));
+    const QRegularExpressionMatch size = form.match(UserDefaults::standard().string(Key));
     return {int(size.captured(1).toDouble()), int(size.captured(2).toDouble())};
 }
 
@@ -29,13 +29,13 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     const QScreen *screen = front ? front->screen() : QGuiApplication::primaryScreen();
     const QRect room = screen->availableGeometry();
     QSize size = rememberedSize();
-    if (size.width() <= smallestWidth)
+    if (size.width() <= SmallestWidth)
         size = {room.width() - 80, room.height() * 2 / 3};
     size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size());
 
     QPoint place = room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
     if (front)
-        place = front->frameGeometry().topLeft() + QPoint(cascade, cascade);
+        place = front->frameGeometry().topLeft() + QPoint(Cascade, Cascade);
     window.resize(size);
     // One that would end below the screen begins at the top again.
     window.move(std::clamp(place.x(), room.left(), std::max(room.left(), room.right() + 1 - size.width())),

@@ -21,7 +21,7 @@ void QMResizeView::setPanelWidth(int width) {
     const QRect place = panel->geometry();
     // The right edge stays, and the handle within reach.
     const int right = place.x() + place.width();
-    const int possible = std::clamp(width, minimumPanel, std::max(minimumPanel, right));
+    const int possible = std::clamp(width, MinimumPanel, std::max(MinimumPanel, right));
     panel->setGeometry(right - possible, place.y(), possible, place.height());
 }
 
@@ -33,7 +33,7 @@ void QMResizeView::mousePressEvent(QMouseEvent *event) {
 
 void QMResizeView::mouseMoveEvent(QMouseEvent *event) {
     const int width = _widthBefore + _pressedAt - event->globalPosition().toPoint().x();
-    _tooNarrow = width < minimumPanel;
+    _tooNarrow = width < MinimumPanel;
     setPanelWidth(width);
 }
 

@@ -8,7 +8,7 @@
 class QMResizeView : public QWidget {
     Q_OBJECT
 public:
-    static constexpr int minimumPanel = 120;
+    static constexpr int MinimumPanel = 120;
 
     explicit QMResizeView(QWidget *panel = nullptr);
     QSize sizeHint() const override { return {9, 100}; }

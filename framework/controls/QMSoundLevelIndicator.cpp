@@ -7,7 +7,7 @@
 #include <chrono>
 #include <cmath>
 
-static constexpr double noPeak = 0.0001;
+static constexpr double NoPeak = 0.0001;
 
 QMSoundLevelIndicator::QMSoundLevelIndicator(QWidget *parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -18,7 +18,7 @@ QMSoundLevelIndicator::QMSoundLevelIndicator(QWidget *parent) : QWidget(parent) 
 }
 
 void QMSoundLevelIndicator::setValue(double value) {
-    _value = std::min(value, LevelPeak::fullScale);
+    _value = std::min(value, LevelPeak::FullScale);
     takePeak();
     update();
 }
@@ -32,7 +32,7 @@ void QMSoundLevelIndicator::resetPeak() {
 void QMSoundLevelIndicator::takePeak() {
     if (!_peak.take(_value, platform::microsecondsSinceBoot() / 1e6))
         return;
-    if (_peak.held() > noPeak)
+    if (_peak.held() > NoPeak)
         _peakEnd.start(std::chrono::milliseconds(std::lround(_peak.duration() * 1000)));
     else
         _peakEnd.stop();
@@ -64,16 +64,16 @@ const QPixmap &QMSoundLevelIndicator::bar() {
 void QMSoundLevelIndicator::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.drawPixmap(rect(), bar());
-    const double lit = _value / LevelPeak::fullScale * width();
+    const double lit = _value / LevelPeak::FullScale * width();
     const QRectF unlit(lit, 0, width() - lit, height());
     painter.fillRect(unlit, QColor::fromRgbF(0, 0, 0, 0.7f));
-    if (_peak.held() > noPeak)
+    if (_peak.held() > NoPeak)
         drawPeak(painter, unlit);
     drawEdges(painter);
 }
 
 void QMSoundLevelIndicator::drawPeak(QPainter &painter, const QRectF &unlit) const {
-    const double place = _peak.held() / LevelPeak::fullScale;
+    const double place = _peak.held() / LevelPeak::FullScale;
     const int x = int(place * width()) - 1;
     painter.fillRect(x - 1, 0, 2, height(), colourAt(place));
 

@@ -40,8 +40,8 @@ std::optional<int64_t> QMSoundUnitManager::lengthForString(const QString &text, 
     if (rate < 1 || !units)
         return {};
     const double frames = *units * framesPerUnit(rate, tempo);
-    constexpr double longest = 0x1p53; // from there on a double no longer tells one frame from the next
-    return std::abs(frames) < longest ? std::optional(std::llround(frames)) : std::nullopt;
+    constexpr double Longest = 0x1p53; // from there on a double no longer tells one frame from the next
+    return std::abs(frames) < Longest ? std::optional(std::llround(frames)) : std::nullopt;
 }
 
 /// The divisor of a whole number that comes closest to the wanted one. 0: none is near.

@@ -2,20 +2,20 @@
 
 #include <cmath>
 
-static constexpr int64_t pause = 1'000'000; ///< after which a new series begins
-static constexpr size_t fewest = 4, most = 10;
+static constexpr int64_t Pause = 1'000'000; ///< after which a new series begins
+static constexpr size_t Fewest = 4, Most = 10;
 
 std::optional<double> QMTapController::tap(int64_t now) {
-    const int64_t interval = _lastTap ? now - *_lastTap : pause;
+    const int64_t interval = _lastTap ? now - *_lastTap : Pause;
     _lastTap = now;
-    if (interval <= 0 || interval >= pause) {
+    if (interval <= 0 || interval >= Pause) {
         _tempi.clear();
         return {};
     }
-    if (_tempi.size() == most)
+    if (_tempi.size() == Most)
         _tempi.erase(_tempi.begin());
     _tempi.push_back(60e6 / double(interval));
-    if (_tempi.size() < fewest)
+    if (_tempi.size() < Fewest)
         return {};
 
     double sum = 0, squares = 0;

@@ -19,7 +19,7 @@ QMTrashIcon::QMTrashIcon(QWidget *parent) : QToolButton(parent) {
 }
 
 void QMTrashIcon::dragEnterEvent(QDragEnterEvent *event) {
-    if (!event->mimeData()->hasFormat(rowsFormat) || !qobject_cast<QAbstractItemView *>(event->source()))
+    if (!event->mimeData()->hasFormat(RowsFormat) || !qobject_cast<QAbstractItemView *>(event->source()))
         return;
     event->acceptProposedAction();
     setDown(true);
@@ -29,7 +29,7 @@ void QMTrashIcon::dragLeaveEvent(QDragLeaveEvent *) { setDown(false); }
 
 void QMTrashIcon::dropEvent(QDropEvent *event) {
     setDown(false);
-    const auto list = platform::readPropertyList(event->mimeData()->data(rowsFormat));
+    const auto list = platform::readPropertyList(event->mimeData()->data(RowsFormat));
     auto *table = qobject_cast<QAbstractItemView *>(event->source());
     if (!list || !table)
         return;

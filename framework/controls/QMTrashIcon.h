@@ -8,7 +8,7 @@
 class QMTrashIcon : public QToolButton {
     Q_DECLARE_TR_FUNCTIONS(QMTrashIcon)
 public:
-    static constexpr auto rowsFormat = "MOVED_Action_ROWS_TYPE";
+    static constexpr auto RowsFormat = "MOVED_Action_ROWS_TYPE";
 
     explicit QMTrashIcon(QWidget *parent = nullptr);
 

@@ -6,7 +6,7 @@
 
 namespace platform {
 
-constexpr qint64 shortestPause = 50; // ms
+constexpr qint64 ShortestPause = 50; // ms
 
 Refresh &Refresh::shared() {
     static QPointer<Refresh> refresh;
@@ -23,10 +23,10 @@ Refresh::Refresh(QObject *parent) : QObject(parent) {
 }
 
 void Refresh::beforeSleep() {
-    if (_sinceLast.isValid() && !_sinceLast.hasExpired(shortestPause - 1)) {
+    if (_sinceLast.isValid() && !_sinceLast.hasExpired(ShortestPause - 1)) {
         // Its end wakes the loop, which then comes by here again.
         if (!_wakeUp.isActive())
-            _wakeUp.start(int(shortestPause - _sinceLast.elapsed()));
+            _wakeUp.start(int(ShortestPause - _sinceLast.elapsed()));
         return;
     }
     _sinceLast.start();
