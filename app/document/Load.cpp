@@ -1,7 +1,21 @@
+#include "app/document/QMClipboardCommands.h"
+#include "app/document/QMConversionCommands.h"
+#include "app/document/QMGoToCommands.h"
+#include "app/document/QMMixdownCommands.h"
+#include "app/document/QMQualityCommands.h"
+#include "app/document/QMRemovalCommands.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/document/QMTrackCommands.h"
 #include "app/shell/Documents.h"
 
-void loadSoundDocuments() {
+void loadDocument() {
     Documents::shared().setMaker([] { QMSoundDocument::newDocument(); });
     Documents::shared().addOpener(&QMSoundDocument::openFile);
+    QMSoundDocument::addCommands<QMTrackCommands>();
+    QMSoundDocument::addCommands<QMClipboardCommands>();
+    QMSoundDocument::addCommands<QMRemovalCommands>();
+    QMSoundDocument::addCommands<QMConversionCommands>();
+    QMSoundDocument::addCommands<QMMixdownCommands>();
+    QMSoundDocument::addCommands<QMGoToCommands>();
+    QMSoundDocument::addCommands<QMQualityCommands>();
 }

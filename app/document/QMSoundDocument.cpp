@@ -2,15 +2,8 @@
 
 #include "app/document/Changes.h"
 #include "app/document/CueSheet.h"
-#include "app/document/QMClipboardCommands.h"
-#include "app/document/QMConversionCommands.h"
 #include "app/document/QMDocumentPlayback.h"
-#include "app/document/QMGoToCommands.h"
-#include "app/document/QMMixdownCommands.h"
-#include "app/document/QMQualityCommands.h"
 #include "app/document/QMReadingQueue.h"
-#include "app/document/QMRemovalCommands.h"
-#include "app/document/QMTrackCommands.h"
 #include "app/shell/Documents.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -46,6 +39,16 @@ QWidget *QMSoundDocument::makeWindow() {
     return windowMaker()(std::static_pointer_cast<QMSoundDocument>(shared_from_this()));
 }
 
+auto QMSoundDocument::commandsMakers() -> std::vector<CommandsMaker> & {
+    static std::vector<CommandsMaker> makers;
+    return makers;
+}
+
+bool QMSoundDocument::addCommands(const CommandsMaker &maker) {
+    commandsMakers().push_back(maker);
+    return true;
+}
+
 QMSoundDocument::QMSoundDocument(Construction) : QMSoundDocument(std::make_shared<QMAccessController>()) {}
 
 QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController) :
@@ -67,16 +70,11 @@ QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &acce
 
     auto playback = std::make_unique<QMDocumentPlayback>(*this);
     _playback = playback.get();
-    _commands.push_back(std::make_unique<QMTrackCommands>(*this));
-    _commands.push_back(std::make_unique<QMClipboardCommands>(*this));
-    _commands.push_back(std::make_unique<QMRemovalCommands>(*this));
-    _commands.push_back(std::make_unique<QMConversionCommands>(*this));
-    _commands.push_back(std::make_unique<QMMixdownCommands>(*this));
-    _commands.push_back(std::make_unique<QMGoToCommands>(*this));
-    _commands.push_back(std::make_unique<QMQualityCommands>(*this));
     _commands.push_back(std::move(playback));
-    for (size_t i = 1; i < _commands.size(); i++)
-        _commands[i - 1]->setNextTarget(_commands[i].get());
+    for (const CommandsMaker &maker : commandsMakers()) {
+        _commands.push_back(maker(*this));
+        _commands[_commands.size() - 2]->setNextTarget(_commands.back().get());
+    }
 }
 
 QMSoundDocument::~QMSoundDocument() = default;

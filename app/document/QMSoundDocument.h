@@ -61,6 +61,13 @@ public:
     using WindowMaker = std::function<QWidget *(const std::shared_ptr<QMSoundDocument> &)>;
     static void setWindowMaker(const WindowMaker &maker);
 
+    /// Features give documents their commands, which are QMDocumentCommands: each document made from now on
+    /// has one of these objects. A second time changes nothing.
+    template <class Commands> static void addCommands() {
+        [[maybe_unused]] static const bool added =
+            addCommands([](QMSoundDocument &document) { return std::make_unique<Commands>(document); });
+    }
+
     bool isReady() const { return _ready; } ///< it has been read
     bool isEdited() const override;
     void close() override;
@@ -171,6 +178,9 @@ private:
     QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController,
                     const std::shared_ptr<QMUndoManager> &undoManager);
     static std::shared_ptr<QMSoundDocument> make();
+    using CommandsMaker = std::function<std::unique_ptr<QMDocumentCommands>(QMSoundDocument &)>;
+    static std::vector<CommandsMaker> &commandsMakers();
+    static bool addCommands(const CommandsMaker &maker);
     void begin(const Tracks &tracks, const QVariantMap &metadata);
     void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
 

@@ -1,7 +1,6 @@
 #include "app/formats/QMRawExportController.h"
 
 #include "app/document/QMSoundDocument.h"
-#include "app/shell/QMVelmoraApplication.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormatFile.h"
@@ -69,18 +68,16 @@ const platform::CommandTable &QMRawExportController::commands() const {
 }
 
 bool QMRawExportController::validate(platform::CommandItem &) {
-    const auto document = QMSoundDocument::current();
-    return document && document->currentTrack() && !document->isSaving() && document->length() > 0;
+    return _document.currentTrack() && !_document.isSaving() && _document.length() > 0;
 }
 
 /// Waits until the edits that run are done.
-static void exportTrack(const std::shared_ptr<QMSoundDocument> &document,
-                        const std::shared_ptr<QMTrack> &track, const QString &path,
-                        QMRawExportController::Endianness endianness) {
-    const auto task = std::make_shared<QMTaskController>(document->window());
+static void exportTrack(const QMSoundDocument &document, const std::shared_ptr<QMTrack> &track,
+                        const QString &path, QMRawExportController::Endianness endianness) {
+    const auto task = std::make_shared<QMTaskController>(document.window());
     task->setNotificationType("File Operation");
     task->startTaskWithName(QMRawExportController::tr("Export raw data"));
-    platform::async([access = document->accessController(), sound = track->sound(), path, endianness, task] {
+    platform::async([access = document.accessController(), sound = track->sound(), path, endianness, task] {
         Result<> written = Error::cancelled();
         if (access->accessWithTask(task)) {
             const QMSoundData data = sound->data();
@@ -94,26 +91,20 @@ static void exportTrack(const std::shared_ptr<QMSoundDocument> &document,
 }
 
 void QMRawExportController::exportRawData() {
-    const auto document = QMSoundDocument::current();
     const QStringList kinds = {tr("Big-endian") + " (*.raw)", tr("Little-endian") + " (*.raw)"};
-    auto *dialog = new QFileDialog(document->window(), tr("Export Raw Data"), recentFolder());
+    auto *dialog = new QFileDialog(_document.window(), tr("Export Raw Data"), recentFolder());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilters(kinds);
     dialog->selectNameFilter(
         kinds.value(int(UserDefaults::standard().integer("QMRawEndianness", LittleEndian))));
     dialog->setDefaultSuffix("raw");
-    dialog->selectFile(QFileInfo(document->displayName()).completeBaseName() + " (" + tr("Raw") + ").raw");
-    QObject::connect(dialog, &QFileDialog::fileSelected, document.get(),
-                     [dialog, kinds, document, track = document->currentTrack()](const QString &path) {
+    dialog->selectFile(QFileInfo(_document.displayName()).completeBaseName() + " (" + tr("Raw") + ").raw");
+    QObject::connect(dialog, &QFileDialog::fileSelected, &_document,
+                     [this, dialog, kinds, track = _document.currentTrack()](const QString &path) {
                          const auto endianness = Endianness(kinds.indexOf(dialog->selectedNameFilter()));
                          UserDefaults::standard().setValue("QMRawEndianness", int(endianness));
-                         exportTrack(document, track, path, endianness);
+                         exportTrack(_document, track, path, endianness);
                      });
     dialog->open();
-}
-
-void loadRawExport() {
-    static QMRawExportController controller;
-    QMVelmoraApplication::sharedInstance().delegate("exportRawData:", &controller);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/document/QMDocumentCommands.h"
 #include "platform/base/Result.h"
-#include "platform/desktop/Commands.h"
 
 #include <QCoreApplication>
 
@@ -10,9 +10,11 @@ class QMSoundData;
 
 /// Saves the samples of the current track without a header: as the track has them, interleaved, in the byte
 /// order that the user chooses.
-class QMRawExportController : public platform::CommandTarget {
+class QMRawExportController : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMRawExportController)
 public:
+    using QMDocumentCommands::QMDocumentCommands;
+
     enum Endianness { BigEndian, LittleEndian }; ///< as "QMRawEndianness" remembers it
 
     const platform::CommandTable &commands() const override;

@@ -2,7 +2,6 @@
 
 #include "app/document/QMSoundDocument.h"
 #include "app/formats/QMFileReader.h"
-#include "app/shell/QMVelmoraApplication.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/dialogs/QMGenericModalController.h"
 #include "framework/model/QMSoundQuality.h"
@@ -123,9 +122,4 @@ void RawImport::open(const QStringList &paths) {
         QMSoundDocument::documentFromSource(*reader, QMSoundQuality((*reader)->format()),
                                             QFileInfo(path).completeBaseName());
     }
-}
-
-void loadRawImport() {
-    static RawImport import;
-    QMVelmoraApplication::sharedInstance().delegate("importRawData:", &import);
 }

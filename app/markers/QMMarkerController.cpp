@@ -5,8 +5,6 @@
 #include "app/markers/MarkerEditing.h"
 #include "app/markers/MarkerTable.h"
 #include "framework/controls/QMTableView.h"
-#include "framework/editor/QMVelmoraController.h"
-#include "platform/base/FourChars.h"
 #include "platform/desktop/Refresh.h"
 
 #include <QComboBox>
@@ -135,10 +133,4 @@ void QMMarkerController::removeChosen() {
         chosen.insert(chosen.end(), _markers->markers().begin() + range.top(),
                       _markers->markers().begin() + range.bottom() + 1);
     _markers->list()->removeMarkers(chosen);
-}
-
-void loadMarkerPalette() {
-    static auto *palette = new QMMarkerController; // for as long as the program runs
-    QMVelmoraController::sharedInstance().createMenuItem(
-        platform::fourChars("tool"), QMMarkerController::tr("Markers"), "togglePalette:", palette);
 }

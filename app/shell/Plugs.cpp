@@ -2,7 +2,7 @@
 
 #include "app/shell/Bundles.h"
 
-// Features are named, not included: each defines its function somewhere in its folder.
+// Features are named, not included: each has its function in its Load.cpp.
 #define LOAD(feature)                                                                                        \
     {                                                                                                        \
         void feature();                                                                                      \
@@ -11,11 +11,8 @@
 
 void loadPlugs() {
     LOAD(loadFormats)
-    LOAD(loadRawImport)
-    LOAD(loadRawExport)
-    LOAD(loadSoundDocuments)
-    LOAD(loadSoundWindow)
-    LOAD(loadNavigator)
-    LOAD(loadMarkerPalette)
+    LOAD(loadDocument)
+    LOAD(loadMarkers)
+    LOAD(loadWindow)
     loadBundles(builtInBundles());
 }

@@ -1,6 +1,5 @@
 #include "app/window/QMNavigationDelegate.h"
 
-#include "app/shell/QMVelmoraApplication.h"
 #include "platform/desktop/Refresh.h"
 
 #include <QGridLayout>
@@ -82,9 +81,4 @@ void QMNavigationDelegate::setZoom(int value) {
 void QMNavigationDelegate::setMagnification(int value) {
     if (QMNavigable *window = front())
         window->setMagnification(QMNavigable::HighestMagnification * value / Steps);
-}
-
-void loadNavigator() {
-    static auto *navigator = new QMNavigationDelegate; // for as long as the program runs
-    QMVelmoraApplication::sharedInstance().delegate("togglePalette:", navigator);
 }

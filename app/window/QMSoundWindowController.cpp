@@ -6,7 +6,6 @@
 #include "app/document/QMMetadataController.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/markers/MarkerEditing.h"
-#include "app/markers/QMMarkerCommands.h"
 #include "app/markers/QMMarkerView.h"
 #include "app/markers/QMMarkerViewController.h"
 #include "app/shell/FileDrops.h"
@@ -42,7 +41,6 @@ static constexpr double Margin = QMWholeSoundView::Margin;
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(Margin),
     _document(document),
-    _markerCommands(std::make_unique<QMMarkerCommands>(*document)),
     _keys(*this),
     _toolBar(new SoundToolBar(*document)),
     _above(new QWidget),
@@ -54,7 +52,6 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     openDroppedFiles(this);
     addToolBar(_toolBar);
-    _markerCommands->setNextTarget(document.get());
     buildViews();
     followDocument();
     setPlaybackController(&document->playback().controller());
@@ -130,7 +127,7 @@ void QMSoundWindowController::followDocument() {
     UserDefaults::standard().observe(this, "QMAlwaysShowPlayback", &Self::settingChanged);
 }
 
-platform::CommandTarget *QMSoundWindowController::nextTarget() const { return _markerCommands.get(); }
+platform::CommandTarget *QMSoundWindowController::nextTarget() const { return _document.get(); }
 
 // Tracks
 

@@ -10,7 +10,6 @@
 #include <vector>
 
 class OverviewPane;
-class QMMarkerCommands;
 class QMMarkerView;
 class QMMarkerViewController;
 class QMScaleView;
@@ -99,7 +98,6 @@ private:
     void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
 
     const std::shared_ptr<QMSoundDocument> _document;
-    const std::unique_ptr<QMMarkerCommands> _markerCommands;
     SoundKeys _keys;
     SoundToolBar *_toolBar;
     QWidget *_above; ///< the tracks

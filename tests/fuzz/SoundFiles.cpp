@@ -16,11 +16,11 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
-void loadFormats();
+void addFormats(); // the editor's own
 
 extern "C" int LLVMFuzzerInitialize(int *argc, char ***argv) {
     new QCoreApplication(*argc, *argv); // which nobody deletes, as the fuzzer ends without coming back
-    loadFormats();
+    addFormats();
     return 0;
 }
 

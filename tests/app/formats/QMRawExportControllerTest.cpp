@@ -1,5 +1,6 @@
 #include "app/formats/QMRawExportController.h"
 
+#include "app/document/QMSoundDocument.h"
 #include "framework/services/QMTaskController.h"
 #include "tests/support/Samples.h"
 

@@ -9,14 +9,15 @@
 #include "tests/support/Playing.h"
 #include "tests/support/Samples.h"
 
-void loadSoundWindow();
+void loadMarkers();
+void loadWindow();
 
 /// A window with a sound of ten seconds and three markers.
 struct MarkerWindow : testing::Test {
     static constexpr int64_t length = 441'000;
 
     MarkerWindow() {
-        loadSoundWindow();
+        [[maybe_unused]] static const bool loaded = (loadMarkers(), loadWindow(), true);
         document = QMSoundDocument::documentFromTracks(
             {trackOf(dataOf(std::vector<int16_t>(size_t(length), 8000)))}, "Song.wav", {}, before);
         window = dynamic_cast<QMSoundWindowController *>(document->window());

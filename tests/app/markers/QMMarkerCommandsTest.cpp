@@ -34,6 +34,17 @@ struct MarkerCommands : MarkerWindow {
     }
 };
 
+TEST_F(MarkerCommands, WorkOnTheDocumentThatWasAskedWhateverIsInFront) {
+    const auto other =
+        QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2}))}, "Other", {}, before);
+    activate(*other->window());
+    ASSERT_EQ(QMSoundDocument::current(), other);
+    platform::perform({.command = "clearAllMarkers:"}, document.get());
+    EXPECT_TRUE(markers().empty());
+    EXPECT_THAT(other->markers()->markers(), ElementsAreArray(before));
+    other->close();
+}
+
 TEST_F(MarkerCommands, GenerateMarkersAtEqualDistances) {
     document->markers()->replaceMarkersWith({});
     perform("generateMarkers:", {{"equallySpaced", true},

@@ -28,7 +28,7 @@
 #include <QWheelEvent>
 #include <gmock/gmock.h>
 
-void loadSoundWindow();
+void loadWindow();
 
 using platform::UserDefaults;
 using testing::ElementsAre;
@@ -39,7 +39,7 @@ constexpr int64_t length = 441'000; // ten seconds
 
 struct SoundWindow : testing::Test {
     explicit SoundWindow(std::vector<float> samples = std::vector<float>(size_t(length))) {
-        loadSoundWindow();
+        [[maybe_unused]] static const bool loaded = (loadWindow(), true);
         document = QMSoundDocument::documentFromSound(QMSound::soundWithData(dataOf(samples)), "Test");
         window = dynamic_cast<QMSoundWindowController *>(document->window());
         window->resize(760, 560);

@@ -1,8 +1,10 @@
 #include "app/document/QMSoundDocument.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "app/window/QMNavigationDelegate.h"
 #include "app/window/QMSoundWindowController.h"
 #include "framework/controls/Converters.h"
 
-void loadSoundWindow() {
+void loadWindow() {
     addConverters([]() -> QMTimeBase {
         const auto document = QMSoundDocument::current();
         return document ? QMTimeBase{document->rate(), double(document->beats())} : QMTimeBase();
@@ -10,4 +12,6 @@ void loadSoundWindow() {
     QMSoundDocument::setWindowMaker([](const std::shared_ptr<QMSoundDocument> &document) {
         return new QMSoundWindowController(document);
     });
+    static auto *navigator = new QMNavigationDelegate; // for as long as the program runs
+    QMVelmoraApplication::sharedInstance().delegate("togglePalette:", navigator);
 }
