@@ -162,19 +162,13 @@ void QMClipboardCommands::pasteToNew() {
 }
 
 void QMClipboardCommands::pasteOver() {
-    const auto dialog = new QMPasteOverController;
-    const auto document = std::static_pointer_cast<QMSoundDocument>(_document.shared_from_this());
-    const auto mix = [=, track = _document.currentTrack(), piece = clipboard()](auto answer) {
-        if (answer != QMGenericModalController::OK)
-            return;
-        const QVariantMap settings = dialog->settings();
-        document->editInBackground(
-            track, tr("Paste Over"),
-            [=](const auto &, QMProcessing &task) {
-                if (const auto pasted = pasteOverSelection(track, *piece, settings, task); !pasted)
-                    QMErrorPresenter::presentError(pasted.error());
-            },
-            true);
+    const auto mix = [track = _document.currentTrack(), piece = clipboard()](QMSoundDocument &document,
+                                                                             const QVariantMap &settings) {
+        const auto edit = [=](const auto &, QMProcessing &task) {
+            if (const auto pasted = pasteOverSelection(track, *piece, settings, task); !pasted)
+                QMErrorPresenter::presentError(pasted.error());
+        };
+        document.editInBackground(track, tr("Paste Over"), edit, true);
     };
-    dialog->runModalWithParent(_document.window(), mix);
+    _document.ask(new QMPasteOverController, mix);
 }

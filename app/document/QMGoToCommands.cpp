@@ -1,7 +1,7 @@
 #include "app/document/QMGoToCommands.h"
 
 #include "app/document/QMSoundDocument.h"
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 
@@ -32,14 +32,11 @@ void QMGoToCommands::askForPlace(const QString &title,
                                  QMSoundSelection (*selected)(const QMSoundSelection &, int64_t)) {
     const auto sound = _document.currentTrack()->sound();
     const QVariantMap here = {{"location", qint64(sound->selection().start())}};
-    auto *dialog = new QMEffectController("GoToTimeWindow", "QMLocationSettings", here);
+    auto *dialog = new QMSettingsDialog("GoToTimeWindow", "QMLocationSettings", here);
     dialog->doSetSettings(here);
     dialog->setWindowTitle(title);
-    const auto go = [=, document = QPointer(&_document)](QMEffectController::Answer answer) {
-        if (answer != QMEffectController::OK || !document)
-            return;
-        sound->setSelection(selected(sound->selection(), dialog->settings()["location"].toLongLong()));
-        Q_EMIT document->selectionWanted();
-    };
-    dialog->runModalWithParent(_document.window(), go);
+    _document.ask(dialog, [=](QMSoundDocument &document, const QVariantMap &settings) {
+        sound->setSelection(selected(sound->selection(), settings["location"].toLongLong()));
+        Q_EMIT document.selectionWanted();
+    });
 }

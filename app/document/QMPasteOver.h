@@ -1,18 +1,21 @@
 #pragma once
 
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "platform/base/Result.h"
 
+#include <memory>
+
 class QMProcessing;
+class QMTrack;
 struct QMTrackPiece;
 
 /// Asks how to paste over: "duck" makes what is there quieter, by "duckingAmount" decibels, and fades over
 /// "duckingDuration" milliseconds at both ends.
-class QMPasteOverController : public QMEffectController {
+class QMPasteOverController : public QMSettingsDialog {
 public:
     QMPasteOverController() :
-        QMEffectController("PasteOver", "QMPasteOver",
-                           {{"duck", false}, {"duckingAmount", -10.0}, {"duckingDuration", 100.0}}) {}
+        QMSettingsDialog("PasteOver", "QMPasteOver",
+                         {{"duck", false}, {"duckingAmount", -10.0}, {"duckingDuration", 100.0}}) {}
 };
 
 /// Mixes a piece with what a track has from the start of its selection on. Where the clip ends before the

@@ -157,15 +157,14 @@ void QMQualityCommands::characteristics() {
     auto *dialog = new QMSoundQualityController;
     dialog->doSetSettings({{"rate", float(quality.rate())}, {"depth", _document.bits()}});
     dialog->setChannels(quality.channels());
-    const auto change = [dialog, before = dialog->settings(), track,
-                         weak = _document.weak_from_this()](QMSoundQualityController::Answer answer) {
-        const auto document = std::static_pointer_cast<QMSoundDocument>(weak.lock());
-        if (answer != QMSoundQualityController::OK || dialog->settings() == before || !document)
+    const auto change = [track, before = dialog->settings()](QMSoundDocument &document,
+                                                             const QVariantMap &settings) {
+        if (settings == before)
             return;
-        document->editInBackground(
+        const QualityChange change(settings, document.playback().position());
+        document.editInBackground(
             track, tr("Change Characteristics"),
-            [document, change = QualityChange(dialog->settings(), document->playback().position())](
-                const Track &, QMProcessing &task) { change.apply(*document, task); });
+            [=, &document](const Track &, QMProcessing &task) { change.apply(document, task); });
     };
-    dialog->runModalWithParent(_document.window(), change);
+    _document.ask(dialog, change);
 }

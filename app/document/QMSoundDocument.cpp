@@ -5,6 +5,7 @@
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMReadingQueue.h"
 #include "app/shell/Documents.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
@@ -623,6 +624,15 @@ void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QS
     edit(track, *task);
     if (showsSelection)
         Q_EMIT selectionWanted();
+}
+
+void QMSoundDocument::ask(QMSettingsDialog *dialog, const Answered &answered) {
+    const auto finished = [=, weak = weak_from_this()](QMSettingsDialog::Answer answer) {
+        const auto self = std::static_pointer_cast<QMSoundDocument>(weak.lock());
+        if (answer == QMSettingsDialog::OK && self)
+            answered(*self, dialog->settings());
+    };
+    dialog->runModalWithParent(window(), finished);
 }
 
 platform::CommandTarget *QMSoundDocument::nextTarget() const { return _commands.front().get(); }

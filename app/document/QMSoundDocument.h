@@ -15,6 +15,7 @@ class QMAudioSource;
 class QMDocumentCommands;
 class QMDocumentPlayback;
 class QMProcessing;
+class QMSettingsDialog;
 class QMSound;
 class QMSoundFormat;
 class QMSoundQuality;
@@ -136,6 +137,11 @@ public:
         QVariantMap changes = {};
     };
     void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
+
+    /// Shows a dialog on the document's window. The function is called after OK, if the document is still
+    /// open.
+    using Answered = std::function<void(QMSoundDocument &document, const QVariantMap &settings)>;
+    void ask(QMSettingsDialog *dialog, const Answered &answered);
 
     /// Runs an edit in the background, with access to the tracks and progress, as one undo step. It works on
     /// what was selected when the command was given. The document lives until it has ended.

@@ -7,7 +7,7 @@
 #include <QLineEdit>
 
 QMSoundQualityController::QMSoundQualityController() :
-    QMEffectController(
+    QMSettingsDialog(
         "ChangeQuality", {},
         {{"rate", 44100.0F}, {"depth", 16}, {"resample", false}, {"quantize", false}, {"dither", false}}) {
     auto *depth = form()->findChild<QComboBox *>("depth");
@@ -26,7 +26,7 @@ void QMSoundQualityController::setChannels(int channels) {
 
 /// A rate can be typed that no document can have.
 bool QMSoundQualityController::validateDialog() {
-    if (!QMEffectController::validateDialog())
+    if (!QMSettingsDialog::validateDialog())
         return false;
     const double rate = settings()["rate"].toDouble();
     if (QMSoundQuality({{"rate", rate}}).rate() == rate)

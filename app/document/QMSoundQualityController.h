@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 
 /// Asks for the sample rate and the depth of a sound. Its settings are:
 ///
@@ -10,7 +10,7 @@
 ///                 name, which sounds like the opposite
 ///     quantize    round the samples to the depth
 ///     dither      with noise in place of distortion
-class QMSoundQualityController : public QMEffectController {
+class QMSoundQualityController : public QMSettingsDialog {
 public:
     QMSoundQualityController();
 

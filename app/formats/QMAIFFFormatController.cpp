@@ -29,7 +29,7 @@ public:
 } // namespace
 
 QMAIFFFormatController::QMAIFFFormatController(const QString &settingsName) :
-    QMEffectController("AIFFSettings", settingsName, {}, std::make_unique<SampleSettings>()) {
+    QMSettingsDialog("AIFFSettings", settingsName, {}, std::make_unique<SampleSettings>()) {
     auto *formats = form()->findChild<QComboBox *>("formats");
     formats->addItem(tr("None"), 0);
     formats->addItem(tr("A-law"), qint64(SampleDecoder::ALaw));
@@ -43,5 +43,5 @@ QMAIFFFormatController::QMAIFFFormatController(const QString &settingsName) :
 void QMAIFFFormatController::done(int answer) {
     if (answer == OK)
         platform::UserDefaults::standard().setValue("QMNoDither", !settings()["dither"].toBool());
-    QMEffectController::done(answer);
+    QMSettingsDialog::done(answer);
 }

@@ -4,7 +4,7 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/markers/MarkerEditing.h"
 #include "app/shell/RecentFiles.h"
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -16,7 +16,6 @@
 #include <cmath>
 
 using Markers = QMMarkerList::Markers;
-using SoundDocument = std::shared_ptr<QMSoundDocument>;
 
 static constexpr int64_t LeastDistance = 200; ///< frames
 static constexpr int64_t Many = 10'000;       ///< nobody wants that many by accident
@@ -50,18 +49,18 @@ bool QMMarkerCommands::validate(platform::CommandItem &item) {
 namespace {
 
 /// A dialog about markers, which tells what is wrong with its settings before it ends with them.
-class MarkerDialog : public QMEffectController {
+class MarkerDialog : public QMSettingsDialog {
 public:
     using Check = std::function<QString(const QVariantMap &settings)>;
     MarkerDialog(const QString &form, const QString &settingsName, const QVariantMap &defaults,
                  const Check &problem) :
-        QMEffectController(form, settingsName, defaults), _problem(problem) {
+        QMSettingsDialog(form, settingsName, defaults), _problem(problem) {
         addMarkerColors(this->form()->findChild<QComboBox *>("color"));
     }
 
 protected:
     bool validateDialog() override {
-        if (!QMEffectController::validateDialog())
+        if (!QMSettingsDialog::validateDialog())
             return false;
         const QString problem = _problem(settings());
         if (!problem.isEmpty())
@@ -84,15 +83,15 @@ static QString tooManyText(int64_t count) {
 }
 
 /// Adds markers in the dialog's colour, named from its template. Asks before there are very many.
-static void addMarkers(const SoundDocument &document, const std::vector<int64_t> &positions,
+static void addMarkers(QMSoundDocument &document, const std::vector<int64_t> &positions,
                        const QVariantMap &settings) {
-    const auto add = [=] {
+    const auto add = [=, markerList = document.markers()] {
         MarkerNames names(settings["markerName"].toString());
         Markers markers;
         markers.reserve(positions.size());
         for (const int64_t position : positions)
             markers.push_back({names.next(), position, settings["colorIndex"].toInt()});
-        document->markers()->addMarkers(markers);
+        markerList->addMarkers(markers);
     };
     const auto count = int64_t(positions.size());
     if (count <= Many)
@@ -100,12 +99,12 @@ static void addMarkers(const SoundDocument &document, const std::vector<int64_t>
     if (count > Most)
         return QMErrorPresenter::showMessage(
             QMMarkerCommands::tr("There are too many silences."),
-            QMMarkerCommands::tr("Look for longer ones, or for a lower level."), document->window());
+            QMMarkerCommands::tr("Look for longer ones, or for a lower level."), document.window());
     QMErrorPresenter::showInfo(
         {.message = QMMarkerCommands::tr("Do you want to add %L1 markers?").arg(count),
          .buttons = {QMMarkerCommands::tr("Add Markers"), QMMarkerCommands::tr("Cancel")},
          .icon = QMessageBox::Question},
-        document->window(), [add](QMErrorPresenter::Answer answer) {
+        document.window(), [add](QMErrorPresenter::Answer answer) {
             if (answer == QMErrorPresenter::First)
                 add();
         });
@@ -122,19 +121,18 @@ static int64_t equalMarks(const QVariantMap &settings, int64_t length) {
     return room / distance + (room % distance > 0);
 }
 
-static void generateEqualMarks(const SoundDocument &document, const QVariantMap &settings) {
-    std::vector<int64_t> positions(size_t(equalMarks(settings, document->length())));
+static void generateEqualMarks(QMSoundDocument &document, const QVariantMap &settings) {
+    std::vector<int64_t> positions(size_t(equalMarks(settings, document.length())));
     for (size_t i = 0; i < positions.size(); ++i)
         positions[i] = frames(settings, "firstMarker") + int64_t(i) * frames(settings, "intervalMarkers");
     addMarkers(document, positions, settings);
 }
 
 /// Nobody edits the track meanwhile, or the silences would lie elsewhere.
-static void seekForSilences(const SoundDocument &document, const QVariantMap &settings) {
+static void seekForSilences(QMSoundDocument &document, const QVariantMap &settings) {
     const Silence wanted = {float(std::pow(10, settings["silenceLevel"].toDouble() / 20)),
                             frames(settings, "minimalLength")};
-    const auto seek = [=, weak = std::weak_ptr(document)](const std::shared_ptr<QMTrack> &track,
-                                                          QMProcessing &task) {
+    const auto seek = [=, &document](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
         const auto sound = track->sound();
         std::vector<int64_t> silences = findSilences(sound->data(), sound->selection(), wanted, Most, task);
         if (task.cancelled() || silences.empty())
@@ -142,11 +140,10 @@ static void seekForSilences(const SoundDocument &document, const QVariantMap &se
         platform::inMain([&] {
             for (int64_t &silence : silences)
                 silence += track->offset();
-            if (const auto document = weak.lock())
-                addMarkers(document, silences, settings);
+            addMarkers(document, silences, settings);
         });
     };
-    document->editInBackground(document->currentTrack(), QMMarkerCommands::tr("Generate markers"), seek);
+    document.editInBackground(document.currentTrack(), QMMarkerCommands::tr("Generate markers"), seek);
 }
 
 void QMMarkerCommands::generateMarkers() {
@@ -167,12 +164,8 @@ void QMMarkerCommands::generateMarkers() {
         return count > Most ? tooManyText(count) : QString();
     };
     auto *dialog = new MarkerDialog("GenerateMarkers", "QMGenerateMarkers", defaults, problem);
-    dialog->runModalWithParent(_document.window(), [this, dialog](QMEffectController::Answer answer) {
-        if (answer != QMEffectController::OK)
-            return;
-        const auto document = std::static_pointer_cast<QMSoundDocument>(_document.shared_from_this());
-        const bool isEqual = dialog->settings()["equallySpaced"].toBool();
-        (isEqual ? generateEqualMarks : seekForSilences)(document, dialog->settings());
+    _document.ask(dialog, [](QMSoundDocument &document, const QVariantMap &settings) {
+        (settings["equallySpaced"].toBool() ? generateEqualMarks : seekForSilences)(document, settings);
     });
 }
 
@@ -230,9 +223,8 @@ void QMMarkerCommands::modifyMarkers() {
                    : QString();
     };
     auto *dialog = new MarkerDialog("ModifyMarkers", "QMModifyMarkers", defaults, problem);
-    dialog->runModalWithParent(_document.window(), [this, dialog](QMEffectController::Answer answer) {
-        if (answer == QMEffectController::OK)
-            changeMarkers(_document, markersInSelection(), dialog->settings());
+    _document.ask(dialog, [this](QMSoundDocument &document, const QVariantMap &settings) {
+        changeMarkers(document, markersInSelection(), settings);
     });
 }
 

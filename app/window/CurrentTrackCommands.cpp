@@ -2,7 +2,7 @@
 
 #include "app/display/SampleSearch.h"
 #include "app/document/QMSoundDocument.h"
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
@@ -10,20 +10,18 @@
 
 #include <QApplication>
 
-void askToShiftTrack(const std::shared_ptr<QMSoundDocument> &document) {
-    auto *dialog = new QMEffectController("ShiftTrack", "QMShiftTrack", {{"amount", 0}, {"direction", 0}});
-    const auto answered = [dialog, document,
-                           track = document->currentTrack()](QMEffectController::Answer answer) {
-        const int64_t frames = dialog->settings()["amount"].toLongLong();
-        const bool earlier = dialog->settings()["direction"].toInt() == 1;
-        const auto shift = [&document = *document, distance = earlier ? -frames : frames](const auto &track,
-                                                                                          QMProcessing &) {
-            platform::inMain([&] { document.shiftTrack(track, distance); });
-        };
-        if (answer == QMEffectController::OK)
-            document->editAtOnce(track, QMSoundDocument::tr("Shift Track"), shift);
+void askToShiftTrack(QMSoundDocument &document) {
+    const auto shift = [track = document.currentTrack()](QMSoundDocument &document,
+                                                         const QVariantMap &settings) {
+        const int64_t frames = settings["amount"].toLongLong();
+        const int64_t distance = settings["direction"].toInt() == 1 ? -frames : frames;
+        document.editAtOnce(track, QMSoundDocument::tr("Shift Track"),
+                            [=, &document](const auto &, QMProcessing &) {
+                                platform::inMain([&] { document.shiftTrack(track, distance); });
+                            });
     };
-    dialog->runModalWithParent(document->window(), answered);
+    document.ask(new QMSettingsDialog("ShiftTrack", "QMShiftTrack", {{"amount", 0}, {"direction", 0}}),
+                 shift);
 }
 
 void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document) {

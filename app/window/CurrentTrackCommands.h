@@ -8,7 +8,7 @@ class QMSoundDocument;
 // Commands of the sound window that work on the current track of its document.
 
 /// Asks by how much the track should lie later or earlier on the timeline.
-void askToShiftTrack(const std::shared_ptr<QMSoundDocument> &document);
+void askToShiftTrack(QMSoundDocument &document);
 
 /// Goes to the loudest place of what is selected or, with nothing selected, to the next clipped one. Searches
 /// in the background. Beeps when there is none.

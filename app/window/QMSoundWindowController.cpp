@@ -400,7 +400,7 @@ bool QMSoundWindowController::validate(platform::CommandItem &item) {
 }
 
 void QMSoundWindowController::findMaximum() { findMaximumIn(_document); }
-void QMSoundWindowController::shiftTrack() { askToShiftTrack(_document); }
+void QMSoundWindowController::shiftTrack() { askToShiftTrack(*_document); }
 void QMSoundWindowController::extendToCrossing() { extendToCrossings(*_document->currentTrack()->sound()); }
 void QMSoundWindowController::runMetadata() { QMMetadataController::runMetadata(_document); }
 

@@ -9,42 +9,22 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Appearance.h"
 
+#include <QBoxLayout>
 #include <QCheckBox>
-#include <QFormLayout>
 #include <QPointer>
 #include <QPushButton>
-#include <QScopedValueRollback>
 
-using platform::DictionarySettings;
 using platform::Strip;
 
 QMEffectController::QMEffectController(const QString &form, const QString &settingsName,
                                        const QVariantMap &defaultSettings,
-                                       std::unique_ptr<DictionarySettings> settings) :
-    QMGenericModalController(form),
-    _settingsName(settingsName),
-    _defaultSettings(defaultSettings),
-    _settings(std::move(settings)),
+                                       std::unique_ptr<platform::DictionarySettings> settings) :
+    QMSettingsDialog(form, settingsName, defaultSettings, std::move(settings)),
     _concurrentPlayer(QMVelmoraController::sharedInstance().frontPlayer()) {
-    bindTo(_settings.get());
-    connect(_settings.get(), &DictionarySettings::changed, this, &QMEffectController::callUpdate);
-    if (!settingsName.isEmpty())
-        addPresets();
     addPreview();
 }
 
 QMEffectController::~QMEffectController() { setPlayer(nullptr); }
-
-/// In the first row of the form, where that has rows.
-void QMEffectController::addPresets() {
-    auto *button = new QPushButton;
-    auto *rows = qobject_cast<QFormLayout *>(form()->layout());
-    if (!rows)
-        static_cast<QBoxLayout *>(layout())->insertLayout(0, rows = new QFormLayout);
-    rows->insertRow(0, tr("&Preset:"), button);
-    setTabOrder(form(), button);
-    _presets = new QMSettingsController(this, button);
-}
 
 void QMEffectController::addPreview() {
     _preview = new QPushButton;
@@ -55,29 +35,6 @@ void QMEffectController::addPreview() {
     footer()->insertWidget(1, _bypass);
     connect(_bypass, &QCheckBox::clicked, this, [this](bool on) { _player->setBypass(on); });
     showPlayer();
-}
-
-/// Settings from a time when the effect had fewer of them get the defaults of the others.
-void QMEffectController::doSetSettings(const QVariantMap &settings) {
-    QVariantMap complete = _defaultSettings;
-    complete.insert(settings);
-    _settings->setValues(complete);
-}
-
-void QMEffectController::prepare() {
-    QMGenericModalController::prepare();
-    if (_presets)
-        _presets->readSettings();
-    else if (settings().isEmpty())
-        doSetSettings(_defaultSettings);
-    callUpdate();
-}
-
-void QMEffectController::callUpdate() {
-    if (_updating)
-        return;
-    const QScopedValueRollback updating(_updating, true);
-    updateSettings();
 }
 
 void QMEffectController::setTrack(const std::shared_ptr<QMTrack> &track) {
@@ -147,24 +104,22 @@ void QMEffectController::apply() {
         _player->stop();
         _player->setBypass(false);
     }
-    QMGenericModalController::ok();
+    QMSettingsDialog::ok();
 }
 
 void QMEffectController::done(int answer) {
     if (_player)
         _player->stop();
-    if (_presets && answer == OK)
-        _presets->saveSettings();
-    QMGenericModalController::done(answer);
+    QMSettingsDialog::done(answer);
 }
 
 QStringList QMEffectController::stripItems() const {
-    return QStringList("Preview") + QMGenericModalController::stripItems();
+    return QStringList("Preview") + QMSettingsDialog::stripItems();
 }
 
 Strip::Item QMEffectController::makeStripItem(const QString &identifier) {
     if (identifier != "Preview")
-        return QMGenericModalController::makeStripItem(identifier);
+        return QMSettingsDialog::makeStripItem(identifier);
     if (!_player)
         return {};
     _stripPreview = Strip::dress(new QMWiderButton(_preview->text()), QColor::fromRgbF(0, 0.55f, 0));

@@ -1,9 +1,9 @@
 #include "framework/effects/QMStandardBatchAction.h"
 
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 
 void QMStandardBatchAction::doSettings(QWidget *window, const std::function<void()> &changed) {
-    QMEffectController *dialog = makeController();
+    QMSettingsDialog *dialog = makeController();
     if (!dialog)
         return;
     dialog->doSetSettings(_settings.toMap());

@@ -2,7 +2,7 @@
 
 #include "framework/effects/QMBatchAction.h"
 
-class QMEffectController;
+class QMSettingsDialog;
 
 /// A batch action with settings, which the dialog of its effect changes.
 class QMStandardBatchAction : public QMBatchAction {
@@ -26,7 +26,7 @@ public:
 
 protected:
     /// A new dialog, or null where there is nothing to choose.
-    virtual QMEffectController *makeController() const { return nullptr; }
+    virtual QMSettingsDialog *makeController() const { return nullptr; }
 
 private:
     QVariant _settings;

@@ -193,7 +193,7 @@ QWidget *activity() {
 }
 
 QWidget *goTo() {
-    auto *dialog = new QMEffectController("GoToTimeWindow", "QMLocationSettings", {{"location", 3682350}});
+    auto *dialog = new QMSettingsDialog("GoToTimeWindow", "QMLocationSettings", {{"location", 3682350}});
     dialog->runNonmodal();
     return dialog;
 }

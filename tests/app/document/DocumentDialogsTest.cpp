@@ -2,7 +2,7 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/Documents.h"
 #include "framework/controls/Converters.h"
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
@@ -25,13 +25,13 @@ struct DocumentDialogs : testing::Test {
             document->close();
     }
 
-    static QMEffectController *open(QMSoundDocument &document, const QString &command) {
+    static QMSettingsDialog *open(QMSoundDocument &document, const QString &command) {
         EXPECT_EQ(platform::perform({.command = command}, &document), platform::CommandState::Enabled);
-        return dynamic_cast<QMEffectController *>(dialogInFront());
+        return dynamic_cast<QMSettingsDialog *>(dialogInFront());
     }
 
     /// Ends the dialog with OK, and waits for what follows.
-    static void answer(QMEffectController *dialog, const QVariantMap &changes) {
+    static void answer(QMSettingsDialog *dialog, const QVariantMap &changes) {
         QVariantMap settings = dialog->settings();
         settings.insert(changes);
         dialog->doSetSettings(settings);

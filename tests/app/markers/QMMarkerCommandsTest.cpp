@@ -1,6 +1,6 @@
 #include "tests/app/markers/MarkerWindow.h"
 
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "tests/support/Judge.h"
 
 #include <QFileDialog>
@@ -18,7 +18,7 @@ struct MarkerCommands : MarkerWindow {
     /// Opens a dialog, changes its settings and ends it with OK.
     void perform(const QString &command, const QVariantMap &changes) const {
         ASSERT_TRUE(window->perform(command));
-        auto *dialog = dynamic_cast<QMEffectController *>(dialogInFront());
+        auto *dialog = dynamic_cast<QMSettingsDialog *>(dialogInFront());
         ASSERT_TRUE(dialog);
         QVariantMap settings = dialog->defaultSettings();
         settings.insert(changes);
@@ -64,12 +64,12 @@ TEST_F(MarkerCommands, DontMakeThousandsOfMarkersByAccident) {
     document->addTrack(track);
     perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 199}});
     click(dialogInFront(), "OK"); // to the message
-    auto *dialog = dynamic_cast<QMEffectController *>(dialogInFront());
+    auto *dialog = dynamic_cast<QMSettingsDialog *>(dialogInFront());
     ASSERT_TRUE(dialog) << "It stays open";
     dialog->cancel();
     perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 299}});
     click(dialogInFront(), "OK");
-    dynamic_cast<QMEffectController *>(dialogInFront())->cancel();
+    dynamic_cast<QMSettingsDialog *>(dialogInFront())->cancel();
     EXPECT_EQ(markers().size(), 3) << "a million is too many";
 
     perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 4000}});
@@ -131,7 +131,7 @@ TEST_F(MarkerCommands, ModifyTheMarkersInWhatIsSelected) {
     }
     perform("modifyMarkers:", with(grid, {{"markerFrequency", 0.5}, {"markerFrequencyType", 0}}));
     click(dialogInFront(), "OK");
-    dynamic_cast<QMEffectController *>(dialogInFront())->cancel();
+    dynamic_cast<QMSettingsDialog *>(dialogInFront())->cancel();
     EXPECT_THAT(markers(), ElementsAreArray(before)) << "a grid finer than the samples";
 }
 

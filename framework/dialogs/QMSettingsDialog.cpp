@@ -1,0 +1,65 @@
+#include "framework/dialogs/QMSettingsDialog.h"
+
+#include <QBoxLayout>
+#include <QFormLayout>
+#include <QPushButton>
+#include <QScopedValueRollback>
+
+using platform::DictionarySettings;
+
+QMSettingsDialog::QMSettingsDialog(const QString &form, const QString &settingsName,
+                                   const QVariantMap &defaultSettings,
+                                   std::unique_ptr<DictionarySettings> settings) :
+    QMGenericModalController(form),
+    _settingsName(settingsName),
+    _defaultSettings(defaultSettings),
+    _settings(std::move(settings)) {
+    bindTo(_settings.get());
+    connect(_settings.get(), &DictionarySettings::changed, this, &QMSettingsDialog::callUpdate);
+    if (!settingsName.isEmpty())
+        addPresets();
+}
+
+QMSettingsDialog::~QMSettingsDialog() = default;
+
+/// In the first row of the form, where that has rows.
+void QMSettingsDialog::addPresets() {
+    auto *button = new QPushButton;
+    auto *rows = qobject_cast<QFormLayout *>(form()->layout());
+    if (!rows)
+        static_cast<QBoxLayout *>(layout())->insertLayout(0, rows = new QFormLayout);
+    rows->insertRow(0, tr("&Preset:"), button);
+    setTabOrder(form(), button);
+    _presets = new QMSettingsController(this, button);
+}
+
+/// Settings from a time when the dialog had fewer of them get the defaults of the others.
+void QMSettingsDialog::doSetSettings(const QVariantMap &settings) {
+    QVariantMap complete = _defaultSettings;
+    complete.insert(settings);
+    _settings->setValues(complete);
+}
+
+void QMSettingsDialog::prepare() {
+    QMGenericModalController::prepare();
+    if (_presets)
+        _presets->readSettings();
+    else if (settings().isEmpty())
+        doSetSettings(_defaultSettings);
+    callUpdate();
+}
+
+void QMSettingsDialog::callUpdate() {
+    if (_updating)
+        return;
+    const QScopedValueRollback updating(_updating, true);
+    updateSettings();
+}
+
+void QMSettingsDialog::done(int answer) {
+    if (_presets && answer == OK)
+        _presets->saveSettings();
+    QMGenericModalController::done(answer);
+}
+
+#include "moc_QMSettingsDialog.cpp"
