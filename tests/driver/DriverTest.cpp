@@ -8,6 +8,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/driver/Lines.h"
+#include "tests/support/Application.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -18,6 +19,13 @@ using platform::DictionarySettings;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
+
+/// With all features, as the driver has them.
+std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
+    auto application = std::make_unique<QMVelmoraApplication>(argc, argv);
+    loadPlugs();
+    return application;
+}
 
 /// As a feature adds its own.
 static QString greet(Driver &, Words &words) { return "hello " + words.next("A name"); }
@@ -74,10 +82,7 @@ struct Feature : platform::CommandTarget {
 
 class DriverTest : public testing::Test {
 protected:
-    static void SetUpTestSuite() {
-        loadPlugs();
-        feature = new Feature;
-    }
+    static void SetUpTestSuite() { feature = new Feature; }
     void SetUp() override {
         feature->places.clear();
         ASSERT_EQ(answer("new 44100 16 1"), "ok");
