@@ -15,6 +15,8 @@ public:
     /// Shows how the command stands: grey or not, its title and its mark.
     void showState();
 
+    const CommandItem &item() const { return _item; }
+
 private:
     CommandTarget *first() const;
     CommandState ask(CommandItem &item) const;

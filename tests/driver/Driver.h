@@ -1,51 +1,40 @@
 #pragma once
 
-#include <QElapsedTimer>
-#include <QString>
+#include "tests/driver/Dialogs.h"
+
 #include <memory>
 
 class QMSoundDocument;
 class QMTrack;
 
 /// Does what a line says in the editor, by the roads that its menus, keys and panels take, and waits for the
-/// work that this starts.
+/// work that this starts. What it can do is in Lines.
 class Driver {
 public:
-    /// "ok", "ok VALUE" or "error TEXT".
+    Driver();
+
+    /// "ok", "ok VALUE" or "error TEXT". Lines in front of that begin with a blank.
     QString answer(const QString &line);
     int errors() const { return _errors; }
 
-private:
-    /// A line that is being read: words are parted by blanks, or stand in quotation marks.
-    class Words;
-    struct Refusal {
-        QString text;
-    };
-    using Command = QString (Driver::*)(Words &);
+    /// The document that lines are about: the one chosen, until it closes. Null: none is open.
+    const std::shared_ptr<QMSoundDocument> &chosen() const { return _document; }
+    void choose(const std::shared_ptr<QMSoundDocument> &document);
 
-    QString open(Words &);
-    QString close(Words &);
-    QString make(Words &);
-    QString chooseDocument(Words &);
-    QString chooseTrack(Words &);
-    QString select(Words &);
-    QString perform(Words &);
-    QString setTrack(Words &);
-    QString setMetadata(Words &);
-    QString addMarker(Words &);
-    QString save(Words &);
-    QString setDefault(Words &);
-    QString print(Words &);
-    QString play(Words &);
-    QString time(Words &);
+    QMSoundDocument &document() const; ///< refuses the line where there is none
+    QMTrack &track() const;            ///< the current one; the same
 
-    QMSoundDocument &document() const;
-    QMTrack &track() const;
+    /// Until nothing is left to do, and no dialog open. For lines that want to see what came of something.
     void waitForWork();
-    bool answerAlert();
+    Dialogs &dialogs() { return _dialogs; }
+    qint64 milliseconds() const { return _milliseconds; } ///< that the last line took
+
+private:
+    QString carryOut(const QString &line);
+    void followDocuments();
 
     std::shared_ptr<QMSoundDocument> _document;
+    Dialogs _dialogs;
     qint64 _milliseconds = 0;
     int _errors = 0;
-    QString _told; ///< by the last alert
 };

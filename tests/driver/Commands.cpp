@@ -1,0 +1,131 @@
+#include "app/document/QMSoundDocument.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "platform/desktop/CommandAction.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/driver/Driver.h"
+#include "tests/driver/Lines.h"
+
+#include <QMenu>
+#include <QMenuBar>
+#include <cxxabi.h>
+
+using platform::CommandAction;
+using platform::CommandItem;
+using platform::CommandState;
+using platform::CommandTarget;
+
+static QString classOf(const CommandTarget &target) {
+    char *const name = abi::__cxa_demangle(typeid(target).name(), nullptr, nullptr, nullptr);
+    const QString read = name;
+    std::free(name);
+    return read;
+}
+
+/// A menu is told as "File > Open Recent > ".
+using Visitor = std::function<void(const CommandItem &entry, const QString &menu)>;
+
+static void visit(const QList<QAction *> &actions, const QString &menu, const Visitor &see) {
+    for (const QAction *action : actions) {
+        if (const QMenu *inner = action->menu())
+            visit(inner->actions(), menu + inner->title().remove('&') + " > ", see);
+        else if (const auto *entry = dynamic_cast<const CommandAction *>(action))
+            see(entry->item(), menu);
+    }
+}
+
+static void visitMenus(const Visitor &see) {
+    QMenuBar bar;
+    QMVelmoraApplication::sharedInstance().mainMenu().showIn(&bar);
+    visit(bar.actions(), {}, see);
+}
+
+/// Entries may name who does them. Null: whoever is first on the road.
+static CommandTarget *targetInMenus(const CommandItem &item, const QString &wantedClass) {
+    CommandTarget *found = nullptr;
+    visitMenus([&](const CommandItem &entry, const QString &) {
+        if (!found && entry.target && entry.command == item.command && entry.tag == item.tag &&
+            (wantedClass.isEmpty() || classOf(*entry.target) == wantedClass))
+            found = entry.target;
+    });
+    return found;
+}
+
+/// Where the road begins for the chosen document, whose window comes to the front.
+static CommandTarget *firstOnTheRoad(const Driver &driver) {
+    const auto &document = driver.chosen();
+    if (!document)
+        return platform::firstTarget();
+    if (!document->window())
+        return document.get();
+    document->window()->activateWindow();
+    QCoreApplication::processEvents();
+    return platform::firstTarget(document->window());
+}
+
+static QString perform(Driver &driver, Words &words) {
+    CommandItem item = {.command = words.next("A command of the menus")};
+    item.tag = words.wholeNumber().value_or(0);
+    const QString wantedClass = words.atEnd() || words.atJson() ? QString() : words.next("A class");
+    driver.dialogs().forgetAlert();
+    driver.dialogs().give(words.atEnd() ? QVariant() : words.json());
+
+    CommandTarget *first = firstOnTheRoad(driver);
+    item.target = targetInMenus(item, wantedClass);
+    while (!item.target && first && !wantedClass.isEmpty() && classOf(*first) != wantedClass)
+        first = first->nextTarget();
+    const CommandState state = platform::perform(item, first);
+    if (state == CommandState::Unknown)
+        throw Refusal{"Nobody knows " + item.command};
+    if (state == CommandState::Disabled)
+        throw Refusal{item.command + " is disabled"};
+    driver.waitForWork();
+    return driver.dialogs().outcome();
+}
+
+static QString inColumns(const QString &left, const QString &right) {
+    const QString indented = '\n' + QString(44, ' ');
+    return ' ' + left.leftJustified(42) + ' ' + QString(right).replace("\n", indented) + '\n';
+}
+
+static QString noteOn(CommandState state) {
+    if (state == CommandState::Enabled)
+        return {};
+    return state == CommandState::Disabled ? " (disabled)" : " (nobody knows it)";
+}
+
+static QString help(Driver &driver, Words &) {
+    QString text =
+        " Each line is answered by \"ok\", \"ok VALUE\" or \"error WHY\". Lines before it, as these, "
+        "begin with a blank.\n";
+    for (const Lines::Line &line : Lines::all())
+        text += inColumns(line.usage, line.purpose);
+    text += " What the menus have:\n";
+    CommandTarget *first = firstOnTheRoad(driver);
+    visitMenus([&](CommandItem entry, const QString &menu) {
+        const CommandState state = platform::commandState(entry, first);
+        const QString tag = entry.tag ? ' ' + QString::number(entry.tag) : QString();
+        const QString target = entry.target ? ' ' + classOf(*entry.target) : QString();
+        text += inColumns("do " + entry.command + tag + target, menu + entry.title + noteOn(state));
+    });
+    return text.chopped(1);
+}
+
+static QString setDefault(Driver &, Words &words) {
+    const QString key = words.next("A key");
+    platform::UserDefaults::standard().setValue(key, words.json());
+    return {};
+}
+
+static QString time(Driver &driver, Words &) { return QString::number(driver.milliseconds()); }
+
+static const Lines lines = {
+    {"do COMMAND [TAG] [CLASS] [{\"KEY\": VALUE}]",
+     "Gives a command to the menus' target, the first on the road, or the first of a class. The form\n"
+     "that opens is cancelled, and the answer is \"form NAME {ALL ITS VALUES}\". With values, it takes\n"
+     "these and is ended with OK; {} changes none. Of several forms each takes one of [{}, {}].\n"
+     "\"file\": PATH is for a file dialog, \"answer\": BUTTON for an alert.",
+     perform},
+    {"help", "Tells what there is.", help},
+    {"default KEY VALUE", "Changes a setting of the editor. The value is JSON.", setDefault},
+    {"time", "Answers how many milliseconds the last line took.", time},
+};

@@ -1,0 +1,75 @@
+#include "app/shell/Documents.h"
+
+#include "app/document/QMSoundDocument.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "tests/driver/Driver.h"
+#include "tests/driver/Lines.h"
+
+#include <QFileInfo>
+
+static QString open(Driver &driver, Words &words) {
+    const QString path = QFileInfo(words.next("A path")).absoluteFilePath();
+    const auto opened = QMSoundDocument::openFile(path);
+    if (!opened)
+        throw Refusal{"No format knows this file"};
+    driver.waitForWork();
+    if (!opened->isReady())
+        throw Refusal{"The file could not be read"};
+    driver.choose(opened);
+    return {};
+}
+
+static QString close(Driver &driver, Words &) {
+    driver.document().close();
+    return {};
+}
+
+static QString make(Driver &driver, Words &words) {
+    const double rate = double(words.number("A rate"));
+    const int bytes = int(words.number("A number of bits") / 8);
+    driver.choose(QMSoundDocument::newDocument({rate, bytes, int(words.number("A number of channels"))}));
+    return {};
+}
+
+static QString choose(Driver &driver, Words &words) {
+    const auto &documents = Documents::shared().all();
+    const auto index = size_t(words.number("A number") - 1);
+    if (index >= documents.size())
+        throw Refusal{"There is no such document"};
+    driver.choose(std::dynamic_pointer_cast<QMSoundDocument>(documents[index]));
+    return {};
+}
+
+static QString save(Driver &driver, Words &words) {
+    const QString path = QFileInfo(words.next("A path")).absoluteFilePath();
+    const QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
+    const auto format = words.atEnd() ? formats.formatForExtension(QFileInfo(path).suffix().toLower())
+                                      : formats.formatForName(words.next("A format"));
+    if (!format)
+        throw Refusal{"There is no such format"};
+    driver.dialogs().forgetAlert();
+    std::optional<bool> saved;
+    driver.document().saveAs(path, Document::SaveKind::SaveAs, {format}, [&](bool done) { saved = done; });
+    driver.waitForWork();
+    if (!saved.value_or(false))
+        throw Refusal{"It was not saved. " + driver.dialogs().lastAlert()};
+    return {};
+}
+
+static QString setMetadata(Driver &driver, Words &words) {
+    const QString key = words.next("A key");
+    QVariantMap metadata = driver.document().metadata();
+    metadata[key] = words.json();
+    driver.document().setUndoMetadata(metadata);
+    return {};
+}
+
+static const Lines lines = {
+    {"open PATH", "Opens a file, which the next lines are about.", open},
+    {"close", "Closes the document without a question.", close},
+    {"new RATE BITS CHANNELS", "Makes an empty document.", make},
+    {"document NUMBER", "Chooses what the next lines are about: 1 is the oldest that is open.", choose},
+    {"save PATH [FORMAT]", "Saves as a file, in the format of its extension if none is named.", save},
+    {"metadata KEY VALUE", "Changes a tag of the document. The value is JSON.", setMetadata},
+};
