@@ -246,6 +246,9 @@ int ChildTool::end() {
     while (waitpid(_process, &status, 0) < 0 && errno == EINTR) {}
     _process = 0;
     _words->heard.wait();
+    // The thread that listened may keep the words for a moment, but no open files.
+    _words->process = OpenFile();
+    _words->pipe = OpenFile();
     return status;
 }
 

@@ -236,11 +236,13 @@ TEST(QMSoundDocument, ReadsManyFilesAFewAtATimeWhileTheEditorGoesOn) {
     EXPECT_TRUE(comesTrue([] { return SlowFormat::reading == platform::physicalCores(); }));
     documents[Files - 1].lock()->close();
     SlowFormat::held = false;
-    EXPECT_TRUE(comesTrue([] {
-        return std::ranges::all_of(Documents::shared().all(), [](const auto &document) {
+    const auto ready = [] {
+        return std::ranges::count_if(Documents::shared().all(), [](const auto &document) {
             return std::static_pointer_cast<QMSoundDocument>(document)->isReady();
         });
-    }));
+    };
+    for (int count = 1; count < Files; count++) // each opens a window, which takes its time
+        ASSERT_TRUE(comesTrue([&] { return ready() >= count; })) << count;
     EXPECT_EQ(SlowFormat::most, platform::physicalCores());
     EXPECT_EQ(Documents::shared().all().size(), Files - 1);
     EXPECT_TRUE(comesTrue([&] { return documents[Files - 1].expired(); }));

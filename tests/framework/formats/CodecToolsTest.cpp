@@ -7,11 +7,14 @@
 #include <QDir>
 #include <QTemporaryDir>
 #include <atomic>
+#include <fcntl.h>
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 
 using platform::Result;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -55,6 +58,22 @@ protected:
         return written ? platform::Error() : written.error();
     }
 
+    /// Pipes, processes and saved files that this program has open. It has others too, but Qt's threads open
+    /// theirs at any time, and so does the sanitizer, with pipes that children would inherit.
+    std::vector<std::string> openFiles() const {
+        std::vector<std::string> files;
+        for (const QString &number : QDir("/proc/self/fd").entryList(QDir::System | QDir::Files)) {
+            std::error_code gone;
+            const std::string file =
+                std::filesystem::read_symlink("/proc/self/fd/" + number.toStdString(), gone).string();
+            const bool isOurs = fcntl(number.toInt(), F_GETFD) == FD_CLOEXEC;
+            if (isOurs && (file.starts_with("pipe:") || file.find("pidfd") != std::string::npos ||
+                           file.starts_with(folder.path().toStdString())))
+                files.push_back(file);
+        }
+        return files;
+    }
+
     QTemporaryDir folder;
     QString path = folder.filePath("sound");
     std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
@@ -90,11 +109,7 @@ TEST_F(CodecToolsTest, LeaveNoHalfFile) {
 }
 
 TEST_F(CodecToolsTest, RunFiftyAtOnceAndLeaveNothingBehind) {
-    const auto openFiles = [] {
-        return QDir("/proc/self/fd").entryList(QDir::NoDotAndDotDot | QDir::System | QDir::Files).size();
-    };
     const auto track = longSound();
-    const auto before = openFiles();
     std::vector<platform::Completion> all(50);
     std::atomic<int> good = 0;
     for (size_t i = 0; i < all.size(); i++)
@@ -110,6 +125,6 @@ TEST_F(CodecToolsTest, RunFiftyAtOnceAndLeaveNothingBehind) {
     for (const platform::Completion &one : all)
         one.wait();
     EXPECT_EQ(good, 50);
-    EXPECT_EQ(openFiles(), before);
+    EXPECT_THAT(openFiles(), IsEmpty());
     EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1); // no child
 }

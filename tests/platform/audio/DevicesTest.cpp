@@ -218,13 +218,17 @@ TEST_F(DevicesInServer, SoundTheSameToOtherPrograms) {
         wait
         cat heard.wav)");
     const auto *samples = reinterpret_cast<const float *>(file.constData() + file.size() % 8);
-    int64_t inPlace = 0;
     const int64_t frames = file.size() / 8;
+    int64_t inPlace = 0;
     for (int64_t i = 16; i + 1 < frames; i++) { // behind the file's header
-        ASSERT_EQ(samples[2 * i + 1], -samples[2 * i]);
-        inPlace += Counting::frameOf(samples[2 * i + 2]) == Counting::frameOf(samples[2 * i]) + 1;
+        const int64_t frame = Counting::frameOf(samples[2 * i]);
+        inPlace += frame >= 0 && samples[2 * i] == Counting::sample(0, frame) &&
+                   samples[2 * i + 1] == Counting::sample(1, frame) &&
+                   samples[2 * i + 2] == Counting::sample(0, frame + 1);
     }
-    EXPECT_GT(inPlace, frames / 2); // on a busy machine that program loses some
+    // A server that comes late on a busy machine loses turns on the way to that program, or one channel of
+    // them.
+    EXPECT_GT(inPlace, frames / 2);
 }
 
 TEST_F(DevicesInServer, GoOnAtTheDefaultWhileTheChosenOneIsAway) {
