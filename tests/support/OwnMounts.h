@@ -10,6 +10,9 @@
 
 /// Runs a function in a process that may mount what it likes: nobody else sees it, and it is gone afterwards.
 /// Some machines let only root do that: there the test is skipped.
+///
+/// Threads don't come along. So no job may have been given to the background before, not even by a setting:
+/// it would seem to wait for the next one.
 template <class F> void withOwnMounts(const F &function) {
     constexpr int NotAllowed = 77;
     const pid_t child = fork();

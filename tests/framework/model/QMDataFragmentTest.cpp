@@ -44,9 +44,9 @@ TEST(QMDataFragment, LiesOnDiskBeyondTheBudgetUntilNobodyHoldsIt) {
 }
 
 TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
-    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 0);
     const QString folder = *platform::temporaryFolder();
     withOwnMounts([&] {
+        platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 0);
         mountDisk(folder, "size=3m,mode=700");
         const std::vector<int16_t> samples(500'000, 1);
         const auto sound = QMSound::soundWithData(dataOf(samples));
