@@ -128,10 +128,9 @@ static platform::Result<QMTrackPiece> converted(const QMTrackPiece &piece, const
     const auto sound = QMSound::soundWithData(piece.ownData())->convertToQuality(quality, &task);
     if (!sound)
         return sound.error();
-    QMTrackPiece converted{(*sound)->data(), 0, 0, piece.clipStart, piece.clipEnd, {}, piece.markers};
-    for (QMMarker &marker : converted.markers)
-        marker.position =
-            std::llround(double(marker.position) * quality.rate() / piece.data.quality().rate());
+    const double ratio = quality.rate() / piece.data.quality().rate();
+    QMTrackPiece converted{(*sound)->data(), 0, 0, piece.clipStart, piece.clipEnd};
+    converted.markers = QMMarkerList::scaledMarkers(piece.markers, ratio);
     return converted;
 }
 

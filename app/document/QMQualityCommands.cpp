@@ -51,8 +51,6 @@ private:
     const int64_t _playHead;
 };
 
-int64_t scaled(int64_t position, double ratio) { return std::llround(double(position) * ratio); }
-
 } // namespace
 
 void QualityChange::apply(QMSoundDocument &document, QMProcessing &task) const {
@@ -76,13 +74,11 @@ void QualityChange::finish(QMSoundDocument &document, const QMSoundDocument::Tra
     if (tracks == document.tracks())
         return document.setBits(_depth);
     const double growth = this->growth(document.rate());
-    QMMarkerList::Markers markers = document.markers()->markers();
-    for (QMMarker &marker : markers)
-        marker.position = scaled(marker.position, growth);
+    const auto markers = QMMarkerList::scaledMarkers(document.markers()->markers(), growth);
     const int current = document.indexOf(document.currentTrack());
     document.setTracks(tracks, markers, _depth);
     document.setCurrentTrack(tracks[size_t(current)]);
-    document.playback().controller().setPlayerPos(scaled(_playHead, growth));
+    document.playback().controller().setPlayerPos(scaledPosition(_playHead, growth));
 }
 
 Result<QMSoundDocument::Tracks> QualityChange::changed(const QMSoundDocument::Tracks &tracks,
@@ -117,8 +113,8 @@ Result<Track> QualityChange::changed(const Track &track, QMProcessing &task) con
     task.startNextTask();
     if (result && *result != track) {
         const QMSoundSelection selection = track->sound()->selection();
-        (*result)->sound()->setSelection(
-            {scaled(selection.start(), growth), scaled(selection.end(), growth), selection.mask()});
+        (*result)->sound()->setSelection({scaledPosition(selection.start(), growth),
+                                          scaledPosition(selection.end(), growth), selection.mask()});
     }
     return result;
 }

@@ -32,8 +32,8 @@ constexpr struct {
 } Layouts[] = {{108 << 16 | 4, 0x33}, {113 << 16 | 3, 0x7}, {117 << 16 | 5, 0x37}, {121 << 16 | 6, 0x3F}};
 
 /// The chunk that is open.
-QByteArray contentsOf(CFile &file, qint64 size) {
-    constexpr qint64 LongestTag = 1 << 28; // no ID3 tag can be longer
+QByteArray contentsOf(CFile &file, int64_t size) {
+    constexpr int64_t LongestTag = 1 << 28; // no ID3 tag can be longer
     return file.ReadBytes(std::min(size, LongestTag));
 }
 
@@ -51,7 +51,7 @@ void readList(CIOHandle &data, quint32 chunk, QMMarkerList::Markers &markers, co
 
 /// Colours and whole names, which the chunk of the markers has no room for.
 void readOwnData(CFile &file, QMMarkerList::Markers &markers) {
-    qint64 size = 0;
+    int64_t size = 0;
     for (file.RewindChunkList(); file.OpenNextChunk(fourChars("APPL"), &size); file.CloseChunk()) {
         quint32 signature;
         file >> signature;
@@ -74,7 +74,7 @@ void readOwnData(CFile &file, QMMarkerList::Markers &markers) {
 }
 
 QMMarkerList::Markers readMarkers(CFile &file) {
-    qint64 size = 0;
+    int64_t size = 0;
     if (!file.OpenFirstChunk(fourChars("MARK"), &size))
         return {};
     CIOHandle chunk(contentsOf(file, size));
@@ -104,7 +104,7 @@ bool isAiffTag(quint32 id) {
 }
 
 void readAiffTags(CFile &file, QVariantMap &metadata) {
-    qint64 size = 0;
+    int64_t size = 0;
     for (const auto &[chunk, key] : Texts)
         if (file.OpenFirstChunk(chunk, &size))
             if (const QString text = CString(contentsOf(file, size).constData()).GetString(); !text.isEmpty())

@@ -19,16 +19,16 @@ namespace {
 /// The "COMM" chunk.
 struct Format {
     int channels = 0, bits = 0;
-    qint64 packets = 0; ///< 0: not known, for a recording that was interrupted
+    int64_t packets = 0; ///< 0: not known, for a recording that was interrupted
     double rate = 0;
     quint32 compression = 0; ///< 0 in plain AIFF files
 };
 
 Format readFormat(CFile &file) {
-    qint64 size = 0;
+    int64_t size = 0;
     if (!file.OpenFirstChunk(fourChars("COMM"), &size))
         return {};
-    CIOHandle chunk(file.ReadBytes(std::min<qint64>(size, 22)));
+    CIOHandle chunk(file.ReadBytes(std::min<int64_t>(size, 22)));
     qint16 channels, bits;
     quint32 packets, compression;
     ExtendedNumber rate{};
@@ -96,7 +96,7 @@ QMAIFFReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMPr
     file >> form >> length >> type;
     file.OpenChunkList(); // up to the end of the file, whatever the length says
     const Format format = readFormat(file);
-    qint64 size = 0;
+    int64_t size = 0;
     const bool isAiff = form == fourChars("FORM") && (type == fourChars("AIFF") || type == fourChars("AIFC"));
     if (!isAiff || format.channels == 0 || !file.OpenFirstChunk(fourChars("SSND"), &size))
         return platform::errorWithText(tr("This is not an AIFF file."));

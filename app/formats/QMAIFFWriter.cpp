@@ -80,7 +80,7 @@ Result<> QMAIFFWriter::writeBlock(const void *samples, int64_t bytes) {
 Result<> QMAIFFWriter::endWriteData() {
     if (Result<> finished = finishConversion(); !finished)
         return finished;
-    const qint64 frames = (file().GetMarker() - _samplesStart) / fileFormat().bytesPerFrame;
+    const int64_t frames = (file().GetMarker() - _samplesStart) / fileFormat().bytesPerFrame;
     file().FinishWriteChunk();
     writeTag();
     file().FinishWriteChunk();
@@ -95,7 +95,7 @@ Result<> QMAIFFWriter::copySamples(const QString &path, QMProcessing &task) {
     from >> form >> length >> type;
     from.OpenChunkList();
     startForm(type);
-    qint64 size = 0;
+    int64_t size = 0;
     while (const quint32 id = from.OpenChunk(&size)) {
         if (id != fourChars("SSND") && !isAiffTag(id))
             if (Result<> copied = copyChunk(id, from, from.GetMarker(), size); !copied)

@@ -22,7 +22,7 @@ private:
     /// Whether that many frames, as they come in, would make the file too long.
     bool isTooLong(double frames);
 
-    qint64 _framesField = 0; ///< where the number of frames is to be written
-    qint64 _samplesStart = 0;
+    int64_t _framesField = 0; ///< where the number of frames is to be written
+    int64_t _samplesStart = 0;
     int64_t _frameBytes = 0; ///< of what comes in
 };

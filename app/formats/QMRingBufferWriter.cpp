@@ -18,7 +18,6 @@
 #include <QFile>
 #include <algorithm>
 #include <atomic>
-#include <cmath>
 
 using platform::AudioBuffers;
 using platform::fourChars;
@@ -100,9 +99,11 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
 
 QMMarkerList::Markers QMRingBufferWriter::markers() const {
     const auto list = platform::archivedObject<QMMarkerList>(_metadata["QMMarkerList"]);
-    QMMarkerList::Markers markers = list ? list->markers() : QMMarkerList::Markers();
+    if (!list)
+        return {};
+    auto markers = QMMarkerList::scaledMarkers(list->markers(), _resampleFactor);
     for (QMMarker &marker : markers)
-        marker.position = int64_t(std::clamp(double(marker.position) * _resampleFactor, 0.0, 0x1p32 - 1));
+        marker.position = std::clamp<int64_t>(marker.position, 0, UINT32_MAX);
     return markers;
 }
 

@@ -37,10 +37,10 @@ template <class T> static T readNumber(CStream &file, quint32 chunk, T absent) {
 
 /// Empty: there is none.
 static QByteArray readBytes(CStream &file, quint32 chunk) {
-    qint64 size = 0;
+    int64_t size = 0;
     if (!file.OpenFirstChunk(chunk, &size))
         return {};
-    const QByteArray content = file.ReadBytes(std::min<qint64>(size, MostArchiveBytes));
+    const QByteArray content = file.ReadBytes(std::min<int64_t>(size, MostArchiveBytes));
     file.CloseChunk();
     return content;
 }
@@ -118,7 +118,7 @@ static void readEnvelopes(CStream &file, QMTrack &track) {
 /// The frames that are in the file, as floats.
 static Result<QMSoundData> readFrames(CFile &file, QMProcessing &task) {
     const StreamDescription format = readFormat(file);
-    qint64 size = 0;
+    int64_t size = 0;
     if (format.isEmpty() || !file.OpenFirstChunk(fourChars("data"), &size))
         return platform::errorWithText(QMVelmoraReader::tr("The document is damaged."));
     std::vector<int> channels(format.channels);
@@ -137,7 +137,7 @@ static Result<std::shared_ptr<QMTrack>> readTrack(CFile &file, QMProcessing &tas
     if (!data)
         return data.error();
     const bool leftOut = readNumber<qint16>(file, fourChars("gapc"), 0) != 0;
-    const int64_t offset = readNumber<qint64>(file, fourChars("offs"), 0);
+    const int64_t offset = readNumber<int64_t>(file, fourChars("offs"), 0);
     QVariantMap metadata = readArchive(file, fourChars("mdat"), imageDecoders()).toMap();
     if (metadata.contains("QMGapsList"))
         metadata["QMGapsList"] = restoreGaps(metadata["QMGapsList"].toList(), leftOut, *data);
@@ -179,7 +179,7 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
     metadata = readMetadata(file);
     metadata["QMCodec"] = QMSoundFormat::stringForFormat(StreamDescription::LinearPcm);
     std::vector<double> sizes;
-    qint64 size = 0;
+    int64_t size = 0;
     for (file.RewindChunkList(); file.OpenNextChunk(fourChars("trck"), &size); file.CloseChunk())
         sizes.push_back(double(size + 1));
 

@@ -18,7 +18,7 @@ using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
 
-static constexpr qint64 LongestWave = qint64(1) << 32;
+static constexpr int64_t LongestWave = int64_t(1) << 32;
 static constexpr quint32 InSizesChunk = 0xFFFFFFFF;
 
 /// Not copied from other files: tags, and what depends on where all lies.
@@ -88,7 +88,7 @@ void QMWaveWriter::writeFormat(bool extensible) {
 Result<> QMWaveWriter::endWriteData() {
     if (Result<> finished = finishConversion(); !finished)
         return finished;
-    const qint64 bytes = file().GetMarker() - _samplesStart;
+    const int64_t bytes = file().GetMarker() - _samplesStart;
     return finishForm(bytes / fileFormat().bytesPerFrame, false);
 }
 
@@ -117,10 +117,10 @@ Result<> QMWaveWriter::copySamples(const QString &path, QMProcessing &task) {
     return finishForm(samples->size / std::max<quint16>(frameBytes, 1), find(fourChars("ds64")).has_value());
 }
 
-Result<> QMWaveWriter::finishForm(qint64 frames, bool hasLongSizes) {
-    const qint64 dataBytes = file().GetMarker() - _samplesStart;
+Result<> QMWaveWriter::finishForm(int64_t frames, bool hasLongSizes) {
+    const int64_t dataBytes = file().GetMarker() - _samplesStart;
     file().FinishWriteChunk();
-    const qint64 formEnd = file().GetMarker();
+    const int64_t formEnd = file().GetMarker();
     file().FinishWriteChunk();
     const bool isLong = hasLongSizes || formEnd >= LongestWave;
     if (const int code = file().LastError(); code && !(isLong && code == EFBIG)) // the sizes, mended below
@@ -137,7 +137,7 @@ Result<> QMWaveWriter::finishForm(qint64 frames, bool hasLongSizes) {
 }
 
 /// The long sizes take the place of the chunk that was kept free for them.
-void QMWaveWriter::makeRf64(qint64 formEnd, qint64 dataBytes, qint64 frames) {
+void QMWaveWriter::makeRf64(int64_t formEnd, int64_t dataBytes, int64_t frames) {
     file().SetMarker(0);
     file().WriteData("RF64", 4);
     file() << InSizesChunk;

@@ -17,10 +17,10 @@ private:
     void startForm();
     void writeFormat(bool extensible);
     void startSamples(); ///< behind tags and markers
-    platform::Result<> finishForm(qint64 frames, bool hasLongSizes);
-    void makeRf64(qint64 formEnd, qint64 dataBytes, qint64 frames);
+    platform::Result<> finishForm(int64_t frames, bool hasLongSizes);
+    void makeRf64(int64_t formEnd, int64_t dataBytes, int64_t frames);
 
-    qint64 _framesChunk = 0; ///< where the number of frames is to be written; 0: nowhere
-    qint64 _sizesChunk = 0;  ///< room for the long sizes of RF64
-    qint64 _samplesStart = 0;
+    int64_t _framesChunk = 0; ///< where the number of frames is to be written; 0: nowhere
+    int64_t _sizesChunk = 0;  ///< room for the long sizes of RF64
+    int64_t _samplesStart = 0;
 };

@@ -40,8 +40,8 @@ static const struct {
     {.formatId = SampleDecoder::ALaw, .packetBytes = 1},
 };
 
-static StreamDescription description(qint64 index, double rate, int channels) {
-    if (index < 0 || index >= qint64(std::size(formats)))
+static StreamDescription description(int64_t index, double rate, int channels) {
+    if (index < 0 || index >= int64_t(std::size(formats)))
         return {};
     const auto &format = formats[index];
     StreamDescription description = SampleDecoder::packets(
@@ -56,8 +56,8 @@ static StreamDescription description(qint64 index, double rate, int channels) {
 Result<std::shared_ptr<QMFileReader>> RawImport::readerFor(const QString &path) {
     const UserDefaults &defaults = UserDefaults::standard();
     const double rate = defaults.number("QMImportRawSampleRate", 44100);
-    const qint64 header = defaults.integer("QMImportRawHeaderSize");
-    const qint64 channels = defaults.integer("QMImportRawChannels", 1) + 1;
+    const int64_t header = defaults.integer("QMImportRawHeaderSize");
+    const int64_t channels = defaults.integer("QMImportRawChannels", 1) + 1;
     if (!(rate >= 500 && rate <= 512000))
         return platform::errorWithText(tr("The sample rate must lie between 500 and 512000 Hz."));
     if (header < 0)

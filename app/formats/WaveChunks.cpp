@@ -11,13 +11,13 @@ using Chunk = WaveChunks::Chunk;
 
 namespace {
 
-constexpr qint64 ToTheEnd = 0xFFFFFFFF;
+constexpr int64_t ToTheEnd = 0xFFFFFFFF;
 constexpr size_t Most = 10'000; ///< a file with more is no sound, whatever it says
 constexpr quint32 Data = fourChars("data");
 
 /// The chunk at a place, or none.
-std::optional<Chunk> chunkAt(CFile &file, qint64 position) {
-    const qint64 left = file.GetStreamLength() - position - 8;
+std::optional<Chunk> chunkAt(CFile &file, int64_t position) {
+    const int64_t left = file.GetStreamLength() - position - 8;
     if (left < 0)
         return {};
     file.SetMarker(position);
@@ -31,11 +31,11 @@ std::optional<Chunk> chunkAt(CFile &file, qint64 position) {
     return Chunk{id, position + 8, size};
 }
 
-qint64 behind(const Chunk &chunk) { return chunk.start + chunk.size + chunk.size % 2; }
+int64_t behind(const Chunk &chunk) { return chunk.start + chunk.size + chunk.size % 2; }
 
 /// Chunks follow up to the end of the file.
-bool chunksFollow(CFile &file, qint64 position) {
-    const qint64 length = file.GetStreamLength();
+bool chunksFollow(CFile &file, int64_t position) {
+    const int64_t length = file.GetStreamLength();
     for (size_t count = 0; count < Most && position < length; count++) {
         const std::optional<Chunk> chunk = chunkAt(file, position);
         if (!chunk || behind(*chunk) > length + 1)
@@ -47,9 +47,9 @@ bool chunksFollow(CFile &file, qint64 position) {
 
 /// How long the samples really are: RF64 files say so elsewhere, and a program that was stopped while it
 /// recorded says nothing.
-qint64 sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
+int64_t sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
     if (data.size == ToTheEnd && sizes && sizes->size >= 16) {
-        qint64 size;
+        int64_t size;
         file.SetMarker(sizes->start + 8);
         file >> size;
         return size < 0 ? data.size : size;
@@ -62,7 +62,7 @@ qint64 sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> 
 } // namespace
 
 QByteArray contentsOf(CFile &file, const Chunk &chunk) {
-    constexpr qint64 LongestTag = 1 << 28; // no ID3 tag can be longer
+    constexpr int64_t LongestTag = 1 << 28; // no ID3 tag can be longer
     file.SetMarker(chunk.start);
     return file.ReadBytes(std::min(chunk.size, LongestTag));
 }
@@ -75,7 +75,7 @@ std::optional<Chunk> WaveChunks::find(quint32 id) const {
 std::optional<WaveChunks> WaveChunks::read(CFile &file) {
     WaveChunks all;
     bool found = false;
-    qint64 position = file.GetMarker();
+    int64_t position = file.GetMarker();
     while (all.chunks.size() < Most) {
         std::optional<Chunk> chunk = chunkAt(file, position);
         if (!chunk)

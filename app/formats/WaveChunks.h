@@ -10,7 +10,7 @@ class CFile;
 struct WaveChunks {
     struct Chunk {
         quint32 id;
-        qint64 start, size; ///< of its contents; all of them are there
+        int64_t start, size; ///< of its contents; all of them are there
     };
     std::vector<Chunk> chunks; ///< in their order, with those that follow the form
 

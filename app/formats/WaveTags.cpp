@@ -82,7 +82,7 @@ void readList(CFile &file, const WaveChunks &chunks, quint32 type, const Functio
             continue;
         prepare(list);
         list.OpenChunkList();
-        qint64 size;
+        int64_t size;
         while (const quint32 id = list.OpenChunk(&size)) {
             function(id, list.ReadBytes(size));
             list.CloseChunk();

@@ -53,8 +53,8 @@ public:
     /// Where it is among its changes: equal again when undo leads back. Remembered when a save begins, so
     /// that what the user does meanwhile counts as not saved.
     struct State {
-        qint64 undoable = 0;
-        qint64 others = 0;
+        int64_t undoable = 0;
+        int64_t others = 0;
         bool operator==(const State &) const = default;
     };
     State state() const;
@@ -137,7 +137,7 @@ private:
     FileState _file;
     QString _name;
     QPointer<QWidget> _window;
-    qint64 _otherChanges = 0;
+    int64_t _otherChanges = 0;
     State _saved;
     State _written; ///< by the save that runs
     bool _isSaving = false;

@@ -18,7 +18,7 @@ using platform::fourChars;
 
 namespace {
 
-constexpr qint64 BufferSize = 1 << 16;
+constexpr int64_t BufferSize = 1 << 16;
 
 } // namespace
 
@@ -52,29 +52,29 @@ void CFile::DestroyFile() {
     QFile::remove(_record.GetFullName());
 }
 
-qint64 CFile::GetStreamLength() const {
+int64_t CFile::GetStreamLength() const {
     struct stat facts = {};
     if (IsValid())
         fstat(_file, &facts);
-    return std::max<qint64>(facts.st_size, _bufferChanged ? _bufferStart + _buffer.size() : 0);
+    return std::max<int64_t>(facts.st_size, _bufferChanged ? _bufferStart + _buffer.size() : 0);
 }
 
-qint64 CFile::ReadBlock(void *data, qint64 position, qint64 length) {
+int64_t CFile::ReadBlock(void *data, int64_t position, int64_t length) {
     flush();
-    const qint64 there = readFile(data, position, length);
+    const int64_t there = readFile(data, position, length);
     if (there < length)
         SetError(-1);
     return there;
 }
 
-bool CFile::WriteBlock(const void *data, qint64 position, qint64 length) {
+bool CFile::WriteBlock(const void *data, int64_t position, int64_t length) {
     flush();
     if (!_buffer.isEmpty()) // else other threads may be here
         _buffer.clear();
     return writeFile(data, position, length);
 }
 
-qint64 CFile::Read(qint64 position, void *data, qint64 length) {
+int64_t CFile::Read(int64_t position, void *data, int64_t length) {
     flush();
     if (length >= BufferSize)
         return readFile(data, position, length);
@@ -84,12 +84,12 @@ qint64 CFile::Read(qint64 position, void *data, qint64 length) {
         _buffer.truncate(readFile(_buffer.data(), position, BufferSize));
         _bufferStart = position;
     }
-    const qint64 there = std::min(length, _buffer.size() - (position - _bufferStart));
+    const int64_t there = std::min<int64_t>(length, _buffer.size() - (position - _bufferStart));
     std::memcpy(data, _buffer.constData() + (position - _bufferStart), size_t(there));
     return there;
 }
 
-void CFile::Write(qint64 position, const void *data, qint64 length) {
+void CFile::Write(int64_t position, const void *data, int64_t length) {
     const bool goesOn = _bufferChanged && position == _bufferStart + _buffer.size();
     if (!goesOn || _buffer.size() + length > BufferSize) {
         flush();
@@ -111,8 +111,8 @@ void CFile::flush() {
     writeFile(_buffer.constData(), _bufferStart, _buffer.size());
 }
 
-qint64 CFile::readFile(void *data, qint64 position, qint64 length) {
-    qint64 done = 0;
+int64_t CFile::readFile(void *data, int64_t position, int64_t length) {
+    int64_t done = 0;
     while (done < length) {
         const ssize_t size =
             pread(_file, static_cast<char *>(data) + done, size_t(length - done), position + done);
@@ -128,8 +128,8 @@ qint64 CFile::readFile(void *data, qint64 position, qint64 length) {
     return done;
 }
 
-bool CFile::writeFile(const void *data, qint64 position, qint64 length) {
-    qint64 done = 0;
+bool CFile::writeFile(const void *data, int64_t position, int64_t length) {
+    int64_t done = 0;
     while (done < length) {
         const ssize_t size =
             pwrite(_file, static_cast<const char *>(data) + done, size_t(length - done), position + done);

@@ -22,12 +22,12 @@ public:
     void DestroyFile(); ///< closes and deletes it
     const CFileRec &GetFileRec() const { return _record; }
 
-    qint64 GetStreamLength() const override;
+    int64_t GetStreamLength() const override;
 
     /// By position, without the marker. Any number of threads may call them at once, while none uses the
     /// stream. Memory for which there are no bytes is left alone. No: not all could be written.
-    qint64 ReadBlock(void *data, qint64 position, qint64 length);
-    bool WriteBlock(const void *data, qint64 position, qint64 length);
+    int64_t ReadBlock(void *data, int64_t position, int64_t length);
+    bool WriteBlock(const void *data, int64_t position, int64_t length);
 
 protected:
     CFile() = default;
@@ -38,16 +38,16 @@ protected:
     static QString TemporaryFileName(int number);
 
 private:
-    qint64 Read(qint64 position, void *data, qint64 length) override;
-    void Write(qint64 position, const void *data, qint64 length) override;
-    qint64 readFile(void *data, qint64 position, qint64 length);
-    bool writeFile(const void *data, qint64 position, qint64 length);
+    int64_t Read(int64_t position, void *data, int64_t length) override;
+    void Write(int64_t position, const void *data, int64_t length) override;
+    int64_t readFile(void *data, int64_t position, int64_t length);
+    bool writeFile(const void *data, int64_t position, int64_t length);
     void flush();
 
     CFileRec _record;
     Access _access = ReadWrite;
     int _file = -1;
     QByteArray _buffer; ///< a stretch of the file
-    qint64 _bufferStart = 0;
+    int64_t _bufferStart = 0;
     bool _bufferChanged = false;
 };

@@ -8,11 +8,11 @@ public:
     explicit CIOHandle(const QByteArray &bytes = {}) : _bytes(bytes) {}
 
     const QByteArray &GetDatas() const { return _bytes; }
-    qint64 GetStreamLength() const override { return _bytes.size(); }
+    int64_t GetStreamLength() const override { return _bytes.size(); }
 
 private:
-    qint64 Read(qint64 position, void *data, qint64 length) override;
-    void Write(qint64 position, const void *data, qint64 length) override;
+    int64_t Read(int64_t position, void *data, int64_t length) override;
+    void Write(int64_t position, const void *data, int64_t length) override;
 
     QByteArray _bytes;
 };

@@ -10,14 +10,14 @@ using platform::Encoding;
 
 namespace {
 
-constexpr qint64 ToTheEnd = -1; ///< as the size of a chunk
-constexpr qint64 Farthest = std::numeric_limits<qint64>::max();
+constexpr int64_t ToTheEnd = -1; ///< as the size of a chunk
+constexpr int64_t Farthest = std::numeric_limits<int64_t>::max();
 constexpr CStream::NumberType OwnOrder =
     Q_BYTE_ORDER == Q_BIG_ENDIAN ? CStream::BigEndian : CStream::LittleEndian;
 
 } // namespace
 
-void CStream::WriteData(const void *data, qint64 length) {
+void CStream::WriteData(const void *data, int64_t length) {
     if (length <= 0)
         return;
     if (length > Farthest - _marker)
@@ -26,10 +26,10 @@ void CStream::WriteData(const void *data, qint64 length) {
     _marker += length;
 }
 
-qint64 CStream::ReadData(void *data, qint64 length) {
+int64_t CStream::ReadData(void *data, int64_t length) {
     if (length <= 0)
         return 0;
-    const qint64 there = Read(_marker, data, length);
+    const int64_t there = Read(_marker, data, length);
     _marker += there;
     if (there < length) {
         std::memset(static_cast<char *>(data) + there, 0, size_t(length - there));
@@ -38,8 +38,8 @@ qint64 CStream::ReadData(void *data, qint64 length) {
     return there;
 }
 
-QByteArray CStream::ReadBytes(qint64 length) {
-    const qint64 there = std::clamp<qint64>(GetStreamLength() - _marker, 0, std::max<qint64>(length, 0));
+QByteArray CStream::ReadBytes(int64_t length) {
+    const int64_t there = std::clamp<int64_t>(GetStreamLength() - _marker, 0, std::max<int64_t>(length, 0));
     if (there < length)
         SetError(-1);
     QByteArray bytes(there, Qt::Uninitialized);
@@ -47,10 +47,10 @@ QByteArray CStream::ReadBytes(qint64 length) {
     return bytes;
 }
 
-void CStream::SetMarker(qint64 position, MarkerMode mode) {
+void CStream::SetMarker(int64_t position, MarkerMode mode) {
     if (mode == Relative && qAddOverflow(_marker, position, &position))
         position = Farthest;
-    _marker = std::max<qint64>(position, 0);
+    _marker = std::max<int64_t>(position, 0);
 }
 
 void CStream::SetError(int code) {
@@ -59,7 +59,7 @@ void CStream::SetError(int code) {
 }
 
 void CStream::writeNumber(const void *number, int size) {
-    char bytes[sizeof(qint64)];
+    char bytes[sizeof(int64_t)];
     std::memcpy(bytes, number, size_t(size));
     if (_numberType != OwnOrder)
         std::reverse(bytes, bytes + size);
@@ -67,7 +67,7 @@ void CStream::writeNumber(const void *number, int size) {
 }
 
 void CStream::readNumber(void *number, int size) {
-    char bytes[sizeof(qint64)];
+    char bytes[sizeof(int64_t)];
     if (ReadData(bytes, size) < size)
         std::memset(bytes, 0, sizeof bytes);
     if (_numberType != OwnOrder)
@@ -129,7 +129,7 @@ CStream &CStream::operator>>(CString &text) {
 
 /// Or until the chunk ends: not every program writes the zero.
 QByteArray CStream::readUntilZero() {
-    const qint64 end = _chunks.empty() ? GetStreamLength() : _chunks.back().end;
+    const int64_t end = _chunks.empty() ? GetStreamLength() : _chunks.back().end;
     QByteArray bytes;
     for (char next; _marker < end && ReadData(&next, 1) && next;)
         bytes.append(next);
@@ -138,8 +138,8 @@ QByteArray CStream::readUntilZero() {
 
 void CStream::OpenChunkList() { _lists.push_back({_marker, Farthest}); }
 
-void CStream::OpenChunkList(qint64 length) {
-    _lists.push_back({_marker, _marker + std::clamp<qint64>(length, 0, Farthest - _marker)});
+void CStream::OpenChunkList(int64_t length) {
+    _lists.push_back({_marker, _marker + std::clamp<int64_t>(length, 0, Farthest - _marker)});
 }
 
 void CStream::RewindChunkList() { SetMarker(_lists.back().start); }
@@ -150,8 +150,8 @@ void CStream::CloseChunkList() {
         _lists.pop_back();
 }
 
-quint32 CStream::OpenChunk(qint64 *size) {
-    const qint64 end = std::min(_lists.back().end, GetStreamLength());
+quint32 CStream::OpenChunk(int64_t *size) {
+    const int64_t end = std::min(_lists.back().end, GetStreamLength());
     if (end - _marker < 4 + sizeWidth())
         return 0;
 
@@ -159,20 +159,20 @@ quint32 CStream::OpenChunk(qint64 *size) {
     const NumberType order = std::exchange(_numberType, BigEndian);
     *this >> identifier;
     _numberType = sizeOrder();
-    const qint64 stated = readSize();
+    const int64_t stated = readSize();
     _numberType = order;
     if (!identifier || stated < ToTheEnd)
         return 0;
 
-    const qint64 left = end - _marker;
-    const qint64 length = stated == ToTheEnd ? left : std::min(left, stated);
+    const int64_t left = end - _marker;
+    const int64_t length = stated == ToTheEnd ? left : std::min(left, stated);
     _chunks.push_back({_marker, _marker + length});
     if (size)
         *size = length;
     return identifier;
 }
 
-bool CStream::OpenNextChunk(quint32 identifier, qint64 *size) {
+bool CStream::OpenNextChunk(quint32 identifier, int64_t *size) {
     while (const quint32 found = OpenChunk(size)) {
         if (found == identifier)
             return true;
@@ -181,7 +181,7 @@ bool CStream::OpenNextChunk(quint32 identifier, qint64 *size) {
     return false;
 }
 
-bool CStream::OpenFirstChunk(quint32 identifier, qint64 *size) {
+bool CStream::OpenFirstChunk(quint32 identifier, int64_t *size) {
     RewindChunkList();
     return OpenNextChunk(identifier, size);
 }
@@ -205,15 +205,15 @@ void CStream::StartWriteChunk(quint32 identifier) {
 }
 
 void CStream::FinishWriteChunk() {
-    const qint64 start = _written.back();
-    const qint64 length = _marker - start;
+    const int64_t start = _written.back();
+    const int64_t length = _marker - start;
     _written.pop_back();
     if (length % 2 && !(_chunkType & NoPadding))
         *this << char(0);
     if (sizeWidth() == 4 && length >= std::numeric_limits<quint32>::max())
         return SetError(EFBIG);
 
-    const qint64 end = _marker;
+    const int64_t end = _marker;
     const NumberType order = std::exchange(_numberType, sizeOrder());
     SetMarker(start - sizeWidth());
     writeSize(length);
@@ -221,9 +221,9 @@ void CStream::FinishWriteChunk() {
     _numberType = order;
 }
 
-qint64 CStream::readSize() {
+int64_t CStream::readSize() {
     if (_chunkType & WideSizes) {
-        qint64 size;
+        int64_t size;
         *this >> size;
         return size;
     }
@@ -232,7 +232,7 @@ qint64 CStream::readSize() {
     return size == quint32(ToTheEnd) ? ToTheEnd : size;
 }
 
-void CStream::writeSize(qint64 size) {
+void CStream::writeSize(int64_t size) {
     if (_chunkType & WideSizes)
         *this << size;
     else

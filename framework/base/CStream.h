@@ -8,7 +8,7 @@
 #include <vector>
 
 template <class T>
-concept StreamNumber = std::is_arithmetic_v<T> && !std::is_same_v<T, bool> && sizeof(T) <= sizeof(qint64);
+concept StreamNumber = std::is_arithmetic_v<T> && !std::is_same_v<T, bool> && sizeof(T) <= sizeof(int64_t);
 
 /// Bytes with a marker where the next ones are read or written, as numbers, text and nested chunks.
 ///
@@ -39,15 +39,15 @@ public:
     virtual ~CStream() = default;
     Q_DISABLE_COPY_MOVE(CStream)
 
-    void WriteData(const void *data, qint64 length);
+    void WriteData(const void *data, int64_t length);
     /// Answers how many bytes there were, like all that reads.
-    qint64 ReadData(void *data, qint64 length);
+    int64_t ReadData(void *data, int64_t length);
     /// The same in memory of its own: no more than there are bytes, whatever a file claims.
-    QByteArray ReadBytes(qint64 length);
+    QByteArray ReadBytes(int64_t length);
 
-    void SetMarker(qint64 position, MarkerMode mode = Absolute);
-    qint64 GetMarker() const { return _marker; }
-    virtual qint64 GetStreamLength() const = 0;
+    void SetMarker(int64_t position, MarkerMode mode = Absolute);
+    int64_t GetMarker() const { return _marker; }
+    virtual int64_t GetStreamLength() const = 0;
 
     /// An error number of the system, or -1 where bytes were missing. 0: all went well since the last call.
     int LastError() { return _error.exchange(0); }
@@ -75,16 +75,16 @@ public:
     /// Makes what follows the marker a list of chunks: all of it, or so many bytes. A new stream is one as a
     /// whole.
     void OpenChunkList();
-    void OpenChunkList(qint64 length);
+    void OpenChunkList(int64_t length);
     void RewindChunkList();
     void CloseChunkList(); ///< and goes to its end
 
     /// Opens the chunk at the marker and answers its identifier. 0: there is none.
-    quint32 OpenChunk(qint64 *size = nullptr);
+    quint32 OpenChunk(int64_t *size = nullptr);
     /// Opens the next chunk with that identifier, from the marker on or from the start of the list. No: there
     /// is none, and the marker is at the end of the list.
-    bool OpenNextChunk(quint32 identifier, qint64 *size = nullptr);
-    bool OpenFirstChunk(quint32 identifier, qint64 *size = nullptr);
+    bool OpenNextChunk(quint32 identifier, int64_t *size = nullptr);
+    bool OpenFirstChunk(quint32 identifier, int64_t *size = nullptr);
     void CloseChunk(); ///< and goes behind it
 
     /// Chunks nest. One that has grown too long for its size field keeps all ones there, which readers take
@@ -92,7 +92,7 @@ public:
     void StartWriteChunk(quint32 identifier);
     void FinishWriteChunk();
     /// Where the contents of the chunk begin that is being written.
-    qint64 GetChunkStart() const { return _written.back(); }
+    int64_t GetChunkStart() const { return _written.back(); }
 
 protected:
     /// For any thread.
@@ -100,29 +100,29 @@ protected:
 
 private:
     struct Range {
-        qint64 start;
-        qint64 end;
+        int64_t start;
+        int64_t end;
     };
 
     /// The position may lie behind the end, but is never negative.
-    virtual qint64 Read(qint64 position, void *data, qint64 length) = 0;
-    virtual void Write(qint64 position, const void *data, qint64 length) = 0;
+    virtual int64_t Read(int64_t position, void *data, int64_t length) = 0;
+    virtual void Write(int64_t position, const void *data, int64_t length) = 0;
 
     void writeNumber(const void *number, int size);
     void readNumber(void *number, int size);
     QByteArray readUntilZero();
     int sizeWidth() const { return _chunkType & WideSizes ? 8 : 4; }
     NumberType sizeOrder() const { return _chunkType & LittleEndianSizes ? LittleEndian : BigEndian; }
-    qint64 readSize();
-    void writeSize(qint64 size);
+    int64_t readSize();
+    void writeSize(int64_t size);
 
-    qint64 _marker = 0;
+    int64_t _marker = 0;
     std::atomic<int> _error = 0;
     NumberType _numberType = BigEndian;
     StringType _stringType = CountedString;
     platform::Encoding _encoding = platform::Encoding::Utf8;
     int _chunkType = 0;
-    std::vector<Range> _lists{{0, std::numeric_limits<qint64>::max()}};
-    std::vector<Range> _chunks;   ///< that are being read
-    std::vector<qint64> _written; ///< starts of those that are being written
+    std::vector<Range> _lists{{0, std::numeric_limits<int64_t>::max()}};
+    std::vector<Range> _chunks;    ///< that are being read
+    std::vector<int64_t> _written; ///< starts of those that are being written
 };

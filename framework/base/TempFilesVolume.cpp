@@ -16,11 +16,11 @@ static QString identifierOf(const Volume &volume) {
 static QString largestVolume() {
     const bool onlyLocal = UserDefaults::standard().boolean("QMNoNetworkedVolumes", true);
     QString largest;
-    qint64 mostSpace = 0;
+    int64_t mostSpace = 0;
     for (const Volume &volume : platform::mountedVolumes()) {
         if (!volume.browsable || (onlyLocal && !volume.local) || !volume.isWritable())
             continue;
-        const qint64 space = volume.availableSpace();
+        const int64_t space = volume.availableSpace();
         if (space > mostSpace) {
             mostSpace = space;
             largest = volume.path;

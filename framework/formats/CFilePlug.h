@@ -1,9 +1,7 @@
 #pragma once
 
-#include "framework/model/QMSoundQuality.h"
-#include "platform/base/Result.h"
+#include "framework/formats/QMCodecFormat.h"
 
-#include <QStringList>
 #include <memory>
 #include <span>
 #include <vector>
@@ -11,26 +9,6 @@
 class CFile;
 class CSoundDecoder;
 class CSoundEncoder;
-
-/// A kind of sound file that a plug knows.
-struct CFormatDescriptor {
-    QString name;                ///< in files and settings
-    QString localName;           ///< for the user
-    QStringList extensions;      ///< in lower case; new files get the first
-    std::vector<uint32_t> types; ///< by which old programs of the Mac know such files; likewise
-    bool canWrite = true;
-    bool keepsMarkers = false;
-    bool keepsArtwork = false;
-
-    /// What the user can choose: keys of the metadata, with the values that they have at first. The choice is
-    /// made in that form, and remembered under that key of the user defaults.
-    QVariantMap settings = {};
-    QString settingsForm = {};
-    QString settingsKey = {};
-
-    /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
-    QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
-};
 
 /// A codec, which may have several formats. It, a decoder and an encoder are all that has to be written:
 /// QMGenericFormat makes formats of them that the editor can use.

@@ -11,7 +11,7 @@ using platform::fourChars;
 
 namespace {
 
-constexpr qint64 HeaderSize = 10;
+constexpr int64_t HeaderSize = 10;
 constexpr quint8 Unsynchronised = 0x80;
 constexpr quint8 HasExtendedHeader = 0x40;
 // What frames of version 2.4 may have of their own.
@@ -113,7 +113,7 @@ Found parseFrame(CStream &stream, int version, bool unsynchronised, Cid3Tag &tag
 void skipExtendedHeader(CStream &stream, int version) {
     quint32 size;
     stream >> size;
-    stream.SetMarker(version == 4 ? qint64(fromSynchSafe(size)) - 4 : size, CStream::Relative);
+    stream.SetMarker(version == 4 ? int64_t(fromSynchSafe(size)) - 4 : size, CStream::Relative);
 }
 
 void dumpShortFrame(CStream &stream, const Cid3Tag &tag) {
@@ -129,7 +129,7 @@ void dumpShortFrame(CStream &stream, const Cid3Tag &tag) {
 } // namespace
 
 bool Cid3Header::ParseFromStream(CStream &stream) {
-    const qint64 start = stream.GetMarker();
+    const int64_t start = stream.GetMarker();
     const CStream::NumberType order = stream.GetNumberType();
     stream.SetNumberType(CStream::BigEndian);
     const QByteArray name = stream.ReadBytes(3);
@@ -150,7 +150,7 @@ bool Cid3Header::ParseFromStream(CStream &stream) {
     CIOHandle body(bytes);
     if (flags & HasExtendedHeader && version > 2)
         skipExtendedHeader(body, version);
-    const qint64 smallest = version == 2 ? 6 : HeaderSize;
+    const int64_t smallest = version == 2 ? 6 : HeaderSize;
     while (body.GetStreamLength() - body.GetMarker() > smallest) {
         Cid3Tag tag{0};
         const Found found = version == 2 ? parseShortFrame(body, tag)

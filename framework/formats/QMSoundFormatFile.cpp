@@ -31,9 +31,9 @@ Result<> resultOf(CFile &file) {
     return {};
 }
 
-Result<> copyBytes(CFile &from, qint64 bytes, CFile &to, const std::function<bool(double)> &progress) {
-    constexpr qint64 BlockBytes = 4 << 20;
-    for (qint64 left = bytes; left > 0;) {
+Result<> copyBytes(CFile &from, int64_t bytes, CFile &to, const std::function<bool(double)> &progress) {
+    constexpr int64_t BlockBytes = 4 << 20;
+    for (int64_t left = bytes; left > 0;) {
         const QByteArray block = from.ReadBytes(std::min(BlockBytes, left));
         to.WriteData(block.constData(), block.size());
         for (CFile *file : {&from, &to})

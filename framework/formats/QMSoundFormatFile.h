@@ -16,5 +16,5 @@ platform::Result<> resultOf(CFile &file);
 
 /// Writes so many bytes of a file, from its marker on, into another one. The function hears how much is done,
 /// 0 to 1, and answers whether to stop: then the copy fails as cancelled.
-platform::Result<> copyBytes(CFile &from, qint64 bytes, CFile &to,
+platform::Result<> copyBytes(CFile &from, int64_t bytes, CFile &to,
                              const std::function<bool(double)> &progress);

@@ -236,7 +236,7 @@ void takePrivate(Cid3Header &header, QVariantMap &metadata) {
         return;
     CIOHandle stream(tag->data.mid(Owner.size()));
     Markers markers;
-    qint64 size;
+    int64_t size;
     if (stream.OpenFirstChunk(fourChars("marn"), &size)) {
         const auto archive = platform::readArchive(stream.ReadBytes(size), QMMarkerList::decoders());
         if (archive)

@@ -6,6 +6,7 @@
 #include <QRegularExpression>
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 using platform::UserDefaults;
 
@@ -71,3 +72,5 @@ void QMMarker::save() const {
     UserDefaults::standard().setValue("QMMarkerColor", colorIndex);
     UserDefaults::standard().setValue("QMMarkerName", analyzeName(name));
 }
+
+int64_t scaledPosition(int64_t position, double ratio) { return std::llround(double(position) * ratio); }

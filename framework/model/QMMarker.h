@@ -22,3 +22,6 @@ struct QMMarker {
     /// Makes this the marker that the next new one follows.
     void save() const;
 };
+
+/// Where a position lies after the sound has got another rate. The ratio is the new rate to the old one.
+int64_t scaledPosition(int64_t position, double ratio);

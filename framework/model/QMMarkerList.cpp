@@ -159,6 +159,12 @@ void QMMarkerList::removeMarkersFrom(int64_t from, int64_t to) {
     replaceMarkersWith(without(*_markers, markersFrom(from, to)));
 }
 
+Markers QMMarkerList::scaledMarkers(Markers markers, double ratio) {
+    for (QMMarker &marker : markers)
+        marker.position = scaledPosition(marker.position, ratio);
+    return markers;
+}
+
 void QMMarkerList::insertMarkers(const Markers &markers, const QMSoundSelection &range) {
     Markers changed = *_markers;
     for (QMMarker &marker : changed)

@@ -41,6 +41,9 @@ public:
     /// Takes the range out, with its markers.
     void clearMarkers(const QMSoundSelection &range);
 
+    /// For a sound that gets another rate: see scaledPosition().
+    static Markers scaledMarkers(Markers markers, double ratio);
+
     void setUndoManager(const std::weak_ptr<QMUndoManager> &manager) { _manager = manager; }
 
     QStringList archivedClasses() const override;

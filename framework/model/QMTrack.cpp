@@ -14,7 +14,6 @@
 
 #include <QCoreApplication>
 #include <algorithm>
-#include <cmath>
 
 using platform::Notifications;
 using platform::Result;
@@ -46,9 +45,6 @@ QVariantList toList(const std::vector<QMGap> &gaps) {
     }
     return list;
 }
-
-/// A place in a sound that gets another rate.
-int64_t scaled(int64_t position, double ratio) { return std::llround(double(position) * ratio); }
 
 /// The frames of a short sound, louder or quieter from its beginning to its end.
 QMSoundData faded(const QMSoundData &data, bool in) {
@@ -391,13 +387,12 @@ Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, const QMSoundSel
     const double ratio = quality.rate() / piece.data.quality().rate();
     QMTrackPiece fitted = piece;
     fitted.data = (*converted)->data();
-    fitted.before = scaled(piece.before, ratio);
-    fitted.after = std::min(scaled(piece.after, ratio), fitted.data.length() - fitted.before);
+    fitted.before = scaledPosition(piece.before, ratio);
+    fitted.after = std::min(scaledPosition(piece.after, ratio), fitted.data.length() - fitted.before);
     for (QMTrackContent::Envelope &envelope : fitted.envelopes)
         for (QMVolume &point : envelope.points)
-            point.position = scaled(point.position, ratio);
-    for (QMMarker &marker : fitted.markers)
-        marker.position = scaled(marker.position, ratio);
+            point.position = scaledPosition(point.position, ratio);
+    fitted.markers = QMMarkerList::scaledMarkers(piece.markers, ratio);
     return fitted;
 }
 
@@ -485,8 +480,8 @@ static QMVolumeList::Points inClips(const QMVolumeList::Points &points, const st
             double(after[i].length() - 1) / double(std::max<int64_t>(before[i].length() - 1, 1));
         for (; point != points.end() && point->position < before[i].end; ++point)
             if (point->position >= before[i].start && after[i].length() > 0)
-                moved.push_back(
-                    {after[i].start + scaled(point->position - before[i].start, ratio), point->volume});
+                moved.push_back({after[i].start + scaledPosition(point->position - before[i].start, ratio),
+                                 point->volume});
     }
     return moved;
 }
@@ -502,15 +497,15 @@ Result<std::shared_ptr<QMTrack>> QMTrack::convertToQuality(const QMSoundQuality 
     const QMTrackContent before = content();
     QMTrackContent after{(*sound)->data(), before.gaps};
     for (QMGap &gap : after.gaps) {
-        const int64_t start = std::min(scaled(gap.position, ratio), after.data.length());
-        const int64_t end = std::min(scaled(gap.end(), ratio), after.data.length());
+        const int64_t start = std::min(scaledPosition(gap.position, ratio), after.data.length());
+        const int64_t end = std::min(scaledPosition(gap.end(), ratio), after.data.length());
         gap = {start, end - start, gap.locked};
         // Clips ring on into it.
         after.data = after.data.replaced(start, end, QMSoundData::silence(quality, gap.length));
     }
     const auto track = duplicateWithSound(QMSound::soundWithData(after.data));
     track->_metadata->setValue("QMGapsList", toList(after.gaps));
-    track->setOffset(scaled(before.offset, ratio));
+    track->setOffset(scaledPosition(before.offset, ratio));
     for (const auto &envelope : track->_envelopes)
         envelope->replaceVolumesWith(inClips(envelope->volumes(), before.clips(), after.clips()));
     return track;

@@ -74,7 +74,6 @@ QMSoundMixer::Heard QMOutputPlayer::heard(AudioTime time) const {
     return _mixer->heard(_stream ? time : AudioTime::max());
 }
 
-/// Below 0: the last reel is still heard, and this one goes on for it.
 int64_t QMOutputPlayer::framesHeard(AudioTime time) const {
     const QMSoundMixer::Heard heard = this->heard(time);
     const auto goesOnAfter = _reel->goesOnAfter();

@@ -41,7 +41,8 @@ protected:
     // While it plays, at a time close to now:
     using AudioTime = platform::AudioTime;
     QMSoundMixer::Heard heard(AudioTime time = platform::Devices::shared().now()) const;
-    int64_t framesHeard(AudioTime time = platform::Devices::shared().now()) const; ///< of the reel
+    /// Of the reel. Below 0: the last one is still heard, and this one goes on for it.
+    int64_t framesHeard(AudioTime time = platform::Devices::shared().now()) const;
 
 private:
     bool openDevice();

@@ -18,7 +18,7 @@ public:
 
     /// Grows with every change of anything else, be it undone or one that can't be: a file that was written
     /// at the same number can be saved without writing the samples again.
-    qint64 contentChanges() const { return _contentChanges; }
+    int64_t contentChanges() const { return _contentChanges; }
     /// For one that is not added.
     void countContentChange() { ++_contentChanges; }
 
@@ -29,5 +29,5 @@ private:
     bool isAllowed(const QString &refusal) const;
 
     const std::shared_ptr<QMAccessController> _controller;
-    qint64 _contentChanges = 0;
+    int64_t _contentChanges = 0;
 };

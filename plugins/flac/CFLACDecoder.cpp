@@ -33,10 +33,10 @@ struct CFLACDecoder::Callbacks {
     static FLAC__StreamDecoderReadStatus read(const FLAC__StreamDecoder *, FLAC__byte buffer[], size_t *bytes,
                                               void *data) {
         CFile &file = static_cast<CFLACDecoder *>(data)->_file;
-        const qint64 left = std::max<qint64>(file.GetStreamLength() - file.GetMarker(), 0);
-        const qint64 wanted = std::min(qint64(*bytes), left);
+        const int64_t left = std::max<int64_t>(file.GetStreamLength() - file.GetMarker(), 0);
+        const int64_t wanted = std::min(int64_t(*bytes), left);
         *bytes = size_t(file.ReadData(buffer, wanted));
-        if (qint64(*bytes) < wanted)
+        if (int64_t(*bytes) < wanted)
             return FLAC__STREAM_DECODER_READ_STATUS_ABORT;
         return wanted > 0 ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE
                           : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;

@@ -78,12 +78,12 @@ FLAC__StreamMetadata *pictureBlock(const QImage &picture) {
 
 FLAC__StreamEncoderWriteStatus write(const FLAC__StreamEncoder *, const FLAC__byte buffer[], size_t bytes,
                                      uint32_t, uint32_t, void *file) {
-    static_cast<CFile *>(file)->WriteData(buffer, qint64(bytes));
+    static_cast<CFile *>(file)->WriteData(buffer, int64_t(bytes));
     return FLAC__STREAM_ENCODER_WRITE_STATUS_OK;
 }
 
 FLAC__StreamEncoderSeekStatus seek(const FLAC__StreamEncoder *, FLAC__uint64 position, void *file) {
-    static_cast<CFile *>(file)->SetMarker(qint64(position));
+    static_cast<CFile *>(file)->SetMarker(int64_t(position));
     return FLAC__STREAM_ENCODER_SEEK_STATUS_OK;
 }
 

@@ -14,8 +14,8 @@ using platform::Result;
 
 namespace {
 
-constexpr qint64 HeaderBytes = 10; ///< of an ID3v2 tag
-constexpr qint64 TrailingBytes = 128;
+constexpr int64_t HeaderBytes = 10; ///< of an ID3v2 tag
+constexpr int64_t TrailingBytes = 128;
 
 struct Field {
     const char *key;
@@ -26,20 +26,20 @@ constexpr Field Fields[] = {
 constexpr qsizetype BeforeTrack = 125, Track = 126, Genre = 127;
 
 /// Of the ID3v2 tag at the beginning. 0: there is none, or only a part of one.
-qint64 leadingBytes(CFile &file) {
+int64_t leadingBytes(CFile &file) {
     file.SetMarker(0);
     const QByteArray header = file.ReadBytes(HeaderBytes);
     if (header.size() < HeaderBytes || !header.startsWith("ID3"))
         return 0;
-    qint64 size = 0;
+    int64_t size = 0;
     for (int i = 6; i < HeaderBytes; i++)
         size = size << 7 | (header[i] & 0x7F);
     return size == 0 || size + HeaderBytes > file.GetStreamLength() ? 0 : size + HeaderBytes;
 }
 
 /// The ID3v1 tag at the end, behind so many bytes. Empty: there is none.
-QByteArray trailingTag(CFile &file, qint64 leading) {
-    const qint64 start = file.GetStreamLength() - TrailingBytes;
+QByteArray trailingTag(CFile &file, int64_t leading) {
+    const int64_t start = file.GetStreamLength() - TrailingBytes;
     if (start < leading)
         return {};
     file.SetMarker(start);
@@ -87,8 +87,8 @@ QVariantMap readMp3Tags(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     if (file.GetStreamLength() < TrailingBytes)
         return {};
-    QVariantMap metadata = {{"QMFilesize", file.GetStreamLength()}};
-    const qint64 leading = leadingBytes(file);
+    QVariantMap metadata = {{"QMFilesize", qint64(file.GetStreamLength())}};
+    const int64_t leading = leadingBytes(file);
     if (const QByteArray trailing = trailingTag(file, leading); !trailing.isEmpty()) {
         metadata.insert(tagsFromTrailing(trailing));
         metadata["QMTagversion"] = "id3v1";
@@ -124,9 +124,9 @@ Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMa
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, Mp3FileType), CFile::ReadWrite);
     if (!from.IsValid())
         return platform::errorWithCode(from.LastError());
-    const qint64 start = leadingBytes(from);
+    const int64_t start = leadingBytes(from);
     const bool hadTrailing = !trailingTag(from, start).isEmpty();
-    const qint64 end = from.GetStreamLength() - (hadTrailing ? TrailingBytes : 0);
+    const int64_t end = from.GetStreamLength() - (hadTrailing ? TrailingBytes : 0);
 
     const QByteArray leading = leadingTag(metadata);
     to.WriteData(leading.constData(), leading.size());
@@ -146,7 +146,7 @@ Result<> putTags(const QString &path, const QVariantMap &metadata) {
     if (tag.isEmpty())
         return {};
     CFile file(CFileRec(path), CFile::ReadWrite);
-    const qint64 room = leadingBytes(file);
+    const int64_t room = leadingBytes(file);
     if (room < tag.size()) {
         file.CloseFile();
         return replaceSoundFile(path, [&](const QString &copy) {

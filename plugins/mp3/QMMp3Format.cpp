@@ -13,14 +13,16 @@ using platform::Result;
 
 void loadPlug() { QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<QMMp3Format>()); }
 
-std::vector<uint32_t> QMMp3Format::fileTypes() const {
-    return {fourChars("Mp3 "), fourChars("MP3 "), fourChars("Mp2 "),
-            fourChars("MP2 "), fourChars("MPG3"), fourChars("MPEG")};
-}
-
-QMSoundFormat::Properties QMMp3Format::properties() const {
-    return {.canMultiChannel = false, .hasSettings = true, .canEditMetadata = true, .maximalChannels = 2};
-}
+QMMp3Format::QMMp3Format() :
+    QMCodecFormat({.name = "Mp3 (LAME)",
+                   .localName = tr("MP3"),
+                   .extensions = {"mp3", "mp2", "mus2"},
+                   .types = {fourChars("Mp3 "), fourChars("MP3 "), fourChars("Mp2 "), fourChars("MP2 "),
+                             fourChars("MPG3"), fourChars("MPEG")},
+                   .keepsMarkers = true,
+                   .keepsArtwork = true,
+                   .canEditMetadata = true,
+                   .settingsForm = "Mp3Settings"}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::make_unique<QMMp3Reader>(); }
 
@@ -38,8 +40,8 @@ Result<> QMMp3Format::copyWithMetadata(const QVariantMap &metadata, const QStrin
 }
 
 QStringList QMMp3Format::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons = tracksMixed(tracks);
+    QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
     if (tagVersion(withMp3Settings(metadata)) == 0)
         reasons += artworkLost(metadata);
-    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+    return reasons;
 }

@@ -1,17 +1,12 @@
 #pragma once
 
-#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMCodecFormat.h"
 
 /// MPEG audio, mostly MP3, which lame writes and mpg123 reads.
-class QMMp3Format : public QMSoundFormat {
+class QMMp3Format : public QMCodecFormat {
     Q_DECLARE_TR_FUNCTIONS(QMMp3Format)
 public:
-    QString formatName() const override { return "Mp3 (LAME)"; }
-    QString localizedFormatName() const override { return tr("MP3"); }
-    QString defaultExtension() const override { return "mp3"; }
-    QStringList validExtensions() const override { return {"mp3", "mp2", "mus2"}; }
-    std::vector<uint32_t> fileTypes() const override;
-    Properties properties() const override;
+    QMMp3Format();
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;

@@ -52,10 +52,8 @@ void moveMarkers(QVariantMap &metadata, double rate) {
     const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
     if (!list || original < 1 || std::abs(original - rate) < 1e-4 * rate)
         return;
-    QMMarkerList::Markers markers = list->markers();
-    for (QMMarker &marker : markers)
-        marker.position = int64_t(double(marker.position) * rate / original);
-    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    metadata["QMMarkerList"] = platform::archivedValue(
+        std::make_shared<QMMarkerList>(QMMarkerList::scaledMarkers(list->markers(), rate / original)));
 }
 
 } // namespace

@@ -15,8 +15,8 @@ constexpr int MostFrames = 8192;
 
 size_t read(void *to, size_t size, size_t count, void *data) {
     CFile &file = *static_cast<CFile *>(data);
-    const qint64 left = std::max<qint64>(file.GetStreamLength() - file.GetMarker(), 0);
-    return size_t(file.ReadData(to, std::min(qint64(size * count), left))) / size;
+    const int64_t left = std::max<int64_t>(file.GetStreamLength() - file.GetMarker(), 0);
+    return size_t(file.ReadData(to, std::min(int64_t(size * count), left))) / size;
 }
 
 } // namespace

@@ -33,6 +33,7 @@ public:
                  .localName = "Ogg Vorbis",
                  .extensions = {"ogg", "oggs"},
                  .types = {platform::fourChars("OggS")},
+                 .canEditMetadata = true,
                  .settings = {{"QMOggencodingtype", COggEncoder::Quality},
                               {"QMOggquality", 8},
                               {"QMBitrate", 128}},
@@ -55,12 +56,6 @@ public:
 class OggFormat : public QMGenericFormat {
 public:
     using QMGenericFormat::QMGenericFormat;
-
-    Properties properties() const override {
-        Properties properties = QMGenericFormat::properties();
-        properties.canEditMetadata = true;
-        return properties;
-    }
 
 protected:
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,

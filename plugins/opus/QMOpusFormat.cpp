@@ -4,7 +4,6 @@
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "platform/base/FourChars.h"
-#include "platform/system/UserDefaults.h"
 #include "plugins/opus/OpusTags.h"
 #include "plugins/opus/QMOpusReader.h"
 #include "plugins/opus/QMOpusWriter.h"
@@ -13,17 +12,19 @@
 #include <QComboBox>
 #include <algorithm>
 
-using platform::UserDefaults;
-
 static constexpr int BitRates[] = {8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320};
 
 void loadPlug() { QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<QMOpusFormat>()); }
 
-std::vector<uint32_t> QMOpusFormat::fileTypes() const { return {platform::fourChars("Opus")}; }
-
-QMSoundFormat::Properties QMOpusFormat::properties() const {
-    return {.canMultiChannel = false, .hasSettings = true, .canEditMetadata = true, .maximalChannels = 2};
-}
+QMOpusFormat::QMOpusFormat() :
+    QMCodecFormat({.name = "Ogg Opus",
+                   .localName = tr("Ogg Opus"),
+                   .extensions = {"opus"},
+                   .types = {platform::fourChars("Opus")},
+                   .canEditMetadata = true,
+                   .settings = {{"QMOpusencodingtype", 1}, {"QMBitrate", 128}},
+                   .settingsForm = "OpusSettings",
+                   .settingsKey = "QMOpusSettings"}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMOpusFormat::reader() const { return std::make_unique<QMOpusReader>(); }
 
@@ -39,28 +40,13 @@ int QMOpusFormat::bitRateNearestTo(int wanted) {
     return (wanted - lower) * 1.7 > *upper - wanted ? *upper : lower;
 }
 
-bool QMOpusFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &) const {
-    QVariantMap edited = {{"QMOpusencodingtype", 1}};
-    edited.insert(UserDefaults::standard().value("QMOpusSettings").toMap());
-    edited.insert(metadata);
-    edited["QMBitrate"] = bitRateNearestTo(edited["QMBitrate"].toInt());
-
-    QMFormatController dialog("OpusSettings");
+bool QMOpusFormat::editSettings(QVariantMap &settings) const {
+    settings["QMBitrate"] = bitRateNearestTo(settings["QMBitrate"].toInt());
+    QMFormatController dialog(descriptor().settingsForm);
     auto *bitRates = dialog.findChild<QComboBox *>("bitRates");
     for (const int rate : BitRates)
         bitRates->addItem(tr("%1 kbit/s").arg(rate), rate);
-    if (!dialog.runModalForPrefs(edited))
-        return false;
-    UserDefaults::standard().setValue("QMOpusSettings",
-                                      QVariantMap{{"QMBitrate", edited["QMBitrate"]},
-                                                  {"QMOpusencodingtype", edited["QMOpusencodingtype"]}});
-    metadata = edited;
-    return true;
-}
-
-QStringList QMOpusFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    return tracksMixed(tracks) + movieLost(metadata) + markersLost(metadata) + artworkLost(metadata) +
-           clipsLost(tracks) + envelopesLost(tracks);
+    return dialog.runModalForPrefs(settings);
 }
 
 /// What has no key of its own stays, such as the options of the encoder.

@@ -25,9 +25,9 @@ public:
 
     /// No: that was the last one.
     bool next(ogg_page &page) {
-        constexpr qint64 Some = 1 << 16;
+        constexpr int64_t Some = 1 << 16;
         while (ogg_sync_pageout(&_sync, &page) != 1) {
-            const qint64 bytes = std::min(Some, _file.GetStreamLength() - _file.GetMarker());
+            const int64_t bytes = std::min(Some, _file.GetStreamLength() - _file.GetMarker());
             if (bytes <= 0)
                 return false;
             _file.ReadData(ogg_sync_buffer(&_sync, Some), bytes);

@@ -12,6 +12,11 @@ QMSoundData dataOf(const std::vector<Sample> &samples, int channels = 1, double 
                               int64_t(samples.size()) / channels);
 }
 
+/// The same 16-bit sample all the time.
+inline QMSoundData steady(int16_t value, int64_t frames, int channels = 1) {
+    return dataOf(std::vector(size_t(frames * channels), value), channels);
+}
+
 inline std::shared_ptr<QMTrack> trackOf(const QMSoundData &data) {
     return QMTrack::trackForSound(QMSound::soundWithData(data));
 }

@@ -128,9 +128,8 @@ TEST_F(Editing, OffersWhatCanBeDone) {
 }
 
 /// Frames in which both channels are alike, for samples that tell where they come from.
-std::shared_ptr<QMTrack> steady(int64_t frames, int16_t level, int channels = 1, int64_t offset = 0) {
-    const auto track =
-        trackOf(dataOf<int16_t>(std::vector<int16_t>(size_t(frames * channels), level), channels));
+std::shared_ptr<QMTrack> steadyTrack(int16_t level, int64_t frames, int channels = 1, int64_t offset = 0) {
+    const auto track = trackOf(steady(level, frames, channels));
     track->setOffset(offset);
     return track;
 }
@@ -154,8 +153,8 @@ TEST_F(Editing, MergesTracksAsTheyAreHeard) {
                                      {1, 0, 1, 0, {0, 1500, 0}, 2}, {1, 1, 1, 1, {0, 1500, 1}, 1},
                                      {1, 5, 2, 1, {0, 1500, 1}, 2}, {2, 1, 2, 1, {0, 1500, 1}, 2}};
     for (const Case &each : cases) {
-        const auto first = steady(1000, 1000, each.channels, 500);
-        const auto second = steady(1000, 4000, each.otherChannels);
+        const auto first = steadyTrack(1000, 1000, each.channels, 500);
+        const auto second = steadyTrack(4000, 1000, each.otherChannels);
         first->metadata()->setValue("type", each.type);
         second->metadata()->setValue("type", each.otherType);
         second->metadata()->setValue("volume", 0.5);
@@ -173,8 +172,8 @@ TEST_F(Editing, MergesTracksAsTheyAreHeard) {
 }
 
 TEST_F(Editing, MergesWithTheTrackBelowUnlessOnlyTheOneAboveIsAlike) {
-    const auto mono = [] { return steady(10, 1); };
-    const auto stereo = [] { return steady(10, 1, 2); };
+    const auto mono = [] { return steadyTrack(1, 10); };
+    const auto stereo = [] { return steadyTrack(1, 10, 2); };
     struct Case {
         Tracks tracks;
         size_t current;
@@ -197,7 +196,7 @@ TEST_F(Editing, MergesWithTheTrackBelowUnlessOnlyTheOneAboveIsAlike) {
 
 /// A muted track of volume 0.5 whose envelope goes down to half, through an effect that halves.
 std::shared_ptr<QMTrack> shapedTrack(int channels) {
-    const auto track = steady(1000, 8000, channels, 500);
+    const auto track = steadyTrack(8000, 1000, channels, 500);
     track->metadata()->setValue("volume", 0.5);
     track->metadata()->setValue("mute", true);
     track->setName("Voice");
@@ -210,7 +209,8 @@ std::shared_ptr<QMTrack> shapedTrack(int channels) {
 TEST_F(Editing, AppliesEnvelopesOnce) {
     for (const int channels : {1, 2}) {
         for (const QString command : {"applyEnvelope:", "flattenTrack:", "clearEnvelope:"}) {
-            const auto document = QMSoundDocument::documentFromTracks({steady(10, 0), shapedTrack(channels)});
+            const auto document =
+                QMSoundDocument::documentFromTracks({steadyTrack(0, 10), shapedTrack(channels)});
             ASSERT_TRUE(perform(*document, command));
             const QMTrack &track = *document->currentTrack();
             const bool applied = command == "applyEnvelope:", bounced = command == "flattenTrack:";
@@ -236,7 +236,7 @@ TEST_F(Editing, AppliesEnvelopesOnce) {
 TEST_F(Editing, BouncesAllTracksAndKeepsMarkers) {
     const QMMarkerList::Markers markers = {{"Verse", 5}};
     const auto document = QMSoundDocument::documentFromTracks(
-        {steady(1000, 1000, 1, 0), steady(1000, 500, 2, 500)}, {}, {{"QMTitle", "Song"}}, markers);
+        {steadyTrack(1000, 1000, 1, 0), steadyTrack(500, 1000, 2, 500)}, {}, {{"QMTitle", "Song"}}, markers);
     ASSERT_TRUE(perform(*document, "flattenToNew:"));
     ASSERT_TRUE(perform(*document, "flatten:"));
     const auto copy = std::static_pointer_cast<QMSoundDocument>(Documents::shared().all().back());
@@ -251,11 +251,11 @@ TEST_F(Editing, BouncesAllTracksAndKeepsMarkers) {
 }
 
 TEST_F(Editing, DeletesInAllTracksAsFarAsTheirClipsGo) {
-    const auto clips = steady(4000, 1);
+    const auto clips = steadyTrack(1, 4000);
     clips->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 900}, {"length", 200}},
                                                            QVariantMap{{"pos", 2000}, {"length", 0}}});
     const auto document = QMSoundDocument::documentFromTracks(
-        {steady(5000, 1), steady(5000, 1, 1, 2000), clips, steady(100, 1)});
+        {steadyTrack(1, 5000), steadyTrack(1, 5000, 1, 2000), clips, steadyTrack(1, 100)});
     document->setCurrentTrack(document->tracks()[0]);
     document->tracks()[0]->sound()->setSelection({1000, 3000});
     document->tracks()[3]->sound()->setSelection({10, 20});
@@ -269,7 +269,7 @@ TEST_F(Editing, DeletesInAllTracksAsFarAsTheirClipsGo) {
 }
 
 TEST_F(Editing, CropsTheClipAlone) {
-    const auto track = steady(4000, 1);
+    const auto track = steadyTrack(1, 4000);
     track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 1000}, {"length", 100}},
                                                            QVariantMap{{"pos", 2000}, {"length", 0}}});
     const auto document = QMSoundDocument::documentFromTracks({track});
@@ -310,7 +310,7 @@ TEST_F(Editing, PastesWhereTheSoundWasCopiedFromInAnotherQuality) {
         {trackOf(dataOf<int16_t>(std::vector<int16_t>(48'000, 1000), 1, 48'000))}, {}, {}, {{"A", 24'000}});
     source->tracks()[0]->sound()->setSelection({12'000, 36'000});
     ASSERT_TRUE(perform(*source, "copy:"));
-    const auto document = QMSoundDocument::documentFromTracks({steady(44'100, 1000, 2, 0)});
+    const auto document = QMSoundDocument::documentFromTracks({steadyTrack(1000, 44'100, 2, 0)});
     document->tracks()[0]->sound()->setSelection({11'025, 11'025});
     ASSERT_TRUE(perform(*document, "paste:"));
     EXPECT_EQ(document->length(), 44'100 + 22'050);
@@ -337,7 +337,7 @@ TEST_F(Editing, PastesOverWhatIsThere) {
         platform::UserDefaults::standard().setValue(
             "QMPasteOver-Current",
             QVariantMap{{"duck", each.ducks}, {"duckingAmount", -6.0206}, {"duckingDuration", 20.0}});
-        const auto source = steady(20'000, 1000), track = steady(30'000, 4000);
+        const auto source = steadyTrack(1000, 20'000), track = steadyTrack(4000, 30'000);
         const auto document = QMSoundDocument::documentFromTracks({source, track});
         document->setCurrentTrack(source);
         source->sound()->setSelection({5000, 15'000});
@@ -383,7 +383,7 @@ TEST_F(Editing, WaitsForOtherWorkOnTheTracks) {
               samplesOf(data.part(0, 100).joined(data.part(300, 400)).joined(data.part(500, 1000))))
         << "the sound that was selected when each command was given";
 
-    document->addTrack(steady(1000, 1));
+    document->addTrack(steadyTrack(1, 1000));
     document->setCurrentTrack(track);
     for (const char *command : {"convertToStereo:", "convertToStereo:", "deleteTrack:"})
         platform::perform({.command = command}, document.get());
@@ -420,7 +420,7 @@ TEST_F(Editing, WorksOnWhatWasSelectedWhileTheUserGoesOn) {
 }
 
 TEST_F(Editing, LeavesMarkersWhereAnEmptyTrackIsFilled) {
-    const auto document = QMSoundDocument::documentFromTracks({steady(1000, 1)}, {}, {}, {{"A", 600}});
+    const auto document = QMSoundDocument::documentFromTracks({steadyTrack(1, 1000)}, {}, {}, {{"A", 600}});
     document->currentTrack()->sound()->setSelection({100, 300});
     ASSERT_TRUE(perform(*document, "copy:"));
     ASSERT_TRUE(perform(*document, "newTrack:"));

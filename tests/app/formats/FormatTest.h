@@ -11,39 +11,8 @@
 
 #include <QImage>
 #include <QTemporaryDir>
-
-/// Opens and saves files, and asks other programs about them.
-template <class Format> class FormatTest : public testing::Test {
-protected:
-    using Tracks = QMSoundFormat::Tracks;
-    template <class Result = void> using Result = platform::Result<Result>;
-
-    Result<Tracks> open(const QString &path, const QMSoundFormat &format = Format()) {
-        metadata.clear();
-        return format.reader()->readSoundFromFile(path, metadata, *task);
-    }
-    Result<> save(const Tracks &tracks) { return save(tracks, saved, Format()); }
-    Result<> save(const Tracks &tracks, const QString &path, const QMSoundFormat &format) {
-        return format.writer()->writeTracks(tracks, path, metadata, *task);
-    }
-    /// Opens a file that some program made, and saves it again.
-    void openAndSave() {
-        const Result<Tracks> tracks = open(original);
-        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
-        const Result<> written = save(*tracks);
-        ASSERT_TRUE(written) << written.error().text.toStdString();
-    }
-    QMMarkerList::Markers markers() const {
-        return platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers();
-    }
-
-    QTemporaryDir folder;
-    const QString extension = Format().defaultExtension();
-    const QString original = folder.filePath("original." + extension),
-                  saved = folder.filePath("saved." + extension);
-    QVariantMap metadata;
-    std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
-};
+#include <functional>
+#include <gmock/gmock.h>
 
 inline QByteArray samplesOf(const QString &path, const QStringList &as = {}) {
     return outputOf("sox", QStringList{"-V1", path, "-t", "raw"} + as + QStringList{"-"});
@@ -95,3 +64,97 @@ inline QVariantMap tags() {
             {"QMArtwork", artwork},
             {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(Markers))}};
 }
+
+/// Opens and saves files, and asks other programs about them.
+template <class Format> class FormatTest : public testing::Test {
+protected:
+    using Tracks = QMSoundFormat::Tracks;
+    template <class Result = void> using Result = platform::Result<Result>;
+
+    Result<Tracks> open(const QString &path, const QMSoundFormat &format = Format()) {
+        metadata.clear();
+        return format.reader()->readSoundFromFile(path, metadata, *task);
+    }
+    Result<> save(const Tracks &tracks) { return save(tracks, saved, Format()); }
+    Result<> save(const Tracks &tracks, const QString &path, const QMSoundFormat &format) {
+        return format.writer()->writeTracks(tracks, path, metadata, *task);
+    }
+    /// Opens a file that some program made, and saves it again.
+    void openAndSave() {
+        const Result<Tracks> tracks = open(original);
+        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // where WAV files look for it
+        const Result<> written = save(*tracks);
+        ASSERT_TRUE(written) << written.error().text.toStdString();
+    }
+    /// Opens and saves noise in samples of every kind. Sox knows files with integers by the first type,
+    /// others by the second. A function may look further each time.
+    void keepsEverySample(const QString &integers, const QString &others,
+                          const std::function<void()> &lookFurther = {}) {
+        const struct {
+            const char *bits, *encoding, *channels, *rate;
+        } cases[] = {
+            {"8", "", "1", "8000"},        {"16", "", "1", "44100"},    {"16", "", "2", "192000"},
+            {"24", "", "2", "96000"},      {"24", "", "3", "48000"},    {"16", "", "6", "48000"},
+            {"16", "", "7", "48000"},      {"24", "", "16", "48000"},   {"32", "float", "2", "44100"},
+            {"32", "float", "5", "11025"}, {"8", "a-law", "2", "8000"}, {"8", "mu-law", "1", "8000"},
+        };
+        for (const auto &[bits, encoding, channels, rate] : cases) {
+            SCOPED_TRACE(testing::Message() << bits << ' ' << encoding << ' ' << channels << ' ' << rate);
+            const QStringList coding =
+                *encoding ? QStringList{"-e", encoding, "-t", others} : QStringList{"-t", integers};
+            outputOf("sox", QStringList{"-V1", "-n", "-b", bits, "-c", channels, "-r", rate} + coding +
+                                QStringList{original, "synth", "1.3", "noise"});
+            openAndSave();
+            EXPECT_TRUE(samplesOf(saved) == samplesOf(original));
+            EXPECT_EQ(factsOf(saved), factsOf(original));
+            if (lookFurther)
+                lookFurther();
+        }
+    }
+    /// Saves tags and markers with sounds of some lengths, and opens them again. A function may look further
+    /// each time.
+    void keepsMarkersAndTags(const std::function<void()> &lookFurther = {}) {
+        const QVariantMap written = tags();
+        for (const int64_t frames : {0, 1, 1000}) {
+            SCOPED_TRACE(frames);
+            metadata = written;
+            metadata["QMBitdepth"] = 8;
+            ASSERT_TRUE(save({silence({44100, 4, 1}, frames)}));
+            const std::string probed = tagsOf(saved);
+            for (const char *tag : {"title=Τίτλος", "artist=日本語 🎵"})
+                EXPECT_THAT(probed, testing::HasSubstr(tag));
+            if (lookFurther)
+                lookFurther();
+
+            const Result<Tracks> tracks = open(saved);
+            ASSERT_TRUE(tracks);
+            EXPECT_EQ(tracks->front()->sound()->length(), frames);
+            for (const char *key : {"QMTitle", "QMArtist", "QMComposer", "QMArtwork"})
+                EXPECT_EQ(metadata[key], written[key]) << key;
+            EXPECT_EQ(markers(), Markers);
+        }
+    }
+    /// Gives the original, which some program made, other tags and markers.
+    void changesTagsAlone() {
+        const QByteArray before = packetsOf(original);
+        metadata = tags();
+        ASSERT_TRUE(Format().setMetadata(metadata, original, original, *task));
+        EXPECT_EQ(packetsOf(original), before);
+        EXPECT_THAT(tagsOf(original), testing::HasSubstr("title=Τίτλος"));
+        ASSERT_TRUE(open(original));
+        for (const char *key : {"QMTitle", "QMComposer"})
+            EXPECT_EQ(metadata[key], tags()[key]) << key;
+        EXPECT_EQ(markers(), Markers);
+    }
+    QMMarkerList::Markers markers() const {
+        return platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers();
+    }
+
+    QTemporaryDir folder;
+    const QString extension = Format().defaultExtension();
+    const QString original = folder.filePath("original." + extension),
+                  saved = folder.filePath("saved." + extension);
+    QVariantMap metadata;
+    std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
+};

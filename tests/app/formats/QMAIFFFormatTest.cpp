@@ -16,24 +16,8 @@ using testing::HasSubstr;
 using QMAIFFFormatTest = FormatTest<QMAIFFFormat>;
 
 TEST_F(QMAIFFFormatTest, KeepsEverySampleAlsoByWayOfWav) {
-    const struct {
-        const char *bits, *encoding, *channels, *rate;
-    } cases[] = {
-        {"8", "signed", "1", "8000"},   {"16", "signed", "1", "44100"}, {"16", "signed", "2", "192000"},
-        {"24", "signed", "2", "96000"}, {"24", "signed", "3", "48000"}, {"32", "float", "2", "44100"},
-        {"32", "float", "5", "11025"},  {"16", "signed", "6", "48000"}, {"24", "signed", "16", "48000"},
-        {"8", "a-law", "2", "8000"},    {"8", "mu-law", "1", "8000"},
-    };
     const QString wave = folder.filePath("between.wav"), back = folder.filePath("back.aiff");
-    for (const auto &[bits, encoding, channels, rate] : cases) {
-        SCOPED_TRACE(testing::Message() << bits << ' ' << encoding << ' ' << channels << ' ' << rate);
-        const bool isInteger = encoding == std::string("signed");
-        outputOf("sox", {"-V1", "-n", "-b", bits, "-e", encoding, "-c", channels, "-r", rate, "-t",
-                         isInteger ? "aiff" : "aifc", original, "synth", "1.3", "noise"});
-        openAndSave();
-        EXPECT_TRUE(samplesOf(saved) == samplesOf(original));
-        EXPECT_EQ(factsOf(saved), factsOf(original));
-
+    keepsEverySample("aiff", "aifc", [&] {
         const QStringList alike = {"-e", "signed", "-b", "32"};
         const auto tracks = open(original);
         metadata["QMWaveCodecID"] = metadata["QMCodecID"];
@@ -41,7 +25,7 @@ TEST_F(QMAIFFFormatTest, KeepsEverySampleAlsoByWayOfWav) {
         EXPECT_TRUE(samplesOf(wave, alike) == samplesOf(original, alike));
         ASSERT_TRUE(save(*open(wave, QMWaveFormat()), back, QMAIFFFormat()));
         EXPECT_TRUE(samplesOf(back) == samplesOf(original));
-    }
+    });
 }
 
 TEST_F(QMAIFFFormatTest, ReadsWhatOtherProgramsWrite) {
@@ -89,15 +73,7 @@ TEST_F(QMAIFFFormatTest, MakesPairsOfChannels) {
 }
 
 TEST_F(QMAIFFFormatTest, KeepsMarkersAndTags) {
-    const QVariantMap written = tags();
-    for (const int64_t frames : {0, 1, 1000}) {
-        SCOPED_TRACE(frames);
-        metadata = written;
-        metadata["QMBitdepth"] = 8;
-        ASSERT_TRUE(save({silence({44100, 4, 1}, frames)}));
-        const std::string probed = tagsOf(saved);
-        for (const char *tag : {"title=Τίτλος", "artist=日本語 🎵"})
-            EXPECT_THAT(probed, HasSubstr(tag));
+    keepsMarkersAndTags([&] {
         outputOf("/usr/bin/python3", {"-c", R"(
 import sys, mutagen.aiff
 file = mutagen.aiff.AIFF(sys.argv[1])
@@ -105,14 +81,7 @@ assert (file.tags['TIT2'].text, file.tags['TCOM'].text) == (['Τίτλος'], ['
 assert file.tags.getall('APIC')[0].data
 assert (file.info.channels, file.info.sample_rate, file.info.bits_per_sample) == (1, 44100, 8))",
                                       saved});
-
-        const auto tracks = open(saved);
-        ASSERT_TRUE(tracks);
-        EXPECT_EQ(tracks->front()->sound()->length(), frames);
-        for (const char *key : {"QMTitle", "QMArtist", "QMComposer", "QMArtwork"})
-            EXPECT_EQ(metadata[key], written[key]) << key;
-        EXPECT_EQ(markers(), Markers);
-    }
+    });
 }
 
 TEST_F(QMAIFFFormatTest, ChangesTagsWithoutTouchingTheSamples) {
@@ -120,14 +89,7 @@ TEST_F(QMAIFFFormatTest, ChangesTagsWithoutTouchingTheSamples) {
         SCOPED_TRACE(codec);
         outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "anoisesrc=d=1", "-metadata",
                             "title=Old", "-c:a", codec, original});
-        const QByteArray before = packetsOf(original);
-        metadata = tags();
-        ASSERT_TRUE(QMAIFFFormat().setMetadata(metadata, original, original, *task));
-        EXPECT_EQ(packetsOf(original), before);
-        EXPECT_THAT(tagsOf(original), HasSubstr("title=Τίτλος"));
-        ASSERT_TRUE(open(original));
-        EXPECT_EQ(metadata["QMTitle"], "Τίτλος");
-        EXPECT_EQ(markers(), Markers);
+        changesTagsAlone();
     }
 }
 

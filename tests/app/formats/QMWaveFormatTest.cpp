@@ -17,28 +17,7 @@ using testing::HasSubstr;
 
 using QMWaveFormatTest = FormatTest<QMWaveFormat>;
 
-TEST_F(QMWaveFormatTest, KeepsEverySample) {
-    const struct {
-        const char *bits, *encoding, *channels, *rate;
-    } cases[] = {
-        {"8", "unsigned", "1", "8000"}, {"16", "signed", "1", "44100"}, {"16", "signed", "2", "192000"},
-        {"24", "signed", "2", "96000"}, {"24", "signed", "3", "48000"}, {"32", "float", "2", "44100"},
-        {"32", "float", "5", "11025"},  {"16", "signed", "7", "48000"}, {"24", "signed", "16", "48000"},
-        {"8", "a-law", "2", "8000"},    {"8", "mu-law", "1", "8000"},
-    };
-    for (const auto &[bits, encoding, channels, rate] : cases) {
-        SCOPED_TRACE(testing::Message() << bits << ' ' << encoding << ' ' << channels << ' ' << rate);
-        outputOf("sox", {"-V1", "-n", "-b", bits, "-e", encoding, "-c", channels, "-r", rate, original,
-                         "synth", "1.3", "noise"});
-        const Result<Tracks> tracks = open(original);
-        ASSERT_TRUE(tracks);
-        if (metadata["QMCodecID"].toUInt() != platform::fourChars("lpcm"))
-            metadata["QMWaveCodecID"] = metadata["QMCodecID"];
-        ASSERT_TRUE(save(*tracks));
-        EXPECT_TRUE(samplesOf(saved) == samplesOf(original));
-        EXPECT_EQ(factsOf(saved), factsOf(original));
-    }
-}
+TEST_F(QMWaveFormatTest, KeepsEverySample) { keepsEverySample("wav", "wav"); }
 
 TEST_F(QMWaveFormatTest, ReadsWhatOtherProgramsWrite) {
     const QStringList kinds[] = {
@@ -117,25 +96,7 @@ TEST_F(QMWaveFormatTest, PutsTracksWhereTheyAreHeard) {
     EXPECT_EQ(std::vector<float>(samples + 147 * 3, samples + 148 * 3), (std::vector<float>{0, 0, 0.125F}));
 }
 
-TEST_F(QMWaveFormatTest, KeepsMarkersAndTags) {
-    const QVariantMap written = tags();
-    for (const int64_t frames : {0, 1, 1000}) {
-        SCOPED_TRACE(frames);
-        metadata = written;
-        metadata["QMBitdepth"] = 8;
-        ASSERT_TRUE(save({silence({44100, 4, 1}, frames)}));
-        const std::string probed = tagsOf(saved);
-        for (const char *tag : {"title=Τίτλος", "artist=日本語 🎵"})
-            EXPECT_THAT(probed, HasSubstr(tag));
-
-        const Result<Tracks> tracks = open(saved);
-        ASSERT_TRUE(tracks);
-        EXPECT_EQ(tracks->front()->sound()->length(), frames);
-        for (const char *key : {"QMTitle", "QMArtist", "QMComposer", "QMArtwork"})
-            EXPECT_EQ(metadata[key], written[key]) << key;
-        EXPECT_EQ(markers(), Markers);
-    }
-}
+TEST_F(QMWaveFormatTest, KeepsMarkersAndTags) { keepsMarkersAndTags(); }
 
 TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
     const QStringList kinds[] = {
@@ -148,15 +109,8 @@ TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
         outputOf("ffmpeg", QStringList{"-v", "error", "-y", "-f", "lavfi", "-i", "anoisesrc=d=1", "-metadata",
                                        "title=Old", "-c:a"} +
                                kind + QStringList{original});
-        const QByteArray before = packetsOf(original);
-        metadata = tags();
-        ASSERT_TRUE(QMWaveFormat().setMetadata(metadata, original, original, *task));
-        EXPECT_EQ(packetsOf(original), before);
-        EXPECT_THAT(tagsOf(original), HasSubstr("title=Τίτλος"));
+        changesTagsAlone();
         EXPECT_EQ(platform::readFile(original)->contains("bext"), kind.contains("-write_bext"));
-        ASSERT_TRUE(open(original));
-        EXPECT_EQ(metadata["QMComposer"], "Someone");
-        EXPECT_EQ(markers(), Markers);
     }
     // where markers are counted by another rate than that of the file
     EXPECT_FALSE(QMWaveFormat().setMetadata({{"QMResample", true}}, original, original, *task));

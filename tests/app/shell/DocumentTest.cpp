@@ -29,13 +29,21 @@ TEST(Document, NamesWhatCanBeUndoneAndIsSavedAgainWhenUndoLeadsBack) {
     note->close();
 }
 
-TEST(Document, CountsWhatIsChangedDuringASaveAsNotSaved) {
+/// A new text whose file is written only when the test says so.
+class DocumentSave : public testing::Test {
+protected:
+    DocumentSave() {
+        note->mayWrite = &mayWrite;
+        note->chosenPath = folder.filePath("a.txt");
+        note->write("first");
+    }
+
     const QTemporaryDir folder;
-    std::counting_semaphore<> mayWrite(0);
-    const auto note = Note::make();
-    note->mayWrite = &mayWrite;
-    note->chosenPath = folder.filePath("a.txt");
-    note->write("first");
+    std::counting_semaphore<> mayWrite{0};
+    const std::shared_ptr<Note> note = Note::make();
+};
+
+TEST_F(DocumentSave, CountsWhatIsChangedMeanwhileAsNotSaved) {
     ask(*note, "saveDocument:");
     note->write("second");
     EXPECT_EQ(ask(*note, "saveDocument:"), CommandState::Disabled) << "one save runs";
@@ -127,13 +135,8 @@ TEST(Document, AsksBeforeItsWindowClosesWithChanges) {
     EXPECT_TRUE(comesTrue([&] { return !other->window(); }));
 }
 
-TEST(Document, ClosesOnlyAfterARunningSave) {
-    const QTemporaryDir folder;
-    std::counting_semaphore<> mayWrite(0);
-    const auto note = Note::make();
-    note->mayWrite = &mayWrite;
-    note->write("text");
-    note->save(folder.filePath("a.txt"), Document::SaveKind::SaveAs);
+TEST_F(DocumentSave, EndsBeforeTheDocumentCloses) {
+    note->save(note->chosenPath, Document::SaveKind::SaveAs);
     note->window()->close();
     QCoreApplication::processEvents();
     EXPECT_TRUE(note->window());
@@ -142,13 +145,7 @@ TEST(Document, ClosesOnlyAfterARunningSave) {
     EXPECT_TRUE(comesTrue([&] { return !note->window(); }));
 }
 
-TEST(Document, AsksAgainAboutWhatIsChangedWhileItIsSavedToClose) {
-    const QTemporaryDir folder;
-    std::counting_semaphore<> mayWrite(0);
-    const auto note = Note::make();
-    note->mayWrite = &mayWrite;
-    note->chosenPath = folder.filePath("a.txt");
-    note->write("first");
+TEST_F(DocumentSave, AsksAgainAboutWhatIsChangedWhileItIsToClose) {
     note->window()->close();
     answer("Save");
     EXPECT_TRUE(comesTrue([&] { return note->isSaving(); }));

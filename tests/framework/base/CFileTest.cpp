@@ -90,7 +90,7 @@ TEST_F(CFileTest, TellsThatAChunkIsTooLongForItsSizeField) {
     file.FinishWriteChunk();
     EXPECT_EQ(file.LastError(), EFBIG);
 
-    qint64 size = 0;
+    int64_t size = 0;
     ASSERT_TRUE(file.OpenFirstChunk(fourChars("SSND"), &size));
     EXPECT_EQ(size, 5'000'000'000);
 }

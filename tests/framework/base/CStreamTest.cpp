@@ -146,7 +146,7 @@ TEST_P(EveryChunkType, FindsNestedChunksOfOddLength) {
     stream.FinishWriteChunk();
     writeChunk(stream, fourChars("next"), "i");
 
-    qint64 size = 0;
+    int64_t size = 0;
     ASSERT_TRUE(stream.OpenFirstChunk(fourChars("form"), &size));
     stream.SetMarker(1, CStream::Relative);
     stream.OpenChunkList(size - 1);
@@ -185,7 +185,7 @@ TEST(CStream, BelievesNoSizeBeyondWhatIsThere) {
         SCOPED_TRACE(stated);
         CIOHandle stream("data" + hex(stated) + "abc");
         stream.SetChunkType(type);
-        qint64 size = 0;
+        int64_t size = 0;
         EXPECT_EQ(stream.OpenChunk(&size), fourChars("data"));
         EXPECT_EQ(size, 3);
         stream.CloseChunk();
@@ -196,7 +196,7 @@ TEST(CStream, BelievesNoSizeBeyondWhatIsThere) {
 TEST(CStream, KeepsChunksInsideTheirList) {
     CIOHandle stream("name" + hex("00000064") + "ab" + "next" + hex("00000001") + "cd");
     stream.OpenChunkList(10);
-    qint64 size = 0;
+    int64_t size = 0;
     EXPECT_EQ(stream.OpenChunk(&size), fourChars("name"));
     EXPECT_EQ(size, 2);
     stream.CloseChunk();

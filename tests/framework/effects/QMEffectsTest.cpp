@@ -7,10 +7,6 @@
 
 #include <gtest/gtest.h>
 
-static QMSoundData steady(int16_t value, int64_t frames, int channels = 1) {
-    return dataOf(std::vector(size_t(frames * channels), value), channels);
-}
-
 static platform::Result<> change(QMAudioSource &effect, QMTrack &track) {
     return applyToTrack(effect, track, track.selectionForEffect(), *QMTaskController::taskWithName(""));
 }

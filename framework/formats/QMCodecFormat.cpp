@@ -1,0 +1,50 @@
+#include "framework/formats/QMCodecFormat.h"
+
+#include "framework/dialogs/QMFormatController.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+
+QVariantMap CFormatDescriptor::settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
+    QVariantMap chosen = settings;
+    if (const QVariantMap last = platform::UserDefaults::standard().value(settingsKey).toMap();
+        !last.isEmpty())
+        for (const QString &key : settings.keys())
+            chosen[key] = last.value(key, chosen[key]);
+    if (chosen.contains("QMBitdepth")) // more than the sound has are of no use
+        chosen["QMBitdepth"] = std::min(chosen["QMBitdepth"].toInt(), 8 * quality.bytes());
+    for (const QString &key : settings.keys())
+        chosen[key] = metadata.value(key, chosen[key]);
+    return chosen;
+}
+
+QMSoundFormat::Properties QMCodecFormat::properties() const {
+    return {.canWrite = _descriptor.canWrite,
+            .canMultiChannel = false,
+            .hasSettings = !_descriptor.settingsForm.isEmpty(),
+            .canEditMetadata = _descriptor.canEditMetadata,
+            .maximalChannels = 2};
+}
+
+bool QMCodecFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const {
+    QVariantMap settings = _descriptor.settingsFor(metadata, quality);
+    if (!editSettings(settings))
+        return false;
+    platform::UserDefaults::standard().setValue(_descriptor.settingsKey, settings);
+    metadata.insert(settings);
+    return true;
+}
+
+bool QMCodecFormat::editSettings(QVariantMap &settings) const {
+    return QMFormatController(_descriptor.settingsForm).runModalForPrefs(settings);
+}
+
+QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
+    QStringList reasons =
+        tracksMixed(tracks) + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+    if (!_descriptor.keepsMarkers)
+        reasons += markersLost(metadata);
+    if (!_descriptor.keepsArtwork)
+        reasons += artworkLost(metadata);
+    return reasons;
+}

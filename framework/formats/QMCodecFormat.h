@@ -1,0 +1,50 @@
+#pragma once
+
+#include "framework/formats/QMSoundFormat.h"
+
+/// A kind of sound file that a codec knows.
+struct CFormatDescriptor {
+    QString name;                ///< in files and settings
+    QString localName;           ///< for the user
+    QStringList extensions;      ///< in lower case; new files get the first
+    std::vector<uint32_t> types; ///< by which old programs of the Mac know such files; likewise
+    bool canWrite = true;
+    bool keepsMarkers = false;
+    bool keepsArtwork = false;
+    bool canEditMetadata = false; ///< its format has a copyWithMetadata()
+
+    /// What the user can choose: keys of the metadata, with the values that they have at first. The choice is
+    /// made in that form, and remembered under that key of the user defaults.
+    QVariantMap settings = {};
+    QString settingsForm = {};
+    QString settingsKey = {};
+
+    /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
+    QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
+};
+
+/// The base of formats that a library or a tool reads and writes: files with one or two channels, into which
+/// all tracks are mixed. It answers what the descriptor says, and leaves the reader and the writer to others.
+class QMCodecFormat : public QMSoundFormat {
+public:
+    explicit QMCodecFormat(const CFormatDescriptor &descriptor) : _descriptor(descriptor) {}
+
+    QString formatName() const override { return _descriptor.name; }
+    QString localizedFormatName() const override { return _descriptor.localName; }
+    QString defaultExtension() const override { return _descriptor.extensions.front(); }
+    QStringList validExtensions() const override { return _descriptor.extensions; }
+    std::vector<uint32_t> fileTypes() const override { return _descriptor.types; }
+    Properties properties() const override;
+
+    using QMSoundFormat::settingsForMetadata;
+    bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
+    QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
+
+protected:
+    const CFormatDescriptor &descriptor() const { return _descriptor; }
+    /// Lets the user choose among the settings, in their form. No: the user cancelled.
+    virtual bool editSettings(QVariantMap &settings) const;
+
+private:
+    const CFormatDescriptor _descriptor;
+};
