@@ -257,12 +257,12 @@ void QMSoundDocument::setCurrentTrack(const std::shared_ptr<QMTrack> &track) {
 void QMSoundDocument::attach(const std::shared_ptr<QMTrack> &track, int index) {
     track->setUndoManager(_undoManager);
     track->setAccessController(_accessController);
-    Notifications::observe(this, "QMSoundChanged", track->sound(), &QMSoundDocument::followSound);
-    Notifications::observe(this, "QMSoundSelectionChanged", track->sound(),
+    Notifications::observe(this, QMSound::Changed, track->sound(), &QMSoundDocument::followSound);
+    Notifications::observe(this, QMSound::SelectionChanged, track->sound(),
                            &QMSoundDocument::followSelection);
-    Notifications::observe(this, "QMTrack ChangeOffset", track, &QMSoundDocument::followSound);
-    Notifications::observe(this, "QMTrackSwapped", track, &QMSoundDocument::followSwap);
-    Notifications::observe(this, "QMChangeEffects", track, &QMSoundDocument::followEffects);
+    Notifications::observe(this, QMTrack::OffsetChanged, track, &QMSoundDocument::followSound);
+    Notifications::observe(this, QMTrack::Swapped, track, &QMSoundDocument::followSwap);
+    Notifications::observe(this, QMTrack::EffectsChanged, track, &QMSoundDocument::followEffects);
     _tracks.insert(_tracks.begin() + index, track);
     Q_EMIT trackAdded(track, index);
     announceChange();
@@ -274,11 +274,11 @@ int QMSoundDocument::detach(const std::shared_ptr<QMTrack> &track) {
     _tracks.erase(_tracks.begin() + index);
     track->setUndoManager(nullptr);
     track->setAccessController(std::make_shared<QMAccessController>());
-    Notifications::ignore(this, "QMSoundChanged", track->sound());
-    Notifications::ignore(this, "QMSoundSelectionChanged", track->sound());
-    Notifications::ignore(this, "QMTrack ChangeOffset", track);
-    Notifications::ignore(this, "QMTrackSwapped", track);
-    Notifications::ignore(this, "QMChangeEffects", track);
+    Notifications::ignore(this, QMSound::Changed, track->sound());
+    Notifications::ignore(this, QMSound::SelectionChanged, track->sound());
+    Notifications::ignore(this, QMTrack::OffsetChanged, track);
+    Notifications::ignore(this, QMTrack::Swapped, track);
+    Notifications::ignore(this, QMTrack::EffectsChanged, track);
     Q_EMIT trackRemoved(track);
     announceChange();
     return index;
@@ -426,30 +426,8 @@ void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(
 
 /// The markers stay with the sound they are at, for as long as a track leads them.
 void QMSoundDocument::followSwap(const Notice &notice) {
-    const auto track = std::static_pointer_cast<const QMTrack>(notice.object);
-    if (track != markerTrack())
-        return;
-    const auto range = notice.details["selection"].value<QMSoundSelection>();
-    const int64_t newLength = notice.details["newLength"].toLongLong();
-    auto brought = notice.details["markers"].value<QMMarkerList::Markers>();
-    if (newLength == range.length())
-        return;
-    if (range.isEmpty() && track->sound()->length() == newLength) { // it was empty, so that no sound moved
-        for (QMMarker &marker : brought)
-            marker.position += range.start();
-        return _markers->addMarkers(brought);
-    }
-    if (newLength == 0)
-        return _markers->clearMarkers(range);
-    QMMarkerList::Markers inside;
-    if (_tracks.size() > 1 || notice.details["sameSound"].toBool())
-        inside = _markers->markersFrom(range.start(), range.end() - 1);
-    for (QMMarker &marker : inside)
-        marker.position = std::llround(double(marker.position - range.start()) * double(newLength) /
-                                       double(std::max<int64_t>(range.length(), 1)));
-    inside.insert(inside.end(), brought.begin(), brought.end());
-    _markers->clearMarkers(range);
-    _markers->insertMarkers(inside, {range.start(), range.start() + newLength});
+    if (notice.object == markerTrack()) // what lies in a range that it replaces may belong to another track
+        _markers->follow(notice.details.value<QMTrackSwap>(), _tracks.size() > 1);
 }
 
 void QMSoundDocument::followEffects(const Notice &) { _undoManager->countContentChange(); }

@@ -29,11 +29,10 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
                                          QWidget *parent) :
     QMSoundView(parent), _track(track), _document(document), _content(track->content()) {
     using Self = QMDocumentSoundView;
-    Notifications::observe(this, "QMTrack ChangeOffset", track, &Self::trackChanged);
-    for (const char *name : {"change QMGapsList", "remove QMGapsList"})
-        Notifications::observe(this, name, track->metadata(), &Self::trackChanged);
-    Notifications::observe(this, "QMChangeEnvelope", track, &Self::envelopesChanged);
-    Notifications::observe(this, "QMChangeMarkers", document.markers(), &Self::overlayChanged);
+    Notifications::observe(this, QMTrack::OffsetChanged, track, &Self::trackChanged);
+    QMUndoableMutableDictionary::observe(this, "QMGapsList", track->metadata(), &Self::trackChanged);
+    Notifications::observe(this, QMTrack::EnvelopesChanged, track, &Self::envelopesChanged);
+    Notifications::observe(this, QMMarkerList::Changed, document.markers(), &Self::overlayChanged);
     followColours(this, {"QMVolumesColor"});
     for (const char *key : {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers"})
         UserDefaults::standard().observe(this, key, &Self::overlayChanged);
@@ -57,10 +56,10 @@ void QMDocumentSoundView::currentTrackChanged() { setActive(_document.currentTra
 
 void QMDocumentSoundView::followEnvelopes() {
     for (const auto &list : _followed)
-        Notifications::ignore(this, "QMChangeVolumes", list);
+        Notifications::ignore(this, QMVolumeList::Changed, list);
     _followed = _track->envelopes();
     for (const auto &list : _followed)
-        Notifications::observe(this, "QMChangeVolumes", list, &QMDocumentSoundView::envelopesChanged);
+        Notifications::observe(this, QMVolumeList::Changed, list, &QMDocumentSoundView::envelopesChanged);
 }
 
 void QMDocumentSoundView::envelopesChanged(const platform::Notice &) {

@@ -13,7 +13,7 @@ using platform::Notice;
 using platform::Notifications;
 
 WholeSound::WholeSound(QObject *parent) : QObject(parent) {
-    for (const char *name : {"QMSoundChanged", "QMTrack ChangeOffset", "change QMGapsList"})
+    for (const char *name : {QMSound::Changed, QMTrack::OffsetChanged, "change QMGapsList"})
         Notifications::observe(this, name, nullptr, &WholeSound::noticed);
 }
 

@@ -218,7 +218,7 @@ QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QM
     const auto behind = std::count_if(gaps.begin(), gaps.end(), [&](const QMGap &gap) {
         return gap.position >= range.end() || gap.end() > range.end();
     });
-    swaps.push_back({range.shiftedBy(offset), by.length()});
+    swaps.push_back({range.shiftedBy(offset), by.length(), data.length() == 0});
     replaceFrames(range, by, with);
     ripple(behind, by.length() - range.length());
     const int64_t end = range.start() + by.length();
