@@ -63,6 +63,13 @@ struct QMTrackContent {
     /// Where the clip around a position begins, and ends.
     int64_t clipStart(int64_t position) const;
     int64_t clipEnd(int64_t position) const;
+    /// What the user gets who selects that: what of it lies in one clip, that around the middle of the
+    /// previous selection.
+    QMSoundSelection adjustSelection(const QMSoundSelection &selection,
+                                     const QMSoundSelection &previous) const;
+    /// Whether a frame is one of a clip that can lie elsewhere. The first, and those that locked gaps join to
+    /// it, take the track's beginning along.
+    bool canMoveClip(int64_t frame, bool canMoveBeginning) const;
 
     /// Makes a place in the sound for a range, which may also lie beyond its ends: then a gap leads there.
     /// Answers where it lies now.

@@ -24,7 +24,7 @@ struct Notice {
 /// post returns when it is called there, else soon, and then an equal notice that still waits is not queued
 /// again. An exception of one handler keeps nobody else from hearing.
 ///
-/// A name is a constant of the class that posts it, such as QMSound::Changed.
+/// Each name is a constant of the class that posts it.
 class Notifications {
 public:
     /// Until the receiver is gone, on whatever thread; it is held while its handler runs. Without an object:
