@@ -47,13 +47,13 @@ void QMSoundView::setSound(const std::shared_ptr<QMSound> &sound) {
         return;
     endDrag(true);
     if (_sound) {
-        Notifications::ignore(this, "QMSoundChanged", _sound);
-        Notifications::ignore(this, "QMSoundSelectionChanged", _sound);
+        Notifications::ignore(this, QMSound::Changed, _sound);
+        Notifications::ignore(this, QMSound::SelectionChanged, _sound);
     }
     _sound = sound;
     if (_sound) {
-        Notifications::observe(this, "QMSoundChanged", _sound, &QMSoundView::dataChanged);
-        Notifications::observe(this, "QMSoundSelectionChanged", _sound, &QMSoundView::selectionChanged);
+        Notifications::observe(this, QMSound::Changed, _sound, &QMSoundView::dataChanged);
+        Notifications::observe(this, QMSound::SelectionChanged, _sound, &QMSoundView::selectionChanged);
     }
     showData(_sound ? _sound->data() : QMSoundData(_data.quality()), _shift);
 }
@@ -289,7 +289,7 @@ public:
         _before(_sound->selection()),
         _anchor(view.frameAt(event.position().x())),
         _channels(view.channelsAt(event.position().y())) {
-        Notifications::post("QMSoundStartChangeSelection", _sound);
+        Notifications::post(QMSound::SelectingStarted, _sound);
         if (event.modifiers() & Qt::ShiftModifier) {
             const QMSoundSelection old = _sound->selection().shiftedBy(view._shift);
             const bool movesStart = std::abs(_anchor - old.start()) <= std::abs(_anchor - old.end());
@@ -299,7 +299,7 @@ public:
         }
         moveTo(_pressed);
     }
-    ~SelectionDrag() override { Notifications::post("QMSoundStopChangeSelection", _sound); }
+    ~SelectionDrag() override { Notifications::post(QMSound::SelectingStopped, _sound); }
 
     void moveTo(const QPointF &point) override {
         _hasMoved = _hasMoved || std::abs(point.x() - _pressed.x()) >= 3;

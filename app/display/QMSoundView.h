@@ -14,10 +14,8 @@ class QMValueDisplayer;
 class QMViewController;
 struct QMClip;
 
-/// The waveform of a sound, at any zoom from all of it down to single samples. The user selects in it.
-///
-/// While the mouse selects, the sound has posted "QMSoundStartChangeSelection", and
-/// "QMSoundStopChangeSelection" follows in any case.
+/// The waveform of a sound, at any zoom from all of it down to single samples. The user selects in it, and it
+/// says when that starts and stops (QMSound::SelectingStarted).
 class QMSoundView : public QMScrollableView {
     Q_OBJECT
 public:

@@ -36,13 +36,25 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
 
 // --- Taking
 
+/// Counted from the start of what is selected. Tracks that don't lead the markers have none.
+static QMMarkerList::Markers markersInSelection(const QMSoundDocument &document,
+                                                const std::shared_ptr<QMTrack> &track) {
+    if (track != document.markerTrack())
+        return {};
+    const QMSoundSelection selection = track->sound()->selection();
+    QMMarkerList::Markers markers = document.markers()->markersFrom(selection.start(), selection.end());
+    for (QMMarker &marker : markers)
+        marker.position -= selection.start();
+    return markers;
+}
+
 void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cuts) {
     const auto edit = [=, this](const auto &track, QMProcessing &) {
         const QMSoundSelection selection = track->sound()->selection();
         QMTrackPiece piece = track->copy();
         platform::inMain([&] {
             track->sound()->setSelection(selection); // the user may have selected something else meanwhile
-            piece.markers = _document.markersInSelectionOf(track);
+            piece.markers = markersInSelection(_document, track);
             use(*track, piece);
         });
         if (cuts)

@@ -19,8 +19,8 @@ QMDocumentPlayback::QMDocumentPlayback(QMSoundDocument &document) :
     connect(&document, &QMSoundDocument::changed, this, &QMDocumentPlayback::followDocument);
     connect(&document, &QMSoundDocument::selectionChanged, this, &QMDocumentPlayback::followSelection);
     connect(&document, &QMSoundDocument::currentTrackChanged, this, &QMDocumentPlayback::followSelection);
-    Notifications::observe(this, "QMSoundStartChangeSelection", nullptr, &QMDocumentPlayback::startSelecting);
-    Notifications::observe(this, "QMSoundStopChangeSelection", nullptr, &QMDocumentPlayback::stopSelecting);
+    Notifications::observe(this, QMSound::SelectingStarted, nullptr, &QMDocumentPlayback::startSelecting);
+    Notifications::observe(this, QMSound::SelectingStopped, nullptr, &QMDocumentPlayback::stopSelecting);
 }
 
 const platform::CommandTable &QMDocumentPlayback::commands() const {

@@ -131,12 +131,24 @@ void QMMixdownCommands::mergeTrack() {
     _document.editInBackground(_document.currentTrack(), tr("Merge tracks"), merge);
 }
 
+/// One channel, if all tracks are heard from the same single place.
+static QMSoundQuality qualityOfMix(const QMSoundDocument &document) {
+    const Tracks &tracks = document.tracks();
+    if (tracks.empty())
+        return QMSoundQuality::defaultQuality();
+    const auto current = document.currentTrack();
+    const int type = (current ? current : tracks.back())->type();
+    const bool mono = std::ranges::all_of(
+        tracks, [&](const auto &track) { return channelsOf(*track) == 1 && track->type() == type; });
+    return {document.rate(), document.bytes(), mono ? 1 : 2};
+}
+
 void QMMixdownCommands::bounceDocument(const Use &use) {
     const auto bounce = [=, this](const auto &current, QMProcessing &task) {
         std::shared_ptr<QMAudioSource> mix;
         const QMSoundQuality quality = platform::inMain([&] {
             mix = QMMixerSource::mixTracks(proxiesFrom(0, _document.tracks()));
-            return _document.wholeSoundQuality();
+            return qualityOfMix(_document);
         });
         render(mix, quality, task, [&](const auto &sound) {
             const auto track = QMTrack::trackForSound(sound);

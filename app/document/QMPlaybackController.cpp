@@ -25,16 +25,16 @@ void QMPlaybackController::setPlayer(const std::shared_ptr<QMMixerPlayer> &playe
         return;
     if (_player) {
         _player->stop();
-        Notifications::ignore(this, "QMStartPlay", _player);
-        Notifications::ignore(this, "QMStopPlay", _player);
+        Notifications::ignore(this, QMPlayer::Started, _player);
+        Notifications::ignore(this, QMPlayer::Stopped, _player);
     }
     _player = player;
     if (!player)
         return;
     player->setVolume(_playerVolume);
     player->setSpeed(_playerSpeed);
-    Notifications::observe(this, "QMStartPlay", player, &QMPlaybackController::playerStarted);
-    Notifications::observe(this, "QMStopPlay", player, &QMPlaybackController::playerStopped);
+    Notifications::observe(this, QMPlayer::Started, player, &QMPlaybackController::playerStarted);
+    Notifications::observe(this, QMPlayer::Stopped, player, &QMPlaybackController::playerStopped);
 }
 
 bool QMPlaybackController::isPlaying() const { return _player && _player->isPlaying(); }

@@ -1,44 +1,26 @@
 #include "app/document/QMSoundDocument.h"
 
 #include "app/document/Changes.h"
-#include "app/document/CueSheet.h"
 #include "app/document/QMDocumentPlayback.h"
-#include "app/document/QMReadingQueue.h"
 #include "app/shell/Documents.h"
 #include "framework/dialogs/QMSettingsDialog.h"
-#include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
-#include "framework/formats/QMSoundFormatReader.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMMixerPlayer.h"
 #include "framework/services/QMAccessController.h"
-#include "framework/services/QMErrorPresenter.h"
-#include "framework/services/QMFileTaskController.h"
+#include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "platform/base/Log.h"
-#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QFileInfo>
+#include <QLocale>
 #include <algorithm>
 
 using platform::Notice;
 using platform::Notifications;
 using platform::UserDefaults;
 using Tracks = QMSoundDocument::Tracks;
-
-static QMSoundDocument::WindowMaker &windowMaker() {
-    static QMSoundDocument::WindowMaker maker;
-    return maker;
-}
-
-void QMSoundDocument::setWindowMaker(const WindowMaker &maker) { windowMaker() = maker; }
-
-QWidget *QMSoundDocument::makeWindow() {
-    return windowMaker()(std::static_pointer_cast<QMSoundDocument>(shared_from_this()));
-}
 
 auto QMSoundDocument::commandsMakers() -> std::vector<CommandsMaker> & {
     static std::vector<CommandsMaker> makers;
@@ -80,137 +62,8 @@ QMSoundDocument::QMSoundDocument(const std::shared_ptr<QMAccessController> &acce
 
 QMSoundDocument::~QMSoundDocument() = default;
 
-std::shared_ptr<QMSoundDocument> QMSoundDocument::make() {
-    const auto document = std::make_shared<QMSoundDocument>(Construction());
-    Documents::shared().add(document);
-    return document;
-}
-
 std::shared_ptr<QMSoundDocument> QMSoundDocument::current() {
     return std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().current());
-}
-
-/// Takes over what it begins with, none of which can be undone.
-void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
-    _undoManager->setEnabled(false);
-    _metadata = metadata;
-    if (const auto markers = platform::archivedObject<QMMarkerList>(_metadata.take("QMMarkerList")))
-        _markers->replaceMarkersWith(markers->markers());
-    for (const auto &track : tracks)
-        addTrack(track);
-    if (!_metadata.contains("QMBitdepth"))
-        _metadata["QMBitdepth"] = bytes() * 8;
-    _undoManager->setEnabled(true);
-    _undoManager->clear();
-    setSaved(state());
-    _onDisk = {file(), _format, contentNumber()};
-    _ready = true;
-    if (windowMaker())
-        showWindow();
-}
-
-std::shared_ptr<QMSoundDocument> QMSoundDocument::newDocument() {
-    return newDocument(QMSoundQuality::defaultQuality());
-}
-
-std::shared_ptr<QMSoundDocument> QMSoundDocument::newDocument(const QMSoundQuality &quality) {
-    const QMSoundQuality floats(quality.rate(), 4, quality.channels());
-    const auto document = make();
-    document->_createdEmpty = true;
-    document->begin({QMTrack::trackForSound(QMSound::soundWithQuality(floats))},
-                    {{"QMBitdepth", quality.bytes() * 8}});
-    return document;
-}
-
-std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromTracks(const Tracks &tracks,
-                                                                     const QString &name,
-                                                                     const QVariantMap &metadata,
-                                                                     const QMMarkerList::Markers &markers) {
-    const auto document = make();
-    document->setName(name);
-    QVariantMap all = metadata;
-    if (!markers.empty())
-        all["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-    document->begin(tracks, all);
-    document->noteChange();
-    return document;
-}
-
-std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromSound(const std::shared_ptr<QMSound> &sound,
-                                                                    const QString &name, int bits) {
-    const int shown = bits ? bits : sound->quality().bytes() * 8;
-    return documentFromTracks({QMTrack::trackForSound(sound)}, name, {{"QMBitdepth", shown}});
-}
-
-void QMSoundDocument::documentFromSource(const std::shared_ptr<QMAudioSource> &source,
-                                         const QMSoundQuality &quality, const QString &name) {
-    platform::async([=] {
-        const auto task = QMTaskController::taskWithName(tr("Import Sound"));
-        const auto sound = QMSound::soundFromSource(source, quality, task.get());
-        task->stopTask();
-        if (sound)
-            platform::inMainAsync([sound = *sound, name] { documentFromSound(sound, name); });
-        else
-            QMErrorPresenter::presentError(sound.error());
-    });
-}
-
-std::shared_ptr<QMSoundDocument> QMSoundDocument::documentAtPath(const QString &path, const Tracks &tracks) {
-    const auto document = make();
-    if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path))
-        document->_format = format;
-    document->setPath(path);
-    document->begin(tracks, {});
-    return document;
-}
-
-std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) {
-    const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path);
-    if (!format || !format->properties().canRead)
-        return nullptr;
-    const auto document = make();
-    document->_format = format;
-    document->setPath(path);
-
-    const QString name = QFileInfo(path).fileName();
-    const auto task = std::make_shared<QMFileTaskController>(path);
-    task->startTaskWithName(tr("Open file '%1'").arg(name));
-    task->setTaskName(tr("Import from format: %1").arg(format->localizedFormatName()));
-    document->_reading = task;
-    const auto end = [document, task](const platform::Job &job) {
-        task->stopTask();
-        platform::inMainAsync([document, job] {
-            if (std::ranges::find(Documents::shared().all(), document) != Documents::shared().all().end())
-                job();
-        });
-    };
-    const auto read = [=] {
-        QVariantMap metadata;
-        const auto tracks = format->reader()->readSoundFromFile(path, metadata, *task);
-        if (tracks)
-            return end([=, tracks = *tracks] { document->finishReading(path, tracks, metadata); });
-        qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
-        end([document, error = tracks.error()] {
-            if (!error.isCancelled())
-                QMErrorPresenter::showMessage(tr("An error occured while reading the file."), error.text);
-            document->close();
-        });
-    };
-    QMReadingQueue::shared().add(task, read, [end, document] { end([document] { document->close(); }); });
-    return document;
-}
-
-void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata) {
-    metadata["QMFilesize"] = QFileInfo(path).size();
-    const bool canWrite = _format->properties().canWrite;
-    if (!canWrite) {
-        _format = nullptr;
-        setPath({});
-        setName(QFileInfo(path).completeBaseName());
-    }
-    begin(tracks, metadata);
-    if (!canWrite)
-        noteChange();
 }
 
 std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->player(); }
@@ -242,11 +95,6 @@ int QMSoundDocument::indexOf(const std::shared_ptr<QMTrack> &track) const {
     return found == _tracks.end() ? -1 : int(found - _tracks.begin());
 }
 
-std::shared_ptr<QMTrack> QMSoundDocument::trackForSound(const std::shared_ptr<QMSound> &sound) const {
-    const auto found = std::ranges::find(_tracks, sound, &QMTrack::sound);
-    return found == _tracks.end() ? nullptr : *found;
-}
-
 void QMSoundDocument::setCurrentTrack(const std::shared_ptr<QMTrack> &track) {
     if (track == _currentTrack)
         return;
@@ -257,12 +105,12 @@ void QMSoundDocument::setCurrentTrack(const std::shared_ptr<QMTrack> &track) {
 void QMSoundDocument::attach(const std::shared_ptr<QMTrack> &track, int index) {
     track->setUndoManager(_undoManager);
     track->setAccessController(_accessController);
-    Notifications::observe(this, "QMSoundChanged", track->sound(), &QMSoundDocument::followSound);
-    Notifications::observe(this, "QMSoundSelectionChanged", track->sound(),
+    Notifications::observe(this, QMSound::Changed, track->sound(), &QMSoundDocument::followSound);
+    Notifications::observe(this, QMSound::SelectionChanged, track->sound(),
                            &QMSoundDocument::followSelection);
-    Notifications::observe(this, "QMTrack ChangeOffset", track, &QMSoundDocument::followSound);
-    Notifications::observe(this, "QMTrackSwapped", track, &QMSoundDocument::followSwap);
-    Notifications::observe(this, "QMChangeEffects", track, &QMSoundDocument::followEffects);
+    Notifications::observe(this, QMTrack::OffsetChanged, track, &QMSoundDocument::followSound);
+    Notifications::observe(this, QMTrack::Swapped, track, &QMSoundDocument::followSwap);
+    Notifications::observe(this, QMTrack::EffectsChanged, track, &QMSoundDocument::followEffects);
     _tracks.insert(_tracks.begin() + index, track);
     Q_EMIT trackAdded(track, index);
     announceChange();
@@ -274,11 +122,11 @@ int QMSoundDocument::detach(const std::shared_ptr<QMTrack> &track) {
     _tracks.erase(_tracks.begin() + index);
     track->setUndoManager(nullptr);
     track->setAccessController(std::make_shared<QMAccessController>());
-    Notifications::ignore(this, "QMSoundChanged", track->sound());
-    Notifications::ignore(this, "QMSoundSelectionChanged", track->sound());
-    Notifications::ignore(this, "QMTrack ChangeOffset", track);
-    Notifications::ignore(this, "QMTrackSwapped", track);
-    Notifications::ignore(this, "QMChangeEffects", track);
+    Notifications::ignore(this, QMSound::Changed, track->sound());
+    Notifications::ignore(this, QMSound::SelectionChanged, track->sound());
+    Notifications::ignore(this, QMTrack::OffsetChanged, track);
+    Notifications::ignore(this, QMTrack::Swapped, track);
+    Notifications::ignore(this, QMTrack::EffectsChanged, track);
     Q_EMIT trackRemoved(track);
     announceChange();
     return index;
@@ -363,54 +211,6 @@ void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index
     });
 }
 
-bool QMSoundDocument::canMoveFirstClip(const QMTrack &track) const {
-    return track.offset() > 0 || std::ranges::any_of(_tracks, [&](const auto &other) {
-               return other.get() != &track && other->offset() == 0;
-           });
-}
-
-bool QMSoundDocument::canMoveClip(const QMTrack &track, int64_t frame) const {
-    const QMTrackContent content = track.content();
-    if (content.posInGap(frame))
-        return false;
-    if (canMoveFirstClip(track))
-        return true;
-    const auto gap = std::ranges::find(content.gaps, false, &QMGap::locked);
-    return gap != content.gaps.end() && frame > gap->position;
-}
-
-QMSoundSelection QMSoundDocument::adjustSelection(const QMSoundSelection &selection, const QMTrack &track,
-                                                  const QMSoundSelection &previous) const {
-    if (length() == 0)
-        return {};
-    if (selection.isEmpty()) {
-        const int64_t place = std::max(selection.start(), -track.offset());
-        return {place, place, selection.mask()};
-    }
-    const QMTrackContent content = track.content();
-    const int64_t middle = previous.center();
-    const std::vector<QMClip> clips = content.clips();
-    // On a border between two clips the direction decides.
-    const bool forwards = selection.end() > previous.end();
-    const auto holds = [&](const QMClip &clip) {
-        return forwards ? clip.start <= middle && middle < clip.end
-                        : clip.start < middle && middle <= clip.end;
-    };
-    auto clip = std::ranges::find_if(clips, holds);
-    if (clip == clips.end())
-        clip = std::ranges::find_if(
-            clips, [&](const QMClip &each) { return each.start <= middle && middle <= each.end; });
-    if (clip != clips.end())
-        return {std::clamp(selection.start(), clip->start, clip->end),
-                std::clamp(selection.end(), clip->start, clip->end), selection.mask()};
-    if (!previous.isEmpty())
-        return {middle, middle};
-    const bool atStart =
-        std::abs(previous.start() - selection.start()) > std::abs(previous.start() - selection.end());
-    const int64_t place = atStart ? selection.start() : selection.end();
-    return {place, place};
-}
-
 // --- What follows from the tracks
 
 int64_t QMSoundDocument::length() const {
@@ -426,30 +226,8 @@ void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(
 
 /// The markers stay with the sound they are at, for as long as a track leads them.
 void QMSoundDocument::followSwap(const Notice &notice) {
-    const auto track = std::static_pointer_cast<const QMTrack>(notice.object);
-    if (track != markerTrack())
-        return;
-    const auto range = notice.details["selection"].value<QMSoundSelection>();
-    const int64_t newLength = notice.details["newLength"].toLongLong();
-    auto brought = notice.details["markers"].value<QMMarkerList::Markers>();
-    if (newLength == range.length())
-        return;
-    if (range.isEmpty() && track->sound()->length() == newLength) { // it was empty, so that no sound moved
-        for (QMMarker &marker : brought)
-            marker.position += range.start();
-        return _markers->addMarkers(brought);
-    }
-    if (newLength == 0)
-        return _markers->clearMarkers(range);
-    QMMarkerList::Markers inside;
-    if (_tracks.size() > 1 || notice.details["sameSound"].toBool())
-        inside = _markers->markersFrom(range.start(), range.end() - 1);
-    for (QMMarker &marker : inside)
-        marker.position = std::llround(double(marker.position - range.start()) * double(newLength) /
-                                       double(std::max<int64_t>(range.length(), 1)));
-    inside.insert(inside.end(), brought.begin(), brought.end());
-    _markers->clearMarkers(range);
-    _markers->insertMarkers(inside, {range.start(), range.start() + newLength});
+    if (notice.object == markerTrack()) // what lies in a range that it replaces may belong to another track
+        _markers->follow(notice.details.value<QMTrackSwap>(), _tracks.size() > 1);
 }
 
 void QMSoundDocument::followEffects(const Notice &) { _undoManager->countContentChange(); }
@@ -480,38 +258,6 @@ std::shared_ptr<QMTrack> QMSoundDocument::markerTrack() const {
     return last == _tracks.rend() ? nullptr : *last;
 }
 
-QMMarkerList::Markers QMSoundDocument::markersInSelectionOf(const std::shared_ptr<QMTrack> &track) const {
-    if (track != markerTrack())
-        return {};
-    const QMSoundSelection selection = track->sound()->selection();
-    QMMarkerList::Markers markers = _markers->markersFrom(selection.start(), selection.end());
-    for (QMMarker &marker : markers)
-        marker.position -= selection.start();
-    return markers;
-}
-
-void QMSoundDocument::importMarkersFrom(const QString &path) {
-    const auto content = platform::readFile(path); // one that can't be read has no markers
-    const auto markers = CueSheet::markersIn(content.value_or(QByteArray()), rate());
-    if (markers.empty())
-        return QMErrorPresenter::showMessage(tr("No marker was found!"),
-                                             tr("Make sure that the file is a valid CUE file"), window());
-    _markers->addMarkers(markers);
-}
-
-void QMSoundDocument::exportMarkersTo(const QString &path) {
-    QString title = displayName();
-    for (const char *key : {"QMAlbumTitle", "QMAlbum"})
-        if (const QString album = _metadata.value(key).toString(); !album.isEmpty())
-            title = album;
-    const CueSheet sheet{title, displayName(),
-                         CueSheet::typeOfExtension(_format ? _format->defaultExtension() : QString()),
-                         _metadata.value("QMArtist").toString()};
-    const auto written = platform::writeFile(path, sheet.text(_markers->markers(), rate()));
-    if (!written)
-        QMErrorPresenter::showMessage(tr("Exporting the markers failed!"), written.error().text, window());
-}
-
 // --- What it says of itself
 
 double QMSoundDocument::rate() const {
@@ -534,16 +280,6 @@ void QMSoundDocument::setBits(int bits) {
 
 QString QMSoundDocument::qualityText() const {
     return tr("%1 Bit / %2 kHz").arg(bits()).arg(QLocale().toString(rate() / 1000, 'f', 1));
-}
-
-QMSoundQuality QMSoundDocument::wholeSoundQuality() const {
-    if (_tracks.empty())
-        return QMSoundQuality::defaultQuality();
-    const QMTrack &current = _currentTrack ? *_currentTrack : *_tracks.back();
-    const bool mono = std::ranges::all_of(_tracks, [&](const auto &track) {
-        return track->sound()->quality().channels() == 1 && track->type() == current.type();
-    });
-    return {rate(), bytes(), mono ? 1 : 2};
 }
 
 float QMSoundDocument::beats() const {

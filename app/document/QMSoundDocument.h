@@ -34,7 +34,8 @@ class QMSoundDocument : public Document {
 public:
     using Tracks = std::vector<std::shared_ptr<QMTrack>>;
 
-    // Each is in the list of open documents, and shows its window as soon as it has its tracks.
+    // --- Opening (Opening.cpp). Each document is in the list of open ones, and shows its window as soon as
+    // it has its tracks.
 
     /// Empty, of the quality that the user wants for new ones.
     static std::shared_ptr<QMSoundDocument> newDocument();
@@ -54,94 +55,34 @@ public:
     /// Tracks that are already what the file holds.
     static std::shared_ptr<QMSoundDocument> documentAtPath(const QString &path, const Tracks &tracks);
 
-    ~QMSoundDocument() override;
     /// The one that the user works in, if it is a sound.
     static std::shared_ptr<QMSoundDocument> current();
-
-    /// Makes the windows of documents. Until a feature sets one they have none.
-    using WindowMaker = std::function<QWidget *(const std::shared_ptr<QMSoundDocument> &)>;
-    static void setWindowMaker(const WindowMaker &maker);
-
-    /// Features give documents their commands, which are QMDocumentCommands: each document made from now on
-    /// has one of these objects. A second time changes nothing.
-    template <class Commands> static void addCommands() {
-        [[maybe_unused]] static const bool added =
-            addCommands([](QMSoundDocument &document) { return std::make_unique<Commands>(document); });
-    }
-
     bool isReady() const { return _ready; } ///< it has been read
-    bool isEdited() const override;
-    void close() override;
 
-    const std::shared_ptr<QMUndoManager> &undoManager() const { return _undoManager; }
-    /// Whoever works on the tracks in the background asks it for access.
-    const std::shared_ptr<QMAccessController> &accessController() const { return _accessController; }
-    QMDocumentPlayback &playback() const { return *_playback; }
-    std::shared_ptr<QMPlayer> player() const override;
+    // --- Its tracks, in the order in which they are shown. Changes are undoable.
 
-    // Tracks, in the order in which they are shown. Changes are undoable.
     const Tracks &tracks() const { return _tracks; }
     int indexOf(const std::shared_ptr<QMTrack> &track) const; ///< -1: none of its own
-    std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound) const;
     std::shared_ptr<QMTrack> currentTrack() const override { return _currentTrack; }
     void setCurrentTrack(const std::shared_ptr<QMTrack> &track);
     void addTrack(const std::shared_ptr<QMTrack> &track); ///< at the end
     void addTrack(const std::shared_ptr<QMTrack> &track, int index);
+    /// Adds a copy in the background, converted to what this document has. The track may be another's.
+    void copyTrack(const std::shared_ptr<QMTrack> &track, int index);
     /// Without its last one the document closes.
     void removeTrack(const std::shared_ptr<QMTrack> &track);
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
+    void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames); ///< on the timeline
     void replaceTracks(const Tracks &old, const Tracks &tracks,
                        const QString &undoName = tr("Change Tracks"));
     /// Replaces all, and the markers too.
     void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
-    void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames);
-    /// Adds a copy in the background, converted to what this document has. The track may be another's.
-    void copyTrack(const std::shared_ptr<QMTrack> &track, int index);
 
-    bool canMoveClip(const QMTrack &track, int64_t frame) const; ///< a frame of the track
-    /// What the user gets who selects that in a track: what of it lies in one clip, that around the middle of
-    /// the previous selection.
-    QMSoundSelection adjustSelection(const QMSoundSelection &selection, const QMTrack &track,
-                                     const QMSoundSelection &previous) const;
-
-    int64_t length() const;
     const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
     /// The track whose edits the markers follow: the last one that begins at 0. Null: there is none.
     std::shared_ptr<QMTrack> markerTrack() const;
-    /// Copies of the markers in what is selected of a track, counted from its start; none for other tracks
-    /// than markerTrack.
-    QMMarkerList::Markers markersInSelectionOf(const std::shared_ptr<QMTrack> &track) const;
-    void importMarkersFrom(const QString &path);
-    void exportMarkersTo(const QString &path);
 
-    // What it says of itself.
-    double rate() const;
-    int bits() const;       ///< that are shown and saved
-    void setBits(int bits); ///< undoable
-    int bytes() const;      ///< of a sample in its tracks
-    QString qualityText() const;
-    QMSoundQuality wholeSoundQuality() const; ///< that a mix of all tracks needs
-    float beats() const;                      ///< a minute
-    void setBeats(float beats);
-    const QVariantMap &metadata() const { return _metadata; }
-    void setMetadata(const QVariantMap &metadata);     ///< can't be undone
-    void setUndoMetadata(const QVariantMap &metadata); ///< can be
-    /// What it is saved in. Null: its format can't be written.
-    const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
-    void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
-
-    /// What the user chose for a save: the format, and changes of the metadata (Changes.h), in which formats
-    /// keep how they write. The document takes both over once it is saved, unless that was a copy.
-    struct SaveChoice {
-        std::shared_ptr<const QMSoundFormat> format;
-        QVariantMap changes = {};
-    };
-    void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
-
-    /// Shows a dialog on the document's window. The function is called after OK, if the document is still
-    /// open.
-    using Answered = std::function<void(QMSoundDocument &document, const QVariantMap &settings)>;
-    void ask(QMSettingsDialog *dialog, const Answered &answered);
+    // --- Editing a track: what QMTrack and the effects offer, done as a command.
 
     /// Runs an edit in the background, with access to the tracks and progress, as one undo step. It works on
     /// what was selected when the command was given. The document lives until it has ended.
@@ -152,8 +93,61 @@ public:
     /// others work on the tracks, and where not all channels are selected, so that samples have to be copied.
     void editAtOnce(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                     bool showsSelection = false);
+    /// Shows a dialog on the document's window. The function is called after OK, if the document is still
+    /// open.
+    using Answered = std::function<void(QMSoundDocument &document, const QVariantMap &settings)>;
+    void ask(QMSettingsDialog *dialog, const Answered &answered);
 
+    const std::shared_ptr<QMUndoManager> &undoManager() const { return _undoManager; }
+    /// Whoever works on the tracks in the background asks it for access.
+    const std::shared_ptr<QMAccessController> &accessController() const { return _accessController; }
+
+    // --- Playing
+
+    QMDocumentPlayback &playback() const { return *_playback; }
+    std::shared_ptr<QMPlayer> player() const override;
+
+    // --- What it says of itself
+
+    int64_t length() const;
+    double rate() const;
+    int bytes() const;      ///< of a sample in its tracks
+    int bits() const;       ///< that are shown and saved
+    void setBits(int bits); ///< undoable
+    QString qualityText() const;
+    float beats() const; ///< a minute
+    void setBeats(float beats);
+    const QVariantMap &metadata() const { return _metadata; }
+    void setMetadata(const QVariantMap &metadata);     ///< can't be undone
+    void setUndoMetadata(const QVariantMap &metadata); ///< can be
+
+    // --- Saving (Saving.cpp) and closing
+
+    /// What it is saved in. Null: its format can't be written.
+    const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
+    void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
+    /// What the user chose for a save: the format, and changes of the metadata (Changes.h), in which formats
+    /// keep how they write. The document takes both over once it is saved, unless that was a copy.
+    struct SaveChoice {
+        std::shared_ptr<const QMSoundFormat> format;
+        QVariantMap changes = {};
+    };
+    void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
+    bool isEdited() const override;
+    void close() override;
+
+    // --- What features add when they are loaded
+
+    /// Their commands, which are QMDocumentCommands: each document made from now on has one of these objects.
+    /// A second time changes nothing.
+    template <class Commands> static void addCommands() {
+        [[maybe_unused]] static const bool added =
+            addCommands([](QMSoundDocument &document) { return std::make_unique<Commands>(document); });
+    }
     platform::CommandTarget *nextTarget() const override;
+    /// What makes the windows of documents. Until a feature sets it they have none.
+    using WindowMaker = std::function<QWidget *(const std::shared_ptr<QMSoundDocument> &)>;
+    static void setWindowMaker(const WindowMaker &maker);
 
 Q_SIGNALS:
     void trackAdded(const std::shared_ptr<QMTrack> &track, int index);
@@ -177,19 +171,36 @@ private:
     struct Construction {};
 
 public:
-    explicit QMSoundDocument(Construction);
+    explicit QMSoundDocument(Construction); ///< for make()
+    ~QMSoundDocument() override;
 
 private:
     explicit QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController);
     QMSoundDocument(const std::shared_ptr<QMAccessController> &accessController,
                     const std::shared_ptr<QMUndoManager> &undoManager);
-    static std::shared_ptr<QMSoundDocument> make();
     using CommandsMaker = std::function<std::unique_ptr<QMDocumentCommands>(QMSoundDocument &)>;
     static std::vector<CommandsMaker> &commandsMakers();
     static bool addCommands(const CommandsMaker &maker);
+
+    // Opening
+    static std::shared_ptr<QMSoundDocument> make();
     void begin(const Tracks &tracks, const QVariantMap &metadata);
     void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
 
+    // Tracks
+    void attach(const std::shared_ptr<QMTrack> &track, int index);
+    int detach(const std::shared_ptr<QMTrack> &track);
+    /// With access to the tracks and progress, after all that was asked for before.
+    void workInBackground(const QString &taskName, const std::function<void(QMProcessing &)> &work);
+    void registerUndo(const QString &name, const platform::Job &reverse);
+    void followSound(const platform::Notice &notice);
+    void followSelection(const platform::Notice &notice);
+    void followSwap(const platform::Notice &notice);
+    void followEffects(const platform::Notice &notice);
+    void followSettings(const platform::Notice &notice);
+    void announceChange();
+
+    // Saving
     /// The file that holds the document's sound as it was at some number of changes.
     struct OnDisk {
         FileState file;
@@ -206,19 +217,6 @@ private:
                                     QMProcessing &task);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
     void takeOver(const SaveChoice &choice, const OnDisk &onDisk);
-
-    void attach(const std::shared_ptr<QMTrack> &track, int index);
-    int detach(const std::shared_ptr<QMTrack> &track);
-    bool canMoveFirstClip(const QMTrack &track) const;
-    /// With access to the tracks and progress, after all that was asked for before.
-    void workInBackground(const QString &taskName, const std::function<void(QMProcessing &)> &work);
-    void registerUndo(const QString &name, const platform::Job &reverse);
-    void followSound(const platform::Notice &notice);
-    void followSelection(const platform::Notice &notice);
-    void followSwap(const platform::Notice &notice);
-    void followEffects(const platform::Notice &notice);
-    void followSettings(const platform::Notice &notice);
-    void announceChange();
 
     const std::shared_ptr<QMAccessController> _accessController;
     const std::shared_ptr<QMUndoManager> _undoManager;

@@ -13,10 +13,10 @@ MarkerTable::MarkerTable(QObject *parent) : QAbstractTableModel(parent) {
 
 void MarkerTable::setList(const std::shared_ptr<QMMarkerList> &list) {
     if (_list)
-        platform::Notifications::ignore(this, "QMChangeMarkers", _list);
+        platform::Notifications::ignore(this, QMMarkerList::Changed, _list);
     _list = list;
     if (_list)
-        platform::Notifications::observe(this, "QMChangeMarkers", _list, &MarkerTable::follow);
+        platform::Notifications::observe(this, QMMarkerList::Changed, _list, &MarkerTable::follow);
     beginResetModel();
     _markers = _list ? _list->markers() : QMMarkerList::Markers();
     endResetModel();

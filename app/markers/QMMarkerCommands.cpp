@@ -2,13 +2,16 @@
 
 #include "app/display/SampleSearch.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/markers/CueSheet.h"
 #include "app/markers/MarkerEditing.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/system/Files.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -240,6 +243,33 @@ void QMMarkerCommands::clearAllMarkers() { _document.markers()->replaceMarkersWi
 
 // Cue sheets
 
+void QMMarkerCommands::importMarkersFrom(const QString &path) const {
+    const auto content = platform::readFile(path); // one that can't be read has no markers
+    const auto markers = CueSheet::markersIn(content.value_or(QByteArray()), _document.rate());
+    if (markers.empty())
+        return QMErrorPresenter::showMessage(tr("No marker was found!"),
+                                             tr("Make sure that the file is a valid CUE file"),
+                                             _document.window());
+    _document.markers()->addMarkers(markers);
+}
+
+void QMMarkerCommands::exportMarkersTo(const QString &path) const {
+    const QVariantMap &metadata = _document.metadata();
+    const auto &format = _document.format();
+    QString title = _document.displayName();
+    for (const char *key : {"QMAlbumTitle", "QMAlbum"})
+        if (const QString album = metadata.value(key).toString(); !album.isEmpty())
+            title = album;
+    const CueSheet sheet{title, _document.displayName(),
+                         CueSheet::typeOfExtension(format ? format->defaultExtension() : QString()),
+                         metadata.value("QMArtist").toString()};
+    const auto written =
+        platform::writeFile(path, sheet.text(_document.markers()->markers(), _document.rate()));
+    if (!written)
+        QMErrorPresenter::showMessage(tr("Exporting the markers failed!"), written.error().text,
+                                      _document.window());
+}
+
 static QFileDialog *filePanel(const QMSoundDocument &document, const QString &title) {
     auto *panel = new QFileDialog(document.window(), title, recentFolder());
     panel->setAttribute(Qt::WA_DeleteOnClose);
@@ -251,7 +281,8 @@ void QMMarkerCommands::importMarkers() {
     auto *panel = filePanel(_document, tr("Import Markers"));
     panel->setFileMode(QFileDialog::ExistingFile);
     panel->setNameFilters({tr("Cue Sheets") + " (*.cue *.CUE *.txt)", tr("All Files") + " (*)"});
-    QObject::connect(panel, &QFileDialog::fileSelected, &_document, &QMSoundDocument::importMarkersFrom);
+    QObject::connect(panel, &QFileDialog::fileSelected, &_document,
+                     [this](const QString &path) { importMarkersFrom(path); });
     panel->open();
 }
 
@@ -262,6 +293,7 @@ void QMMarkerCommands::exportMarkers() {
     panel->setDefaultSuffix("cue");
     const QString name = _document.displayName().replace('/', '-');
     panel->selectFile(QFileInfo(name).completeBaseName() + " (" + tr("Markers") + ").cue");
-    QObject::connect(panel, &QFileDialog::fileSelected, &_document, &QMSoundDocument::exportMarkersTo);
+    QObject::connect(panel, &QFileDialog::fileSelected, &_document,
+                     [this](const QString &path) { exportMarkersTo(path); });
     panel->open();
 }

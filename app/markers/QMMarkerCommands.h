@@ -17,6 +17,10 @@ public:
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 
+    // Cue sheets. The user hears of what went wrong.
+    void importMarkersFrom(const QString &path) const;
+    void exportMarkersTo(const QString &path) const;
+
 private:
     void generateMarkers();
     void modifyMarkers();

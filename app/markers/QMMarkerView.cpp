@@ -27,9 +27,9 @@ QMMarkerView::QMMarkerView(QWidget *parent) : QMShadedScrollableView(parent) {
 QSize QMMarkerView::sizeHint() const { return {400, QFontMetrics(labelFont(*this)).height() + 5}; }
 
 void QMMarkerView::setMarkers(const std::shared_ptr<QMMarkerList> &markers) {
-    platform::Notifications::ignore(this, "QMChangeMarkers", _markers);
+    platform::Notifications::ignore(this, QMMarkerList::Changed, _markers);
     _markers = markers;
-    platform::Notifications::observe(this, "QMChangeMarkers", _markers, &QMMarkerView::markersChanged);
+    platform::Notifications::observe(this, QMMarkerList::Changed, _markers, &QMMarkerView::markersChanged);
     update();
 }
 

@@ -10,6 +10,12 @@
 
 #include <QApplication>
 
+void selectInClip(const QMSoundDocument &document, QMTrack &track, const QMSoundSelection &wanted,
+                  const QMSoundSelection &previous) {
+    track.sound()->setSelection(document.length() == 0 ? QMSoundSelection()
+                                                       : track.content().adjustSelection(wanted, previous));
+}
+
 void askToShiftTrack(QMSoundDocument &document) {
     const auto shift = [track = document.currentTrack()](QMSoundDocument &document,
                                                          const QVariantMap &settings) {

@@ -4,8 +4,15 @@
 
 class QMSound;
 class QMSoundDocument;
+class QMSoundSelection;
+class QMTrack;
 
 // Commands of the sound window that work on the current track of its document.
+
+/// Selects what lies in one clip of a track (QMTrackContent::adjustSelection); the beginning, while the
+/// document is empty.
+void selectInClip(const QMSoundDocument &document, QMTrack &track, const QMSoundSelection &wanted,
+                  const QMSoundSelection &previous);
 
 /// Asks by how much the track should lie later or earlier on the timeline.
 void askToShiftTrack(QMSoundDocument &document);

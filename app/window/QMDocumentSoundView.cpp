@@ -4,6 +4,7 @@
 #include "app/display/QMViewController.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/window/ClipMove.h"
+#include "app/window/CurrentTrackCommands.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMSound.h"
@@ -29,11 +30,10 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
                                          QWidget *parent) :
     QMSoundView(parent), _track(track), _document(document), _content(track->content()) {
     using Self = QMDocumentSoundView;
-    Notifications::observe(this, "QMTrack ChangeOffset", track, &Self::trackChanged);
-    for (const char *name : {"change QMGapsList", "remove QMGapsList"})
-        Notifications::observe(this, name, track->metadata(), &Self::trackChanged);
-    Notifications::observe(this, "QMChangeEnvelope", track, &Self::envelopesChanged);
-    Notifications::observe(this, "QMChangeMarkers", document.markers(), &Self::overlayChanged);
+    Notifications::observe(this, QMTrack::OffsetChanged, track, &Self::trackChanged);
+    QMUndoableMutableDictionary::observe(this, "QMGapsList", track->metadata(), &Self::trackChanged);
+    Notifications::observe(this, QMTrack::EnvelopesChanged, track, &Self::envelopesChanged);
+    Notifications::observe(this, QMMarkerList::Changed, document.markers(), &Self::overlayChanged);
     followColours(this, {"QMVolumesColor"});
     for (const char *key : {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers"})
         UserDefaults::standard().observe(this, key, &Self::overlayChanged);
@@ -57,10 +57,10 @@ void QMDocumentSoundView::currentTrackChanged() { setActive(_document.currentTra
 
 void QMDocumentSoundView::followEnvelopes() {
     for (const auto &list : _followed)
-        Notifications::ignore(this, "QMChangeVolumes", list);
+        Notifications::ignore(this, QMVolumeList::Changed, list);
     _followed = _track->envelopes();
     for (const auto &list : _followed)
-        Notifications::observe(this, "QMChangeVolumes", list, &QMDocumentSoundView::envelopesChanged);
+        Notifications::observe(this, QMVolumeList::Changed, list, &QMDocumentSoundView::envelopesChanged);
 }
 
 void QMDocumentSoundView::envelopesChanged(const platform::Notice &) {
@@ -72,11 +72,21 @@ void QMDocumentSoundView::envelopesChanged(const platform::Notice &) {
 
 bool QMDocumentSoundView::canEdit() const { return !_document.accessController()->beingAccessed(); }
 
+/// A document begins with one of its tracks: one that does so alone can't begin later.
+static bool canBeginLater(const QMTrack &track, const QMSoundDocument &document) {
+    return track.offset() > 0 || std::ranges::any_of(document.tracks(), [&](const auto &other) {
+               return other.get() != &track && other->offset() == 0;
+           });
+}
+
+bool QMDocumentSoundView::canMoveClipAt(const QPointF &point) const {
+    return _track->content().canMoveClip(frameAt(point.x()) - shift(), canBeginLater(*_track, _document));
+}
+
 // Selecting
 
 void QMDocumentSoundView::select(const QMSoundSelection &wanted, const QMSoundSelection &before) {
-    sound()->setSelection(
-        _document.adjustSelection(wanted.shiftedBy(-shift()), *_track, before.shiftedBy(-shift())));
+    selectInClip(_document, *_track, wanted.shiftedBy(-shift()), before.shiftedBy(-shift()));
 }
 
 void QMDocumentSoundView::selectClip() { sound()->setSelection(_track->extendedSelection()); }
@@ -330,9 +340,7 @@ std::unique_ptr<QMSoundView::Drag> QMDocumentSoundView::startDrag(const QMouseEv
     if (const QMGap *gap = gapEndAt(place, event.modifiers()))
         return std::make_unique<GapDrag>(*this, *gap, place);
     if (control)
-        return _document.canMoveClip(*_track, frameAt(place.x()) - shift())
-                   ? std::make_unique<ClipDrag>(*this, place)
-                   : nullptr;
+        return canMoveClipAt(place) ? std::make_unique<ClipDrag>(*this, place) : nullptr;
     return QMSoundView::startDrag(event);
 }
 
@@ -347,8 +355,7 @@ QCursor QMDocumentSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifier
     if (gapEndAt(point, modifiers))
         return Qt::SplitHCursor;
     if (control)
-        return _document.canMoveClip(*_track, frameAt(point.x()) - shift()) ? Qt::OpenHandCursor
-                                                                            : Qt::ForbiddenCursor;
+        return canMoveClipAt(point) ? Qt::OpenHandCursor : Qt::ForbiddenCursor;
     return QMSoundView::cursorAt(point, modifiers);
 }
 

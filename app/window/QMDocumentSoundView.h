@@ -55,6 +55,7 @@ private:
     const QMGap *lockAt(const QPointF &point) const;
 
     bool canEdit() const; ///< no task works on the document
+    bool canMoveClipAt(const QPointF &point) const;
     void toggleLock(const QMGap &gap);
     void addMarker(bool edits);
     void copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position);

@@ -37,10 +37,10 @@ void QMWholeSoundView::setController(QMViewController *controller) {
 
 void QMWholeSoundView::setMarkers(const std::shared_ptr<QMMarkerList> &markers) {
     if (_markers)
-        platform::Notifications::ignore(this, "QMChangeMarkers", _markers);
+        platform::Notifications::ignore(this, QMMarkerList::Changed, _markers);
     _markers = markers;
     if (_markers)
-        platform::Notifications::observe(this, "QMChangeMarkers", _markers,
+        platform::Notifications::observe(this, QMMarkerList::Changed, _markers,
                                          &QMWholeSoundView::markersChanged);
     update();
 }

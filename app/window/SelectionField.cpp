@@ -1,6 +1,7 @@
 #include "app/window/SelectionField.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "app/window/CurrentTrackCommands.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -62,7 +63,7 @@ void SelectionField::enter() {
             selection.setEnd(*frames - track->offset());
         else
             selection.setLength(*frames);
-        track->sound()->setSelection(_document.adjustSelection(selection, *track, before));
+        selectInClip(_document, *track, selection, before);
         Q_EMIT _document.selectionWanted();
     }
     follow(); // as it is written, or what it was

@@ -25,11 +25,12 @@ static const QStringList keys = {"name", "volume", "mute", "type", "collapsed"};
 TrackSettings::TrackSettings(const std::shared_ptr<QMTrack> &track, QObject *parent) :
     platform::Settings(parent), _track(track) {
     for (const QString &key : keys)
-        for (const char *event : {"change ", "remove "})
-            platform::Notifications::observe(this, event + key, track->metadata(), &TrackSettings::follow);
+        QMUndoableMutableDictionary::observe(this, key, track->metadata(), &TrackSettings::follow);
 }
 
-void TrackSettings::follow(const platform::Notice &notice) { Q_EMIT changed(notice.name.section(' ', 1)); }
+void TrackSettings::follow(const platform::Notice &notice) {
+    Q_EMIT changed(QMUndoableMutableDictionary::keyOf(notice));
+}
 
 QVariant TrackSettings::value(const QString &key) const {
     const QVariant value = _track->metadata()->value(key);
@@ -125,7 +126,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, mute, volume, _location})
         control->installEventFilter(this);
     new platform::Binder(this, _settings);
-    platform::Notifications::observe(this, "QMSoundChanged", track->sound(), &TrackBar::soundChanged);
+    platform::Notifications::observe(this, QMSound::Changed, track->sound(), &TrackBar::soundChanged);
 
     for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
         connect(&document, signal, this, &TrackBar::showNumber);

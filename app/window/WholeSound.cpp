@@ -13,8 +13,9 @@ using platform::Notice;
 using platform::Notifications;
 
 WholeSound::WholeSound(QObject *parent) : QObject(parent) {
-    for (const char *name : {"QMSoundChanged", "QMTrack ChangeOffset", "change QMGapsList"})
+    for (const char *name : {QMSound::Changed, QMTrack::OffsetChanged})
         Notifications::observe(this, name, nullptr, &WholeSound::noticed);
+    QMUndoableMutableDictionary::observe(this, "QMGapsList", nullptr, &WholeSound::noticed);
 }
 
 void WholeSound::setTracks(const Tracks &tracks) {

@@ -44,7 +44,7 @@ void QMEffectController::setTrack(const std::shared_ptr<QMTrack> &track) {
 }
 
 void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
-    for (const QString notice : {"QMStartPlay", "QMStopPlay"}) {
+    for (const char *notice : {QMPlayer::Started, QMPlayer::Stopped}) {
         if (_player)
             platform::Notifications::ignore(this, notice, _player);
         if (player)

@@ -20,7 +20,7 @@ std::shared_ptr<QMSound> QMVelmoraController::frontSound() const {
 
 void QMVelmoraController::setCurrentStreamer(const std::shared_ptr<QMStreamer> &streamer) {
     _currentStreamer = streamer;
-    platform::Notifications::post("QMVelmoraController-currentStreamer", streamer);
+    platform::Notifications::post(StreamerChanged, streamer);
 }
 
 QColor QMVelmoraController::colorForKey(const QString &key) {

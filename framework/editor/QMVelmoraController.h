@@ -45,10 +45,11 @@ public:
         return _editor->createMenuItem(place, title, command, target);
     }
 
-    /// The internet-radio streamer that plays, or null. A change posts "QMVelmoraController-currentStreamer"
-    /// with the new one. The main thread's.
+    /// The internet-radio streamer that plays, or null. The main thread's.
     std::shared_ptr<QMStreamer> currentStreamer() const { return _currentStreamer; }
     void setCurrentStreamer(const std::shared_ptr<QMStreamer> &streamer);
+    /// The notice of a change, posted for the new one.
+    static constexpr const char *StreamerChanged = "QMVelmoraController-currentStreamer";
 
     /// A colour of the user defaults, in the dark appearance the one under the key and "-Dark" if there is
     /// one.

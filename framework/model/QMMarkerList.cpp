@@ -1,12 +1,13 @@
 #include "framework/model/QMMarkerList.h"
 
-#include "framework/model/QMSoundSelection.h"
+#include "framework/model/QMTrackContent.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/events/Notifications.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QCoreApplication>
 #include <algorithm>
+#include <cmath>
 
 using Markers = QMMarkerList::Markers;
 
@@ -96,7 +97,7 @@ void QMMarkerList::change(Markers markers, const char *action) {
         if (action)
             manager->setName(QCoreApplication::translate("QMMarkerList", action));
     }
-    platform::Notifications::post("QMChangeMarkers", shared_from_this());
+    platform::Notifications::post(Changed, shared_from_this());
 }
 
 void QMMarkerList::replaceMarkersWith(const Markers &markers) {
@@ -186,6 +187,29 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
         changed.push_back(marker);
     }
     change(std::move(changed), nullptr);
+}
+
+void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
+    const QMSoundSelection &range = swap.range;
+    if (swap.newLength == range.length())
+        return;
+    if (swap.wasEmpty) {
+        Markers brought = swap.markers;
+        for (QMMarker &marker : brought)
+            marker.position += range.start();
+        return addMarkers(brought);
+    }
+    if (swap.newLength == 0)
+        return clearMarkers(range);
+    Markers inside;
+    if (keepsReplaced || swap.sameSound)
+        inside = markersFrom(range.start(), range.end() - 1);
+    for (QMMarker &marker : inside)
+        marker.position = std::llround(double(marker.position - range.start()) * double(swap.newLength) /
+                                       double(std::max<int64_t>(range.length(), 1)));
+    inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
+    clearMarkers(range);
+    insertMarkers(inside, {range.start(), range.start() + swap.newLength});
 }
 
 QStringList QMMarkerList::archivedClasses() const { return {"QMMarkerList", "NSObject"}; }

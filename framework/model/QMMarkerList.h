@@ -9,12 +9,13 @@
 
 class QMSoundSelection;
 class QMUndoManager;
+struct QMTrackSwap;
 
-/// The markers of a document, in their order. It posts "QMChangeMarkers", and its changes can be undone. The
-/// main thread's.
+/// The markers of a document, in their order. Changes can be undone. The main thread's.
 class QMMarkerList : public platform::Archivable, public std::enable_shared_from_this<QMMarkerList> {
 public:
     using Markers = std::vector<QMMarker>;
+    static constexpr const char *Changed = "QMChangeMarkers"; ///< a notice that it posts
 
     explicit QMMarkerList(Markers markers = {});
     explicit QMMarkerList(const platform::ArchiveDecoder &decoder);
@@ -40,6 +41,9 @@ public:
     void insertMarkers(const Markers &markers, const QMSoundSelection &range);
     /// Takes the range out, with its markers.
     void clearMarkers(const QMSoundSelection &range);
+    /// Keeps markers with the sound they are at when a track's edit moves it. Those of a range that got
+    /// another length go, or stay, as far apart as it wants.
+    void follow(const QMTrackSwap &swap, bool keepsReplaced);
 
     /// For a sound that gets another rate: see scaledPosition().
     static Markers scaledMarkers(Markers markers, double ratio);

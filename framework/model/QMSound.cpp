@@ -71,7 +71,7 @@ void QMSound::writeData(const void *from, int64_t position, int64_t frames) {
         assert(position <= data.length());
         data = data.replaced(position, std::min(position + frames, data.length()), written);
     }
-    announce("QMSoundChanged");
+    announce(Changed);
 }
 
 /// Fills the buffers as far as the source goes, in steps so short that the user sees progress and needn't
@@ -125,7 +125,7 @@ Result<> QMSound::appendSource(const std::shared_ptr<QMAudioSource> &original, Q
         const std::lock_guard lock(_state->mutex);
         _state->data = _state->data.joined(*added);
     }
-    announce("QMSoundChanged");
+    announce(Changed);
     return {};
 }
 
@@ -174,8 +174,8 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
                    back = QMSoundSelection(range.start(), range.start() + newLength)] {
             self->exchange(before, selected, back);
         });
-    announce("QMSoundChanged");
-    announce("QMSoundSelectionChanged");
+    announce(Changed);
+    announce(SelectionChanged);
 }
 
 void QMSound::replace(const QMSoundSelection &range, const QMSoundData &by) {
@@ -223,7 +223,7 @@ void QMSound::setSelection(const QMSoundSelection &wanted) {
         const auto undo = undoManager();
         if (undo && (recorded || undo->isUndoing() || undo->isRedoing()))
             undo->add([self = shared_from_this(), before] { self->setSelection(before); });
-        announce("QMSoundSelectionChanged");
+        announce(SelectionChanged);
     });
 }
 
@@ -249,7 +249,7 @@ void QMSound::setOffset(int64_t frames) {
         if (std::exchange(_state->offset, frames) == frames)
             return;
     }
-    announce("QMSoundSelectionChanged");
+    announce(SelectionChanged);
 }
 
 std::shared_ptr<const QMSoundSelection> QMSound::saveSelection() {

@@ -16,10 +16,16 @@ class QMUndoManager;
 /// shows is changed on the main thread, and whoever asks from elsewhere waits for it. The undo manager
 /// belongs to the document; without one, changes can't be undone.
 ///
-/// It posts "QMSoundChanged" and "QMSoundSelectionChanged". Running out of storage throws a QMStorageError,
-/// and changes nothing.
+/// Running out of storage throws a QMStorageError, and changes nothing.
 class QMSound : public std::enable_shared_from_this<QMSound> {
 public:
+    // Notices that it posts:
+    static constexpr const char *Changed = "QMSoundChanged"; ///< its samples
+    static constexpr const char *SelectionChanged = "QMSoundSelectionChanged";
+    // Those that a view posts for it, while the mouse selects there:
+    static constexpr const char *SelectingStarted = "QMSoundStartChangeSelection";
+    static constexpr const char *SelectingStopped = "QMSoundStopChangeSelection"; ///< in any case
+
     static std::shared_ptr<QMSound> soundWithQuality(const QMSoundQuality &quality);
     static std::shared_ptr<QMSound> soundWithSilenceOfQuality(const QMSoundQuality &quality, int64_t length);
     static std::shared_ptr<QMSound> soundWithData(const QMSoundData &data);

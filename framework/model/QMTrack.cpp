@@ -104,7 +104,7 @@ void QMTrack::setOffset(int64_t frames) {
     if (frames == offset())
         return;
     _sound->setOffset(frames);
-    Notifications::post("QMTrack ChangeOffset", shared_from_this());
+    Notifications::post(OffsetChanged, shared_from_this());
 }
 
 void QMTrack::changeOffset(int64_t frames) {
@@ -131,7 +131,7 @@ void QMTrack::setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &env
         envelope->setUndoManager(_manager);
     }
     _envelopes = std::move(ordered);
-    Notifications::post("QMChangeEnvelope", shared_from_this());
+    Notifications::post(EnvelopesChanged, shared_from_this());
 }
 
 std::pair<float, float> QMTrack::volumesAt(int64_t frame) const {
@@ -155,7 +155,7 @@ std::vector<std::shared_ptr<QMEffectUnit>> QMTrack::effects() const { return _ef
 
 void QMTrack::setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effects) {
     _effects = effects;
-    Notifications::post("QMChangeEffects", shared_from_this());
+    Notifications::post(EffectsChanged, shared_from_this());
 }
 
 std::vector<QMGap> QMTrack::gaps() const {
@@ -182,8 +182,7 @@ int QMTrack::locationFor(int channels, int old) {
 
 /// Takes over a content of which a range differs, as one undo step.
 void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                         const QMSoundSelection &replaced, const QString &undoName,
-                         const QMMarkerList::Markers &markers) {
+                         const QMSoundSelection &replaced, const QString &undoName) {
     const int channels = content.data.quality().channels();
     _sound->startUndoSequence();
     if (channels != _sound->quality().channels())
@@ -194,14 +193,8 @@ void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &
         _metadata->setValue("QMGapsList", toList(content.gaps));
     for (size_t i = 0; i < _envelopes.size(); i++)
         _envelopes[i]->replaceVolumesWith(content.envelopes[i].points);
-    for (const QMTrackContent::Swap &swap : content.swaps) {
-        const bool isEdit = &swap == &content.swaps.front();
-        Notifications::post("QMTrackSwapped", shared_from_this(),
-                            {{"selection", QVariant::fromValue(swap.range)},
-                             {"newLength", qlonglong(swap.newLength)},
-                             {"sameSound", swap.sameSound},
-                             {"markers", QVariant::fromValue(isEdit ? markers : QMMarkerList::Markers())}});
-    }
+    for (const QMTrackSwap &swap : content.swaps)
+        Notifications::post(Swapped, shared_from_this(), QVariant::fromValue(swap));
     _sound->stopUndoSequence(undoName);
 }
 
@@ -327,8 +320,9 @@ void QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &ori
     const QMSoundSelection now = content.replace(range, data, envelopes);
     for (const QMTrackFade &fade : fades)
         overwrite(content.data, now.start() + fade.position, fade.data, range.mask());
+    content.swaps.front().markers = piece.markers;
     platform::inMain([&] {
-        setContent(content, {now.start(), now.end(), range.mask()}, selection, undoName, piece.markers);
+        setContent(content, {now.start(), now.end(), range.mask()}, selection, undoName);
     });
 }
 

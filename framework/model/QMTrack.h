@@ -23,13 +23,15 @@ struct QMTrackPiece;
 /// step each. They take no longer for a long sound, except where samples have to be converted. The main
 /// thread changes a track; whoever edits from elsewhere waits for it. The document's undo manager and access
 /// controller serve all its tracks.
-///
-/// It posts "QMTrack ChangeOffset", "QMChangeEnvelope" and "QMChangeEffects". "QMTrackSwapped" tells within
-/// an edit's undo step which "selection" of the timeline was replaced, with the "newLength" and the "markers"
-/// that came along. Later ones for the same edit say how gaps behind it gave or took, so that markers which
-/// follow them all stay with their sound.
 class QMTrack : public std::enable_shared_from_this<QMTrack> {
 public:
+    // Notices that it posts:
+    static constexpr const char *OffsetChanged = "QMTrack ChangeOffset";
+    static constexpr const char *EnvelopesChanged = "QMChangeEnvelope"; ///< it has other lists
+    static constexpr const char *EffectsChanged = "QMChangeEffects";
+    /// Within an edit's undo step, with one QMTrackSwap after the other.
+    static constexpr const char *Swapped = "QMTrackSwapped";
+
     static std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound);
     ~QMTrack();
 
@@ -117,8 +119,7 @@ private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
     void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                    const QMSoundSelection &replaced, const QString &undoName,
-                    const QMMarkerList::Markers &markers = {});
+                    const QMSoundSelection &replaced, const QString &undoName);
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
     platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
                                           QMProcessing *task) const;

@@ -43,6 +43,42 @@ int64_t QMTrackContent::clipEnd(int64_t position) const {
     return next == gaps.end() ? data.length() : next->position;
 }
 
+QMSoundSelection QMTrackContent::adjustSelection(const QMSoundSelection &selection,
+                                                 const QMSoundSelection &previous) const {
+    if (selection.isEmpty()) {
+        const int64_t place = std::max(selection.start(), -offset);
+        return {place, place, selection.mask()};
+    }
+    const int64_t middle = previous.center();
+    const std::vector<QMClip> clips = this->clips();
+    // On a border between two clips the direction decides.
+    const bool forwards = selection.end() > previous.end();
+    const auto holds = [&](const QMClip &clip) {
+        return forwards ? clip.start <= middle && middle < clip.end
+                        : clip.start < middle && middle <= clip.end;
+    };
+    auto clip = std::ranges::find_if(clips, holds);
+    if (clip == clips.end())
+        clip = std::ranges::find_if(
+            clips, [&](const QMClip &each) { return each.start <= middle && middle <= each.end; });
+    if (clip != clips.end())
+        return {std::clamp(selection.start(), clip->start, clip->end),
+                std::clamp(selection.end(), clip->start, clip->end), selection.mask()};
+    if (!previous.isEmpty())
+        return {middle, middle};
+    const bool atStart =
+        std::abs(previous.start() - selection.start()) > std::abs(previous.start() - selection.end());
+    const int64_t place = atStart ? selection.start() : selection.end();
+    return {place, place};
+}
+
+bool QMTrackContent::canMoveClip(int64_t frame, bool canMoveBeginning) const {
+    if (posInGap(frame))
+        return false;
+    const auto gap = std::ranges::find(gaps, false, &QMGap::locked);
+    return canMoveBeginning || (gap != gaps.end() && frame > gap->position);
+}
+
 /// What is left of the gaps when other frames come in the place of a range.
 static std::vector<QMGap> gapsAround(const std::vector<QMGap> &gaps, const QMSoundSelection &range,
                                      int64_t newLength) {
@@ -218,7 +254,7 @@ QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QM
     const auto behind = std::count_if(gaps.begin(), gaps.end(), [&](const QMGap &gap) {
         return gap.position >= range.end() || gap.end() > range.end();
     });
-    swaps.push_back({range.shiftedBy(offset), by.length()});
+    swaps.push_back({range.shiftedBy(offset), by.length(), data.length() == 0});
     replaceFrames(range, by, with);
     ripple(behind, by.length() - range.length());
     const int64_t end = range.start() + by.length();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/model/QMMarker.h"
 #include "framework/model/QMSoundData.h"
 #include "framework/model/QMSoundSelection.h"
 #include "framework/model/QMVolumeList.h"
@@ -24,6 +25,17 @@ struct QMClip {
     bool operator==(const QMClip &) const = default;
 };
 
+/// A range of the timeline that an edit gave other frames. More may follow for the same edit: they say how
+/// gaps behind it gave or took.
+struct QMTrackSwap {
+    QMSoundSelection range;
+    int64_t newLength;
+    bool wasEmpty = false;              ///< the whole track, so that no sound moved
+    bool sameSound = false;             ///< only parted or joined: no marker in it is lost
+    std::vector<QMMarker> markers = {}; ///< that came along, counted from where it starts
+    bool operator==(const QMTrackSwap &) const = default;
+};
+
 /// What lies on a track: samples, the gaps between its clips, and its envelopes, all counted from the first
 /// frame of the sound. As a value: edits work on a copy, and a track takes that over as a whole.
 ///
@@ -40,15 +52,8 @@ struct QMTrackContent {
     std::vector<Envelope> envelopes = {};
     int64_t offset = 0; ///< of the first frame on the timeline
 
-    /// A range of the timeline that got other frames, and how many.
-    struct Swap {
-        QMSoundSelection range;
-        int64_t newLength;
-        bool sameSound = false; ///< only parted or joined: no marker in it is lost
-        bool operator==(const Swap &) const = default;
-    };
     /// What edits did, one after the other: markers that follow each stay with the sound they are at.
-    std::vector<Swap> swaps = {};
+    std::vector<QMTrackSwap> swaps = {};
 
     std::vector<QMClip> clips() const;
     /// Strictly inside a gap, or outside the sound.
@@ -58,6 +63,13 @@ struct QMTrackContent {
     /// Where the clip around a position begins, and ends.
     int64_t clipStart(int64_t position) const;
     int64_t clipEnd(int64_t position) const;
+    /// What the user gets who selects that: what of it lies in one clip, that around the middle of the
+    /// previous selection.
+    QMSoundSelection adjustSelection(const QMSoundSelection &selection,
+                                     const QMSoundSelection &previous) const;
+    /// Whether a frame is one of a clip that can lie elsewhere. The first, and those that locked gaps join to
+    /// it, take the track's beginning along.
+    bool canMoveClip(int64_t frame, bool canMoveBeginning) const;
 
     /// Makes a place in the sound for a range, which may also lie beyond its ends: then a gap leads there.
     /// Answers where it lies now.

@@ -123,7 +123,7 @@ void QMVolumeList::change(const Points &points, const char *action) {
         manager->add([self = shared_from_this(), before = next, action] { self->change(*before, action); });
         manager->setName(QCoreApplication::translate("QMVolumeList", action));
     }
-    platform::Notifications::post("QMChangeVolumes", shared_from_this());
+    platform::Notifications::post(Changed, shared_from_this());
 }
 
 /// What an edit is called: with a volume, a panning or another envelope.

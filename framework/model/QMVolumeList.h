@@ -34,11 +34,11 @@ struct QMEnvelopeKind {
 /// An envelope: a value that changes over the length of a sound, in straight lines from point to point.
 /// Points are kept in their order, and each has a place of its own.
 ///
-/// It posts "QMChangeVolumes". Any thread may look up values; what a document shows is changed on the main
-/// thread, undoably.
+/// Any thread may look up values; what a document shows is changed on the main thread, undoably.
 class QMVolumeList : public platform::Archivable, public std::enable_shared_from_this<QMVolumeList> {
 public:
     using Points = std::vector<QMVolume>;
+    static constexpr const char *Changed = "QMChangeVolumes"; ///< a notice that it posts
 
     explicit QMVolumeList(const QMEnvelopeKind &kind = {}, const Points &points = {});
     explicit QMVolumeList(const platform::ArchiveDecoder &decoder);

@@ -11,8 +11,9 @@
 static constexpr int64_t Ahead = 40'960; // frames
 
 QMMixerPlayer::QMMixerPlayer() {
-    for (const char *notice : {"change volume", "remove volume", "change mute", "remove mute", "change type",
-                               "remove type", "QMChangeVolumes", "QMChangeEnvelope", "QMChangeEffects"})
+    for (const char *key : {"volume", "mute", "type"})
+        QMUndoableMutableDictionary::observe(this, key, nullptr, &QMMixerPlayer::adjustVoices);
+    for (const char *notice : {QMVolumeList::Changed, QMTrack::EnvelopesChanged, QMTrack::EffectsChanged})
         platform::Notifications::observe(this, notice, nullptr, &QMMixerPlayer::adjustVoices);
 }
 

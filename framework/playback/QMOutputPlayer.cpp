@@ -33,7 +33,7 @@ bool QMOutputPlayer::start() {
     }
     change();
     _timer.start();
-    Notifications::post("QMStartPlay", shared_from_this());
+    Notifications::post(Started, shared_from_this());
     return true;
 }
 
@@ -56,7 +56,7 @@ void QMOutputPlayer::stop() {
     hasStopped();
     _mixer.reset();
     _reel.reset();
-    Notifications::post("QMStopPlay", shared_from_this());
+    Notifications::post(Stopped, shared_from_this());
 }
 
 void QMOutputPlayer::setPause(bool pause) {
@@ -64,7 +64,7 @@ void QMOutputPlayer::setPause(bool pause) {
         return;
     _isPaused = pause;
     _mixer->setOn(!pause);
-    Notifications::post("QMPauseStatus", shared_from_this());
+    Notifications::post(PauseChanged, shared_from_this());
 }
 
 bool QMOutputPlayer::isFilled() const { return _mixer && _mixer->newest() == _reels && _reel->isFilled(); }

@@ -11,6 +11,8 @@
 /// and end on it. A change of the device, or its loss, doesn't stop them. The main thread's.
 class QMOutputPlayer : public QObject, public QMPlayer, public std::enable_shared_from_this<QMOutputPlayer> {
 public:
+    static constexpr const char *PauseChanged = "QMPauseStatus"; ///< a notice that it posts
+
     ~QMOutputPlayer() override;
 
     bool start() override;
@@ -18,7 +20,6 @@ public:
     void stop() override;
     bool isPlaying() const override { return _mixer != nullptr; }
 
-    /// It posts "QMPauseStatus".
     void setPause(bool pause);
     bool isPaused() const { return _isPaused; }
 

@@ -1,9 +1,12 @@
 #pragma once
 
-/// Whatever plays sound: a document, a preview. It posts "QMStartPlay" and "QMStopPlay" with itself as the
-/// object, the second also when it comes to its end. The main thread's.
+/// Whatever plays sound: a document, a preview. The main thread's.
 class QMPlayer {
 public:
+    // Notices that it posts:
+    static constexpr const char *Started = "QMStartPlay";
+    static constexpr const char *Stopped = "QMStopPlay"; ///< also when it comes to its end
+
     virtual ~QMPlayer() = default;
 
     virtual bool start() = 0; ///< no: there is nothing to play on

@@ -2,7 +2,6 @@
 
 #include "framework/services/QMUndoManager.h"
 #include "platform/base/PropertyList.h"
-#include "platform/events/Notifications.h"
 
 QMUndoableMutableDictionary::QMUndoableMutableDictionary(const QVariantMap &objects,
                                                          const QMap<QString, QString> &objectsToWatch) :
@@ -30,7 +29,7 @@ void QMUndoableMutableDictionary::setValue(const QString &key, const QVariant &v
         else
             _objects.remove(key);
     }
-    platform::Notifications::post((value.isValid() ? "change " : "remove ") + key, shared_from_this());
+    platform::Notifications::post((value.isValid() ? Change : Remove) + key, shared_from_this());
 }
 
 void QMUndoableMutableDictionary::registerUndo(const QString &key, const QVariant &oldValue) {

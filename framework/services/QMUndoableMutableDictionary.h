@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/events/Notifications.h"
+
 #include <QMap>
 #include <QVariantMap>
 #include <memory>
@@ -7,8 +9,8 @@
 
 class QMUndoManager;
 
-/// Settings and metadata of a track. Changes of some keys can be undone; each change is announced by a notice
-/// of this object, "change <key>" or "remove <key>". Any thread reads, the main thread changes.
+/// Settings and metadata of a track. Changes of some keys can be undone. Any thread reads, the main thread
+/// changes.
 class QMUndoableMutableDictionary : public std::enable_shared_from_this<QMUndoableMutableDictionary> {
 public:
     /// The second lists the keys that can be undone, with what the undo menu calls their change.
@@ -21,10 +23,24 @@ public:
     void setValue(const QString &key, const QVariant &value);
     void replaceEntriesFromDictionary(const QVariantMap &objects);
 
+    /// Each change is posted as "change <key>" or "remove <key>". This hears both, without an object those of
+    /// all dictionaries.
+    template <std::derived_from<QObject> R>
+    static void observe(std::type_identity_t<R> *receiver, const QString &key,
+                        const std::shared_ptr<const QMUndoableMutableDictionary> &object,
+                        void (R::*handler)(const platform::Notice &)) {
+        for (const char *event : {Change, Remove})
+            platform::Notifications::observe(receiver, event + key, object, handler);
+    }
+    static QString keyOf(const platform::Notice &notice) { return notice.name.section(' ', 1); }
+
     /// Without one nothing can be undone.
     void setManager(const std::weak_ptr<QMUndoManager> &manager) { _manager = manager; }
 
 private:
+    static constexpr const char *Change = "change ";
+    static constexpr const char *Remove = "remove ";
+
     void registerUndo(const QString &key, const QVariant &oldValue);
 
     const QMap<QString, QString> _objectsToWatch;

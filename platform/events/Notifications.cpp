@@ -83,7 +83,7 @@ static void deliverNext() {
 }
 
 void Notifications::post(const QString &name, const std::shared_ptr<const void> &object,
-                         const QVariantMap &details) {
+                         const QVariant &details) {
     const Notice notice{name, object, details};
     if (onMainThread()) {
         deliver(notice);

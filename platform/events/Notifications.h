@@ -2,7 +2,7 @@
 
 #include <QObject>
 #include <QString>
-#include <QVariantMap>
+#include <QVariant>
 #include <concepts>
 #include <functional>
 #include <memory>
@@ -13,7 +13,7 @@ namespace platform {
 struct Notice {
     QString name;
     std::shared_ptr<const void> object;
-    QVariantMap details;
+    QVariant details; ///< a struct of whoever posts it, for most none
 
     /// Objects are equal when they have one owner. Their addresses say nothing: a new object may have a dead
     /// one's.
@@ -23,6 +23,8 @@ struct Notice {
 /// Tells whoever listens that something changed. Any thread posts; handlers run on the main thread: before
 /// post returns when it is called there, else soon, and then an equal notice that still waits is not queued
 /// again. An exception of one handler keeps nobody else from hearing.
+///
+/// Each name is a constant of the class that posts it.
 class Notifications {
 public:
     /// Until the receiver is gone, on whatever thread; it is held while its handler runs. Without an object:
@@ -50,7 +52,7 @@ public:
     static void ignore(const void *receiver, const QString &name, const std::shared_ptr<const void> &object);
 
     static void post(const QString &name, const std::shared_ptr<const void> &object,
-                     const QVariantMap &details = {});
+                     const QVariant &details = {});
 
 private:
     static std::weak_ptr<const void> lifeOf(QObject *receiver);

@@ -137,49 +137,6 @@ TEST(QMSoundDocument, KeepsMarkersWhereAClipIsPartedAndJoined) {
     closeAll();
 }
 
-/// Clips 0 to 100 and 150 to 300, with a cut at 200.
-TEST(QMSoundDocument, LetsTheUserSelectInOneClip) {
-    const QMSmartEdits::Off off;
-    const auto track = trackOf(300, 1000);
-    const auto document = QMSoundDocument::documentFromTracks({trackOf(1), track});
-    track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 100}, {"length", 50}},
-                                                           QVariantMap{{"pos", 200}, {"length", 0}}});
-    struct Case {
-        QMSoundSelection wanted, previous, got;
-    };
-    for (const Case &each : std::vector<Case>{{{20, 80}, {50, 50}, {20, 80}},
-                                              {{50, 250}, {50, 50}, {50, 100}},
-                                              {{120, 250}, {250, 250}, {200, 250}},
-                                              {{200, 250}, {200, 200}, {200, 250}},
-                                              {{160, 200}, {200, 200}, {160, 200}},
-                                              {{120, 180}, {120, 120}, {180, 180}},
-                                              {{-2000, -2000}, {0, 0}, {-1000, -1000}}}) {
-        const QMSoundSelection got = document->adjustSelection(each.wanted, *track, each.previous);
-        EXPECT_EQ(got, each.got) << each.wanted.start() << " to " << each.wanted.end() << " after "
-                                 << each.previous.start() << ": " << got.start() << " to " << got.end();
-    }
-    closeAll();
-}
-
-TEST(QMSoundDocument, TakesMarkersToAFileAndFromThere) {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("markers.cue");
-    const auto document = QMSoundDocument::documentFromTracks(
-        {trackOf(1000)}, "Concert", {{"QMAlbum", "Live"}, {"QMAlbumTitle", "Old"}}, {{"A", 100}, {"B", 500}});
-    document->exportMarkersTo(path);
-    EXPECT_TRUE(platform::readFile(path)->startsWith("TITLE \"Live\"\nFILE \"Concert\" AIFF\n"));
-    const auto other = QMSoundDocument::documentFromTracks({trackOf(1000)});
-    other->importMarkersFrom(path);
-    EXPECT_EQ(other->markers()->markers(), document->markers()->markers());
-    EXPECT_THAT(undoAll(*other), ElementsAre("Add Markers"));
-    ASSERT_TRUE(platform::writeFile(path, "TRACK 01 \xff\nINDEX 01 00:00:00\n"));
-    other->importMarkersFrom(path);
-    EXPECT_THAT(other->markers()->markers(), IsEmpty()) << "it is no text";
-    ASSERT_TRUE(comesTrue([] { return dialogInFront(); })) << "the user is told";
-    dialogInFront()->close();
-    closeAll();
-}
-
 TEST(QMSoundDocument, CountsADifferentTempoAsAChange) {
     const auto document = QMSoundDocument::newDocument();
     document->addTrack(trackOf(100));

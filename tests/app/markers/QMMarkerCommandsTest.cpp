@@ -1,6 +1,8 @@
-#include "tests/app/markers/MarkerWindow.h"
+#include "app/markers/QMMarkerCommands.h"
 
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "platform/system/Files.h"
+#include "tests/app/markers/MarkerWindow.h"
 #include "tests/support/Judge.h"
 
 #include <QFileDialog>
@@ -184,6 +186,20 @@ TEST_F(MarkerCommands, ExchangeMarkersWithOtherPrograms) {
     click(panel, "Open");
     EXPECT_THAT(markers(), ElementsAreArray(exported));
     EXPECT_EQ(undoName(), "Add Markers");
+}
+
+TEST_F(MarkerCommands, NameASheetAfterTheAlbumAndRefuseWhatIsNone) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("markers.cue");
+    const QMMarkerCommands commands(*document);
+    document->setMetadata({{"QMAlbum", "Live"}, {"QMAlbumTitle", "Old"}});
+    commands.exportMarkersTo(path);
+    EXPECT_TRUE(platform::readFile(path)->startsWith("TITLE \"Live\"\nFILE \"Song.wav\" AIFF\n"));
+    ASSERT_TRUE(platform::writeFile(path, "TRACK 01 \xff\nINDEX 01 00:00:00\n"));
+    commands.importMarkersFrom(path);
+    EXPECT_THAT(markers(), ElementsAreArray(before)) << "it is no text";
+    ASSERT_TRUE(comesTrue([] { return dialogInFront(); })) << "the user is told";
+    dialogInFront()->close();
 }
 
 } // namespace

@@ -1,8 +1,10 @@
 #include "app/window/QMWholeSoundView.h"
 
 #include "app/window/QMMoverView.h"
+#include "app/window/WholeSound.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
 #include "tests/app/display/ScrollingWindow.h"
 #include "tests/support/Samples.h"
 
@@ -67,6 +69,17 @@ TEST_F(QMWholeSoundViewTest, TellsWhenTheSoundIsTooShort) {
     overview.removeTrack(track);
     EXPECT_FALSE(overview.longEnough());
     EXPECT_EQ(changes.size(), 3);
+}
+
+TEST(WholeSound, TellsWhenClipsArePartedAndJoined) {
+    const auto track = trackOf(QMSoundData::silence(QMSoundQuality(44100, 2, 1), 1000));
+    WholeSound sound;
+    sound.setTracks({track});
+    QSignalSpy changes(&sound, &WholeSound::changed);
+    track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 500}, {"length", 0}}});
+    EXPECT_EQ(changes.size(), 1);
+    track->metadata()->setValue("QMGapsList", {});
+    EXPECT_EQ(changes.size(), 2);
 }
 
 TEST_F(QMWholeSoundViewTest, IsResizedWithinLimits) {

@@ -44,7 +44,7 @@ public:
     bool start() override { return _playing = true; }
     void stop() override {
         _playing = false;
-        platform::Notifications::post("QMStopPlay", shared_from_this());
+        platform::Notifications::post(QMPlayer::Stopped, shared_from_this());
     }
     bool isPlaying() const override { return _playing; }
     bool canBypass() const override { return true; }

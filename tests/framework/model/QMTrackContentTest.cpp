@@ -116,6 +116,34 @@ TEST(QMTrackContent, CropsItsGapsToo) {
     }
 }
 
+/// Clips 0 to 100 and 150 to 300, with a cut at 200.
+static QMTrackContent cutClips() { return {constant(1, 300), {{100, 50}, {200, 0}}, {}, 1000}; }
+
+TEST(QMTrackContent, LetsTheUserSelectInOneClip) {
+    const struct {
+        QMSoundSelection wanted, previous, got;
+    } cases[] = {{{20, 80}, {50, 50}, {20, 80}},          {{50, 250}, {50, 50}, {50, 100}},
+                 {{120, 250}, {250, 250}, {200, 250}},    {{200, 250}, {200, 200}, {200, 250}},
+                 {{160, 200}, {200, 200}, {160, 200}},    {{120, 180}, {120, 120}, {180, 180}},
+                 {{-2000, -2000}, {0, 0}, {-1000, -1000}}};
+    for (const auto &[wanted, previous, expected] : cases) {
+        const QMSoundSelection got = cutClips().adjustSelection(wanted, previous);
+        EXPECT_EQ(got, expected) << wanted.start() << " to " << wanted.end() << " after " << previous.start()
+                                 << ": " << got.start() << " to " << got.end();
+    }
+}
+
+TEST(QMTrackContent, MovesWhatAnUnlockedGapPartsFromItsBeginning) {
+    QMTrackContent content = cutClips();
+    EXPECT_FALSE(content.canMoveClip(120, true)) << "there is no clip";
+    EXPECT_TRUE(content.canMoveClip(50, true));
+    EXPECT_FALSE(content.canMoveClip(50, false));
+    EXPECT_TRUE(content.canMoveClip(160, false));
+    content.gaps[0].locked = true;
+    EXPECT_FALSE(content.canMoveClip(160, false));
+    EXPECT_TRUE(content.canMoveClip(250, false));
+}
+
 TEST(QMTrackContent, StretchesCurvesWithTheirSound) {
     QMTrackContent content{constant(1, 3000), {}, {{{}, {{0, 1}, {1500, 0.2F}, {2999, 1}}}}};
     content.replace({1000, 2000}, constant(1, 1500));

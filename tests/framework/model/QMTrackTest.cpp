@@ -230,24 +230,14 @@ public:
         const auto followers = std::make_shared<Followers>();
         followers->list = std::make_shared<QMMarkerList>(all);
         followers->list->setUndoManager(track->undoManager());
-        platform::Notifications::observe(followers, "QMTrackSwapped", track, &Followers::follow);
+        platform::Notifications::observe(followers, QMTrack::Swapped, track, &Followers::follow);
         return followers;
     }
 
     std::shared_ptr<QMMarkerList> list;
 
 private:
-    void follow(const platform::Notice &notice) {
-        const auto range = notice.details["selection"].value<QMSoundSelection>();
-        const int64_t newLength = notice.details["newLength"].toLongLong();
-        QMMarkerList::Markers inside;
-        if (newLength > 0)
-            inside = list->markersFrom(range.start(), range.end() - 1);
-        for (QMMarker &marker : inside)
-            marker.position = (marker.position - range.start()) * newLength / range.length();
-        list->clearMarkers(range);
-        list->insertMarkers(inside, {range.start(), range.start() + newLength});
-    }
+    void follow(const platform::Notice &notice) { list->follow(notice.details.value<QMTrackSwap>(), true); }
 };
 
 } // namespace

@@ -11,7 +11,7 @@ namespace {
 class Listener : public QObject {
 public:
     explicit Listener(const std::shared_ptr<QMOutputPlayer> &player) {
-        for (const char *notice : {"QMStartPlay", "QMPauseStatus", "QMStopPlay"})
+        for (const char *notice : {QMPlayer::Started, QMOutputPlayer::PauseChanged, QMPlayer::Stopped})
             platform::Notifications::observe(this, notice, player, &Listener::hear);
     }
     QStringList heard;
@@ -41,7 +41,8 @@ TEST(QMSoundPlayer, PlaysASourceToItsEndAndTellsHowFarItIs) {
     run(devices, *player, 0.2);
     devices.runWhile([&] { EXPECT_TRUE(comesTrue([&] { return !player->isPlaying(); })); });
     EXPECT_NEAR(player->timePlayed(), 0.1, 0.001);
-    EXPECT_EQ(listener.heard, QStringList({"QMStartPlay", "QMPauseStatus", "QMPauseStatus", "QMStopPlay"}));
+    EXPECT_EQ(listener.heard, QStringList({QMPlayer::Started, QMOutputPlayer::PauseChanged,
+                                           QMOutputPlayer::PauseChanged, QMPlayer::Stopped}));
     const std::vector<float> &played = devices.played("speaker", 0);
     EXPECT_NEAR(double(std::ranges::count_if(played, [](float sample) { return sample > 0.01; })), 4800, 100);
 }

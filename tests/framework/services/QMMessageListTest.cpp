@@ -9,7 +9,7 @@ using testing::ElementsAre;
 namespace {
 
 struct Listener {
-    void hear(const Notice &notice) { heard.push_back(notice.name + notice.details["at"].toString()); }
+    void hear(const Notice &notice) { heard.push_back(notice.name + notice.details.toString()); }
     std::vector<QString> heard;
 };
 
@@ -22,10 +22,10 @@ TEST(QMMessageList, DeliversTheNewestFirstAndDropsRepeatsWhenAsked) {
         Notifications::observe(listener, name, nullptr, &Listener::hear);
     {
         QMMessageList list;
-        list.bufferMessage({"data", sound, {{"at", 1}}}, true);
+        list.bufferMessage({"data", sound, 1}, true);
         list.bufferMessage({"selection", sound, {}}, true);
-        list.bufferMessage({"data", sound, {{"at", 1}}}, true);
-        list.bufferMessage({"data", sound, {{"at", 2}}}, true);
+        list.bufferMessage({"data", sound, 1}, true);
+        list.bufferMessage({"data", sound, 2}, true);
         list.bufferMessage({"selection", other, {}}, true);
         EXPECT_THAT(listener->heard, ElementsAre());
         list.deliverAll();

@@ -15,7 +15,7 @@ namespace {
 struct Track {
     void hear(const Notice &notice) {
         EXPECT_TRUE(onMainThread());
-        heard.push_back(notice.details.value("number").toInt());
+        heard.push_back(notice.details.toInt());
     }
     std::vector<int> heard;
 };
@@ -35,24 +35,22 @@ public:
 
 } // namespace
 
-static QVariantMap number(int value) { return {{"number", value}}; }
-
 TEST(Notifications, AreToldApartByNameAndObject) {
     const auto track = std::make_shared<Track>();
     auto sound = std::make_shared<int>();
     Notifications::observe(track, "change", sound, &Track::hear);
     Notifications::observe(track, "add", nullptr, &Track::hear);
-    Notifications::post("change", sound, number(1));
-    Notifications::post("change", std::make_shared<int>(), number(2));
-    Notifications::post("change", nullptr, number(3));
-    Notifications::post("remove", sound, number(4));
-    Notifications::post("add", sound, number(5));
+    Notifications::post("change", sound, 1);
+    Notifications::post("change", std::make_shared<int>(), 2);
+    Notifications::post("change", nullptr, 3);
+    Notifications::post("remove", sound, 4);
+    Notifications::post("add", sound, 5);
     EXPECT_THAT(track->heard, ElementsAre(1, 5));
 
     Notifications::ignore(track.get(), "change", nullptr); // nothing that was observed
-    Notifications::post("change", sound, number(6));
+    Notifications::post("change", sound, 6);
     Notifications::ignore(track.get(), "change", sound);
-    Notifications::post("change", sound, number(7));
+    Notifications::post("change", sound, 7);
     EXPECT_THAT(track->heard, ElementsAre(1, 5, 6));
 }
 
@@ -61,7 +59,7 @@ TEST(Notifications, ANewObjectAtADeadOnesAddressInheritsNoListener) {
     alignas(int) char memory[sizeof(int)];
     const auto place = [&memory] { return std::shared_ptr<int>(new (memory) int, [](int *) {}); };
     Notifications::observe(track, "change", place(), &Track::hear);
-    Notifications::post("change", place(), number(1));
+    Notifications::post("change", place(), 1);
     EXPECT_THAT(track->heard, ElementsAre());
 }
 
@@ -73,12 +71,12 @@ TEST(Notifications, EqualOnesThatWaitAreMerged) {
     std::atomic<bool> posted = false;
     async([&, done] {
         for (int post = 0; post < 100; ++post)
-            Notifications::post("change", sound, number(post % 2));
+            Notifications::post("change", sound, post % 2);
         posted = true;
         posted.notify_one();
         // What a worker posted is heard before what it calls then.
         inMain([&] { EXPECT_THAT(track->heard, ElementsAre(0, 1)); });
-        Notifications::post("change", sound, number(0));
+        Notifications::post("change", sound, 0);
         inMain([] {});
         done.finish();
     });
@@ -111,7 +109,7 @@ TEST(Notifications, AHandlerThatThrowsOrTakesBackAnother) {
     Notifications::observe(failing, "change", nullptr, &Failing::fail);
     Notifications::observe(ignored, "change", nullptr, &Track::hear);
     Notifications::observe(last, "change", nullptr, &Track::hear);
-    Notifications::post("change", nullptr, number(1));
+    Notifications::post("change", nullptr, 1);
     EXPECT_THAT(ignored->heard, ElementsAre());
     EXPECT_THAT(last->heard, ElementsAre(1));
 }
@@ -133,7 +131,7 @@ TEST(Notifications, ReceiversComeAndGoOnAllThreads) {
             const auto listener = std::make_shared<Listener>();
             listener->heard = &heard;
             Notifications::observe(listener, "change", sound, &Listener::hear);
-            Notifications::post("change", sound, number(round));
+            Notifications::post("change", sound, round);
             if (round % 20 == 0)
                 inMain([] {});
         }

@@ -1,4 +1,4 @@
-#include "app/document/CueSheet.h"
+#include "app/markers/CueSheet.h"
 
 #include "tests/support/Judge.h"
 

@@ -1,0 +1,157 @@
+/// How a document of sound begins: empty, with a file, with tracks.
+
+#include "app/document/QMReadingQueue.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/shell/Documents.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMFileTaskController.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/base/Log.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+static QMSoundDocument::WindowMaker &windowMaker() {
+    static QMSoundDocument::WindowMaker maker;
+    return maker;
+}
+
+void QMSoundDocument::setWindowMaker(const WindowMaker &maker) { windowMaker() = maker; }
+
+QWidget *QMSoundDocument::makeWindow() {
+    return windowMaker()(std::static_pointer_cast<QMSoundDocument>(shared_from_this()));
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::make() {
+    const auto document = std::make_shared<QMSoundDocument>(Construction());
+    Documents::shared().add(document);
+    return document;
+}
+
+/// Takes over what it begins with, none of which can be undone.
+void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
+    _undoManager->setEnabled(false);
+    _metadata = metadata;
+    if (const auto markers = platform::archivedObject<QMMarkerList>(_metadata.take("QMMarkerList")))
+        _markers->replaceMarkersWith(markers->markers());
+    for (const auto &track : tracks)
+        addTrack(track);
+    if (!_metadata.contains("QMBitdepth"))
+        _metadata["QMBitdepth"] = bytes() * 8;
+    _undoManager->setEnabled(true);
+    _undoManager->clear();
+    setSaved(state());
+    _onDisk = {file(), _format, contentNumber()};
+    _ready = true;
+    if (windowMaker())
+        showWindow();
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::newDocument() {
+    return newDocument(QMSoundQuality::defaultQuality());
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::newDocument(const QMSoundQuality &quality) {
+    const QMSoundQuality floats(quality.rate(), 4, quality.channels());
+    const auto document = make();
+    document->_createdEmpty = true;
+    document->begin({QMTrack::trackForSound(QMSound::soundWithQuality(floats))},
+                    {{"QMBitdepth", quality.bytes() * 8}});
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromTracks(const Tracks &tracks,
+                                                                     const QString &name,
+                                                                     const QVariantMap &metadata,
+                                                                     const QMMarkerList::Markers &markers) {
+    const auto document = make();
+    document->setName(name);
+    QVariantMap all = metadata;
+    if (!markers.empty())
+        all["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    document->begin(tracks, all);
+    document->noteChange();
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromSound(const std::shared_ptr<QMSound> &sound,
+                                                                    const QString &name, int bits) {
+    const int shown = bits ? bits : sound->quality().bytes() * 8;
+    return documentFromTracks({QMTrack::trackForSound(sound)}, name, {{"QMBitdepth", shown}});
+}
+
+void QMSoundDocument::documentFromSource(const std::shared_ptr<QMAudioSource> &source,
+                                         const QMSoundQuality &quality, const QString &name) {
+    platform::async([=] {
+        const auto task = QMTaskController::taskWithName(tr("Import Sound"));
+        const auto sound = QMSound::soundFromSource(source, quality, task.get());
+        task->stopTask();
+        if (sound)
+            platform::inMainAsync([sound = *sound, name] { documentFromSound(sound, name); });
+        else
+            QMErrorPresenter::presentError(sound.error());
+    });
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::documentAtPath(const QString &path, const Tracks &tracks) {
+    const auto document = make();
+    if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path))
+        document->_format = format;
+    document->setPath(path);
+    document->begin(tracks, {});
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) {
+    const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path);
+    if (!format || !format->properties().canRead)
+        return nullptr;
+    const auto document = make();
+    document->_format = format;
+    document->setPath(path);
+
+    const QString name = QFileInfo(path).fileName();
+    const auto task = std::make_shared<QMFileTaskController>(path);
+    task->startTaskWithName(tr("Open file '%1'").arg(name));
+    task->setTaskName(tr("Import from format: %1").arg(format->localizedFormatName()));
+    document->_reading = task;
+    const auto end = [document, task](const platform::Job &job) {
+        task->stopTask();
+        platform::inMainAsync([document, job] {
+            if (std::ranges::find(Documents::shared().all(), document) != Documents::shared().all().end())
+                job();
+        });
+    };
+    const auto read = [=] {
+        QVariantMap metadata;
+        const auto tracks = format->reader()->readSoundFromFile(path, metadata, *task);
+        if (tracks)
+            return end([=, tracks = *tracks] { document->finishReading(path, tracks, metadata); });
+        qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
+        end([document, error = tracks.error()] {
+            if (!error.isCancelled())
+                QMErrorPresenter::showMessage(tr("An error occured while reading the file."), error.text);
+            document->close();
+        });
+    };
+    QMReadingQueue::shared().add(task, read, [end, document] { end([document] { document->close(); }); });
+    return document;
+}
+
+void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata) {
+    metadata["QMFilesize"] = QFileInfo(path).size();
+    const bool canWrite = _format->properties().canWrite;
+    if (!canWrite) {
+        _format = nullptr;
+        setPath({});
+        setName(QFileInfo(path).completeBaseName());
+    }
+    begin(tracks, metadata);
+    if (!canWrite)
+        noteChange();
+}
