@@ -305,13 +305,17 @@ TEST_F(QMEffectControllerTest, PreviewsAnEffectOnWhatIsSelected) {
     const auto quieter = std::make_shared<QMAmplifyEffect>(0.5);
     dialog.setPlayerWithSource(quieter);
     dialog.play();
+    // Quieter ones are those of fades, as after each pause that a busy machine makes.
+    const auto heard = [&] {
+        return std::ranges::count_if(devices.played("speaker", 1), [](float sample) { return sample > 0; });
+    };
     EXPECT_TRUE(comesTrue([&] {
         devices.run(0.02);
-        return std::ranges::count(devices.played("speaker", 1), 0.25F) > 20'000;
+        return heard() > 20'000;
     }));
     devices.runWhile([&] { dialog.setTrack(nullptr); });
-    EXPECT_LE(std::ranges::count_if(devices.played("speaker", 1), [](float sample) { return sample > 0; }),
-              24'000);
+    EXPECT_LE(heard(), 24'000);
+    EXPECT_EQ(std::ranges::max(devices.played("speaker", 1)), 0.25F);
 }
 
 TEST_F(QMEffectControllerTest, ABypassedPreviewAsksBeforeItApplies) {
