@@ -8,7 +8,6 @@
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
-#include <cmath>
 
 platform::Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMSoundSelection &range,
                                 QMProcessing &task) {
@@ -25,9 +24,7 @@ platform::Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMS
     // An effect may have made the sound longer or shorter, with what came along to fade over.
     const QMSoundData data = (*rendered)->data();
     const double ratio = extended.isEmpty() ? 1 : double(data.length()) / double(extended.length());
-    const auto scaled = [&](int64_t position) {
-        return std::llround(double(position - extended.start()) * ratio);
-    };
+    const auto scaled = [&](int64_t position) { return scaledPosition(position - extended.start(), ratio); };
     const QMTrackPiece piece{data, scaled(own.start()), data.length() - scaled(own.end()),
                              extended.start() == own.start(), extended.end() == own.end()};
     const QString name = source.effectName();

@@ -23,5 +23,5 @@ struct QMMarker {
     void save() const;
 };
 
-/// Where a position lies after the sound has got another rate. The ratio is the new rate to the old one.
+/// Where a position lies in a sound that has so many times the frames: at another rate, or stretched.
 int64_t scaledPosition(int64_t position, double ratio);

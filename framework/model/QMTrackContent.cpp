@@ -155,9 +155,8 @@ static Points pointsAround(const QMTrackContent::Envelope &envelope, const QMSou
         if (!with)
             for (const QMVolume &point : envelope.points)
                 if (point.position > range.start() && point.position < range.end() - 1)
-                    addPoint(points,
-                             {range.start() + std::llround(double(point.position - range.start()) * stretch),
-                              point.volume});
+                    addPoint(points, {range.start() + scaledPosition(point.position - range.start(), stretch),
+                                      point.volume});
         addPoint(points,
                  {end - 1, with ? own(newLength - 1) : value(std::max(range.end() - 1, range.start()))});
     }

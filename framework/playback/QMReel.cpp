@@ -4,14 +4,13 @@
 #include "framework/playback/QMSpeakers.h"
 #include "framework/sources/QMEffectUnit.h"
 
-#include <cmath>
 #include <thread>
 
 using platform::AudioBuffers;
 using platform::StreamDescription;
 
 std::pair<float, float> QMVoice::gainsAt(int64_t position) const {
-    const int64_t frame = std::llround(double(position) * scale) - offset;
+    const int64_t frame = scaledPosition(position, scale) - offset;
     return QMTrack::volumesFor(valueOfCurve(volumes, frame, 1), valueOfCurve(pannings, frame, 0));
 }
 

@@ -5,8 +5,6 @@
 #include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioConverter.h"
 
-#include <cmath>
-
 using platform::StreamDescription;
 
 QMTracksSource::QMTracksSource(const std::vector<std::shared_ptr<QMTrack>> &tracks, double rate,
@@ -24,7 +22,7 @@ QMTracksSource::QMTracksSource(const std::vector<std::shared_ptr<QMTrack>> &trac
 }
 
 int64_t QMTracksSource::Part::frameAt(int64_t position) const {
-    return std::llround(double(position) * scale) - offset;
+    return scaledPosition(position, scale) - offset;
 }
 
 void QMTracksSource::start() {
