@@ -21,8 +21,6 @@ public:
     /// settings, and OK. "file" is for a file dialog, a path or several, and "answer" is the title of an
     /// alert's button, or several.
     void give(const QVariant &given);
-    /// The same as if nothing had been given.
-    void giveNothing();
 
     /// What the first dialog showed that was cancelled: "form NAME SETTINGS". Refuses the line if a dialog
     /// did not take what it was given, or none came.

@@ -1,11 +1,9 @@
 #pragma once
 
-#include "app/document/QMSoundDocument.h"
-#include "app/window/QMSoundWindowController.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
-#include "tests/support/Hands.h"
+#include "tests/app/window/OpenedWindow.h"
 #include "tests/support/Playing.h"
 #include "tests/support/Samples.h"
 
@@ -20,10 +18,7 @@ struct MarkerWindow : testing::Test {
         [[maybe_unused]] static const bool loaded = (loadMarkers(), loadWindow(), true);
         document = QMSoundDocument::documentFromTracks(
             {trackOf(dataOf(std::vector<int16_t>(size_t(length), 8000)))}, "Song.wav", {}, before);
-        window = dynamic_cast<QMSoundWindowController *>(document->window());
-        window->resize(760, 560);
-        activate(*window);
-        QTest::qWait(1); // the document tells of its changes a little later
+        window = openedWindow(*document);
     }
     ~MarkerWindow() override {
         document->close();

@@ -16,7 +16,7 @@
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/playback/QMMixerPlayer.h"
 #include "platform/system/UserDefaults.h"
-#include "tests/support/Hands.h"
+#include "tests/app/window/OpenedWindow.h"
 #include "tests/support/Playing.h"
 #include "tests/support/Samples.h"
 
@@ -41,10 +41,7 @@ struct SoundWindow : testing::Test {
     explicit SoundWindow(std::vector<float> samples = std::vector<float>(size_t(length))) {
         [[maybe_unused]] static const bool loaded = (loadWindow(), true);
         document = QMSoundDocument::documentFromSound(QMSound::soundWithData(dataOf(samples)), "Test");
-        window = dynamic_cast<QMSoundWindowController *>(document->window());
-        window->resize(760, 560);
-        activate(*window);
-        QTest::qWait(1); // the document tells of its changes a little later
+        window = openedWindow(*document);
     }
     ~SoundWindow() override {
         document->close();
