@@ -126,7 +126,7 @@ void QMVelmoraWriter::startTrack(const QMSoundQuality &quality, int64_t offset) 
     *_file << float(quality.rate()) << qint16(quality.channels()) << qint16(_stored.bytes());
     _file->FinishWriteChunk();
     _file->StartWriteChunk(fourChars("offs"));
-    *_file << int64_t(offset);
+    *_file << offset;
     _file->FinishWriteChunk();
     _file->StartWriteChunk(fourChars("endn"));
     *_file << qint32(1);

@@ -64,8 +64,11 @@ void QMGenericModalController::ok() {
 
 void QMGenericModalController::cancel() { done(Cancelled); }
 
+platform::Settings *QMGenericModalController::shownSettings() const {
+    return _binder ? _binder->settings() : nullptr;
+}
+
 void QMGenericModalController::bindTo(platform::Settings *settings) {
-    _shown = settings;
     _binder = new platform::Binder(_form, settings);
 }
 

@@ -36,7 +36,7 @@ public:
 
     const QString &formName() const { return _formName; }
     /// What the form's controls show and change. Null: nothing.
-    platform::Settings *shownSettings() const { return _shown; }
+    platform::Settings *shownSettings() const;
 
     virtual void ok();     ///< ends the dialog if it validates
     virtual void cancel(); ///< as closing its window does
@@ -69,7 +69,6 @@ private:
     QWidget *_form;
     QHBoxLayout *_footer;
     QDialogButtonBox *_buttons;
-    platform::Settings *_shown = nullptr;
     platform::Binder *_binder = nullptr;
     platform::Strip *_strip = nullptr;
 };

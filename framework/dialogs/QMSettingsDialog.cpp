@@ -20,8 +20,6 @@ QMSettingsDialog::QMSettingsDialog(const QString &form, const QString &settingsN
         addPresets();
 }
 
-QMSettingsDialog::~QMSettingsDialog() = default;
-
 /// In the first row of the form, where that has rows.
 void QMSettingsDialog::addPresets() {
     auto *button = new QPushButton;

@@ -20,7 +20,6 @@ public:
     QMSettingsDialog(const QString &form, const QString &settingsName, const QVariantMap &defaultSettings,
                      std::unique_ptr<platform::DictionarySettings> settings =
                          std::make_unique<platform::DictionarySettings>());
-    ~QMSettingsDialog() override;
 
     QString settingsName() const override { return _settingsName; }
     QVariantMap defaultSettings() const override { return _defaultSettings; }

@@ -37,6 +37,8 @@ public:
     Binder(QWidget *form, Settings *settings);
     ~Binder() override;
 
+    Settings *settings() const { return _settings; } ///< null when they are gone
+
     /// Takes over what is being typed: before OK, and before a preset is applied or saved. No: it is not
     /// valid, and has the focus.
     [[nodiscard]] bool commit();
