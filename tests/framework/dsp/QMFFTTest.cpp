@@ -27,21 +27,26 @@ TEST(QMFFT, GivesTheSamplesBack) {
     }
 }
 
+/// All sizes at once: numpy takes long to start.
 TEST(QMFFT, AgreesWithNumpy) {
     const QString script = "import sys, numpy\n"
                            "samples = numpy.frombuffer(sys.stdin.buffer.read(), 'f4')\n"
-                           "sys.stdout.buffer.write(numpy.fft.rfft(samples).astype('c8').tobytes())";
+                           "for log in range(%1, %2):\n"
+                           "    spectrum = numpy.fft.rfft(samples[:1 << log])\n"
+                           "    sys.stdout.buffer.write(spectrum.astype('c8').tobytes())";
+    const std::vector<float> samples = noise(1 << QMFFT::MostLogSize);
+    const QByteArray judged =
+        outputOf("/usr/bin/python3", {"-c", script.arg(QMFFT::LeastLogSize).arg(QMFFT::MostLogSize + 1)},
+                 {reinterpret_cast<const char *>(samples.data()), qsizetype(samples.size() * sizeof(float))});
+    const auto *expected = reinterpret_cast<const std::complex<float> *>(judged.data());
+    const auto *end = reinterpret_cast<const std::complex<float> *>(judged.data() + judged.size());
     for (int logSize = QMFFT::LeastLogSize; logSize <= QMFFT::MostLogSize; logSize++) {
         QMFFT transform(logSize);
-        const std::vector<float> samples = noise(transform.size());
+        ASSERT_LE(transform.bins(), end - expected);
         std::vector<std::complex<float>> bins(size_t(transform.bins()));
         transform.fft(samples.data(), bins.data());
-        const QByteArray bytes(reinterpret_cast<const char *>(samples.data()), transform.size() * 4);
-        const QByteArray judged = outputOf("/usr/bin/python3", {"-c", script}, bytes);
-        ASSERT_EQ(judged.size(), transform.bins() * 8);
-        const auto *expected = reinterpret_cast<const std::complex<float> *>(judged.data());
-        for (int bin = 0; bin < transform.bins(); bin++)
-            ASSERT_LT(std::abs(bins[size_t(bin)] - expected[bin]), 3e-7 * transform.size())
-                << "bin " << bin << " of " << transform.size() << " samples";
+        for (const std::complex<float> bin : bins)
+            ASSERT_LT(std::abs(bin - *expected++), 3e-7 * transform.size()) << transform.size();
     }
+    EXPECT_EQ(expected, end);
 }
