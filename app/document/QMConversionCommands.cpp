@@ -26,7 +26,7 @@ bool QMConversionCommands::validate(platform::CommandItem &item) {
 }
 
 void QMConversionCommands::convertTo(int channels, const QString &name) {
-    const auto convert = [=, this](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
+    const auto convert = [=, this](const auto &track, const QMSoundSelection &, QMProcessing &task) {
         QMSoundQuality quality = track->sound()->quality();
         quality.setChannels(channels);
         const auto sound = track->sound()->convertToQuality(quality, &task);
@@ -54,7 +54,7 @@ static std::shared_ptr<QMTrack> sideOf(const QMTrack &track, int side,
 }
 
 void QMConversionCommands::splitTrack() {
-    const auto split = [this](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
+    const auto split = [this](const auto &track, const QMSoundSelection &, QMProcessing &task) {
         QMSoundQuality quality = track->sound()->quality();
         quality.setChannels(1);
         QMTaskSplitter steps(task, 2);

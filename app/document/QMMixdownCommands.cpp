@@ -109,7 +109,8 @@ static std::shared_ptr<QMTrack> mergedTrack(const std::shared_ptr<QMSound> &soun
 }
 
 void QMMixdownCommands::mergeTrack() {
-    const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, QMProcessing &task) {
+    const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, const QMSoundSelection &,
+                                                           QMProcessing &task) {
         int64_t start = master->offset();
         for (const auto &track : tracks)
             start = std::min(start, track->offset());
@@ -144,7 +145,7 @@ static QMSoundQuality qualityOfMix(const QMSoundDocument &document) {
 }
 
 void QMMixdownCommands::bounceDocument(const Use &use) {
-    const auto bounce = [=, this](const auto &current, QMProcessing &task) {
+    const auto bounce = [=, this](const auto &current, const QMSoundSelection &, QMProcessing &task) {
         std::shared_ptr<QMAudioSource> mix;
         const QMSoundQuality quality = platform::inMain([&] {
             mix = QMMixerSource::mixTracks(proxiesFrom(0, _document.tracks()));
@@ -190,7 +191,7 @@ static std::shared_ptr<QMAudioSource> readerFor(const QMTrack &track, bool withE
 static bool takesPanning(const QMTrack &track) { return channelsOf(track) > 1; }
 
 void QMMixdownCommands::flattenTrack() {
-    const auto bounce = [this](const auto &track, QMProcessing &task) {
+    const auto bounce = [this](const auto &track, const QMSoundSelection &, QMProcessing &task) {
         render(readerFor(*track, true), track->sound()->quality(), task, [&](const auto &sound) {
             const auto bounced = QMTrack::trackForSound(sound);
             bounced->setOffset(track->offset());
@@ -214,7 +215,7 @@ static void clear(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, c
 }
 
 void QMMixdownCommands::applyEnvelope() {
-    const auto apply = [](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
+    const auto apply = [](const auto &track, const QMSoundSelection &, QMProcessing &task) {
         const QMSoundQuality quality = track->sound()->quality();
         render(readerFor(*track, false), quality, task, [&](const auto &rendered) {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
@@ -230,7 +231,7 @@ void QMMixdownCommands::applyEnvelope() {
 }
 
 void QMMixdownCommands::clearEnvelope() {
-    const auto edit = [](const auto &track, QMProcessing &) {
+    const auto edit = [](const auto &track, const QMSoundSelection &, QMProcessing &) {
         editAsOneStep(*track, tr("Clear Envelopes"), [&] { clear(track->envelopes(), *track); });
     };
     _document.editAtOnce(_document.currentTrack(), tr("Clear Envelopes"), edit);

@@ -158,9 +158,9 @@ void QMQualityCommands::characteristics() {
         if (settings == before)
             return;
         const QualityChange change(settings, document.playback().position());
-        document.editInBackground(
-            track, tr("Change Characteristics"),
-            [=, &document](const Track &, QMProcessing &task) { change.apply(document, task); });
+        document.editInBackground(track, tr("Change Characteristics"),
+                                  [=, &document](const Track &, const QMSoundSelection &,
+                                                 QMProcessing &task) { change.apply(document, task); });
     };
     _document.ask(dialog, change);
 }
