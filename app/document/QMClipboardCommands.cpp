@@ -48,14 +48,18 @@ static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSo
 }
 
 void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cuts) {
-    const auto edit = [=, this](const auto &track, const QMSoundSelection &range, QMProcessing &) {
-        QMTrackPiece piece = track->copy(range);
+    const auto edit = [=, this](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        auto piece = track->copy(range, &task);
+        if (!piece)
+            return QMErrorPresenter::presentError(piece.error());
         platform::inMain([&] {
-            piece.markers = markersIn(range, _document, track);
-            use(*track, piece);
+            piece->markers = markersIn(range, _document, track);
+            use(*track, *piece);
         });
-        if (cuts)
-            track->clear(range, tr("Cut"));
+        if (!cuts)
+            return;
+        if (const auto cut = track->clear(range, &task, tr("Cut")); !cut)
+            QMErrorPresenter::presentError(cut.error());
     };
     _document.editAtOnce(_document.currentTrack(), taskName, edit, cuts);
 }
@@ -83,7 +87,7 @@ void QMClipboardCommands::cut() {
 
 static std::shared_ptr<QMTrack> trackOf(const QMTrackPiece &piece) {
     const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(piece.data.quality()));
-    track->replaceSelection(piece, {});
+    [[maybe_unused]] const auto filled = track->replace({}, piece, {}); // all channels: that never fails
     return track;
 }
 

@@ -66,6 +66,6 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &select
     const QMTrackPiece result{(*mixed)->data(), 0, 0,
                               content.posInGap(start) || content.clipStart(start) == start,
                               content.posInGap(end) || content.clipEnd(end) == end};
-    track.replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"));
-    return {};
+    return track.replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"),
+                         &steps);
 }

@@ -4,6 +4,7 @@
 #include "app/document/UndoStep.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/services/QMErrorPresenter.h"
 
 #include <algorithm>
 
@@ -21,13 +22,22 @@ bool QMRemovalCommands::validate(platform::CommandItem &) {
     return track && !track->sound()->selection().isEmpty();
 }
 
+static void tellFailure(const platform::Result<> &done) {
+    if (!done)
+        QMErrorPresenter::presentError(done.error());
+}
+
 void QMRemovalCommands::clear() {
-    const auto edit = [](const auto &track, const auto &range, QMProcessing &) { track->clear(range); };
+    const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        tellFailure(track->clear(range, &task));
+    };
     _document.editAtOnce(_document.currentTrack(), tr("Delete"), edit, true);
 }
 
 void QMRemovalCommands::silence() {
-    const auto edit = [](const auto &track, const auto &range, QMProcessing &) { track->silence(range); };
+    const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        tellFailure(track->silence(range, &task));
+    };
     _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
 }
 

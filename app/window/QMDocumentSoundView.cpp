@@ -300,7 +300,7 @@ private:
 };
 
 void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position) {
-    const QMTrackPiece piece = _track->copy({clip.start, clip.end});
+    const QMTrackPiece piece = _track->copy({clip.start, clip.end}).value();
     const int64_t place = position - to.shift();
     to.sound()->setSelection({place, place});
     _document.setCurrentTrack(to._track);

@@ -90,28 +90,29 @@ public:
     QMSoundSelection extendedSelection() const;
     /// What effects work on: what is selected, or else that clip.
     QMSoundSelection selectionForEffect() const;
+    QMSoundSelection selectionForEffect(const QMSoundSelection &selection) const;
     int64_t smartEditLength() const;
 
+    // Where only some channels are selected, the others have to be copied, which takes time. A task can
+    // cancel that; without one, nothing fails.
+
     QMTrackPiece copy() const;
-    QMTrackPiece copy(const QMSoundSelection &range) const;
+    platform::Result<QMTrackPiece> copy(const QMSoundSelection &range, QMProcessing *task = nullptr) const;
     void clear();
-    void clear(const QMSoundSelection &range);
-    void clear(const QMSoundSelection &range, const QString &undoName);
+    platform::Result<> clear(const QMSoundSelection &range, QMProcessing *task = nullptr,
+                             const QString &undoName = {});
     void silence();
-    void silence(const QMSoundSelection &range);
+    platform::Result<> silence(const QMSoundSelection &range, QMProcessing *task = nullptr,
+                               const QString &undoName = {});
     void crop();
     /// Puts a piece in the place of what is selected, converted to what the track has. An empty track becomes
     /// mono or stereo like the piece, and stays at the front or at the back.
     platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
     platform::Result<> paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task);
-    /// Puts samples of the track's quality there, whose first and last frames are there to fade over.
-    /// Envelopes stretch with them.
-    void replaceSelection(const QMSoundData &data, const QString &undoName);
-    /// The same for a piece that fits already.
-    void replaceSelection(const QMTrackPiece &piece, const QString &undoName);
-    /// The same with a range, which is selected then. Where a piece is for some channels alone, it takes as
-    /// long as copying the others, on the caller's thread.
-    void replace(const QMSoundSelection &range, const QMTrackPiece &piece, const QString &undoName);
+    /// The same for a piece that fits already: it has the quality of the selected channels. Envelopes stretch
+    /// with it unless it brings some.
+    platform::Result<> replace(const QMSoundSelection &range, const QMTrackPiece &piece,
+                               const QString &undoName, QMProcessing *task = nullptr);
 
     /// A track like this with another sound, nothing of which can be undone.
     std::shared_ptr<QMTrack> duplicateWithSound(const std::shared_ptr<QMSound> &sound) const;
@@ -123,12 +124,12 @@ public:
 private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
+    QMSoundSelection clipAround(const QMSoundSelection &selection) const;
     void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                    const QMSoundSelection &replaced, const QString &undoName);
+                    const QString &undoName);
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
     platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
                                           QMProcessing *task) const;
-    void silence(const QMSoundSelection &range, const QString &undoName);
 
     const std::shared_ptr<QMSound> _sound;
     const std::shared_ptr<QMUndoableMutableDictionary> _metadata;

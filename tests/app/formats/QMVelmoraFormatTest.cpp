@@ -3,13 +3,13 @@
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMMarkerList.h"
-#include "framework/model/QMSmartEdits.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/support/Judge.h"
 
 #include <QDir>
@@ -47,12 +47,14 @@ std::vector<QMVolumeList::Points> pointsOf(const QMTrack &track) {
 
 class QMVelmoraFormatTest : public testing::Test {
 protected:
+    /// Without the frames that crossfades need.
+    QMVelmoraFormatTest() { platform::UserDefaults::standard().setValue("QMSmartEdit", false); }
+
     Result<> save(const Tracks &tracks, const QVariantMap &metadata = {}) {
         return QMVelmoraFormat().writer()->writeTracks(tracks, path, metadata, *task);
     }
     Result<Tracks> open() { return QMVelmoraFormat().reader()->readSoundFromFile(path, read, *task); }
 
-    const QMSmartEdits::Off plainCuts; ///< without the frames that crossfades need
     QTemporaryDir folder;
     const QString path = folder.filePath("Lied.velm");
     std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
