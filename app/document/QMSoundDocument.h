@@ -57,6 +57,8 @@ public:
 
     /// The one that the user works in, if it is a sound.
     static std::shared_ptr<QMSoundDocument> current();
+    /// The one that a track belongs to. Null: none that is open.
+    static std::shared_ptr<QMSoundDocument> withTrack(const QMTrack &track);
     bool isReady() const { return _ready; } ///< it has been read
 
     // --- Its tracks, in the order in which they are shown. Changes are undoable.
