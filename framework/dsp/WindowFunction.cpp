@@ -24,7 +24,7 @@ static double valueAt(WindowFunction function, double place) {
     return 1;
 }
 
-std::vector<float> window(WindowFunction function, int size) {
+std::vector<float> spectrumWindow(WindowFunction function, int size) {
     std::vector<float> window = blockWindow(function, size - 1);
     window.push_back(float(valueAt(function, 1)));
     return window;

@@ -16,7 +16,7 @@ enum class WindowFunction {
 };
 
 /// A window of so many samples for a single spectrum: the last sample mirrors the first.
-std::vector<float> window(WindowFunction function, int size);
+std::vector<float> spectrumWindow(WindowFunction function, int size);
 /// One for blocks that overlap: the sample behind the last would be like the first. Hann windows that follow
 /// each other by half their size add up to 1.
 std::vector<float> blockWindow(WindowFunction function, int size);

@@ -17,7 +17,7 @@ TEST(WindowFunction, RisesToTheMiddleAndFallsAgain) {
     };
     for (const auto &[number, values] : cases) {
         const auto function = WindowFunction(number);
-        EXPECT_THAT(window(function, 5), Pointwise(FloatNear(1e-6F), values)) << number;
+        EXPECT_THAT(spectrumWindow(function, 5), Pointwise(FloatNear(1e-6F), values)) << number;
         EXPECT_THAT(blockWindow(function, 4),
                     Pointwise(FloatNear(1e-6F), std::vector(values.begin(), values.end() - 1)))
             << number;
