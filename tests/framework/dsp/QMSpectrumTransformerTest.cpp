@@ -4,7 +4,9 @@
 #include "tests/framework/sources/Pulling.h"
 
 #include <cmath>
+#include <functional>
 #include <gtest/gtest.h>
+#include <limits>
 #include <numbers>
 #include <random>
 
@@ -73,6 +75,16 @@ TEST(QMSpectrumTransformer, GivesBackWhatItsFilterLeavesAlone) {
                 Filter filter(source, same);
                 EXPECT_TRUE(pullSamples(filter, atOnce) == samples) << frames << " frames by " << atOnce;
             }
+}
+
+TEST(QMSpectrumTransformer, KeepsDamageWhereItIs) {
+    std::vector<float> samples = noise(10'000);
+    samples[5000] = std::numeric_limits<float>::infinity();
+    Filter filter(std::make_shared<ListSource>(samples), [](double) { return 0.5; });
+    const std::vector<float> result = pullSamples(filter);
+    for (size_t i = 0; i < samples.size(); i++)
+        if (i != 5000)
+            ASSERT_NEAR(result[i], samples[i] / 2, 1e-6) << i;
 }
 
 /// 12 dB more at 640 Hz, as an equalizer with a band for each octave does it.
