@@ -124,12 +124,8 @@ Result<Track> QualityChange::quantized(const Track &track, QMProcessing &task) c
     const int precision = quality.bytes() == 4 ? 25 : quality.bytes() * 8;
     if (_depth >= precision)
         return track;
-    const auto quantizer = std::make_shared<QMQuantiser>(QMSoundReader::readSound(track->sound()));
-    quantizer->setFormat(QMSoundQuality(quality.rate(), 4, quality.channels()).format());
-    quantizer->setDepth(_depth);
-    quantizer->setDither(_dithers);
-    quantizer->setNilpotent(true);
-    const auto samples = std::make_shared<QMAudioConverter>(quantizer, quality.format());
+    const auto steps = QMQuantiser::quantised(QMSoundReader::readSound(track->sound()), _depth, _dithers);
+    const auto samples = std::make_shared<QMAudioConverter>(steps, quality.format());
     const auto sound = QMSound::soundFromSource(samples, quality, &task);
     if (!sound)
         return sound.error();
