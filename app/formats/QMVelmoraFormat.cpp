@@ -13,9 +13,14 @@ std::unique_ptr<QMSoundFormatWriter> QMVelmoraFormat::writer() const {
 }
 
 std::vector<std::shared_ptr<QMEffectUnit>> QMVelmoraFormat::effectsFromArchive(const QByteArray &archive) {
+    if (archive.isEmpty())
+        return {};
+    const QMEffectUnitManager &manager = QMEffectUnitManager::sharedInstance();
+    const auto read = platform::readArchive(archive, manager.decoders());
+    if (!read)
+        return {manager.unit(tr("Unknown Effects"), {}, {{"archive", archive}})};
     std::vector<std::shared_ptr<QMEffectUnit>> effects;
-    const auto read = platform::readArchive(archive, QMEffectUnitManager::sharedInstance().decoders());
-    for (const QVariant &value : read ? read->toList() : QVariantList())
+    for (const QVariant &value : read->toList())
         if (const auto effect = platform::archivedObject<QMEffectUnit>(value))
             effects.push_back(effect);
     return effects;

@@ -29,6 +29,6 @@ public:
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
 
-    /// Nothing: there are none, or none that can be read.
+    /// One that can't be read is a unit that keeps it.
     static std::vector<std::shared_ptr<QMEffectUnit>> effectsFromArchive(const QByteArray &archive);
 };

@@ -52,8 +52,8 @@ void QMTrackVolumeReader::start() {
         QMErrorPresenter::showMessage(
             QCoreApplication::translate("QMTrackVolumeReader", "An effect could not be applied."),
             QCoreApplication::translate("QMTrackVolumeReader",
-                                        "%1: not installed, or not made for the rate or the channels of this "
-                                        "track, which is heard without it.")
+                                        "The track is heard without %1: not installed, or not made for its "
+                                        "rate or channels.")
                 .arg(QLocale().createSeparatedList(_effects->missing())));
 }
 

@@ -44,10 +44,9 @@ std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::s
     for (const auto &track : tracks) {
         const QMSoundQuality quality = track->sound()->quality();
         // Behind its end a track still has its echo.
-        const QMSoundSelection range(
-            0, track->effects().empty()
-                   ? std::max<int64_t>(track->offset() + track->sound()->length(), 0)
-                   : std::llround(end * quality.rate()));
+        const QMSoundSelection range(0, track->effects().empty()
+                                            ? std::max<int64_t>(track->offset() + track->sound()->length(), 0)
+                                            : std::llround(end * quality.rate()));
         const auto reader =
             std::make_shared<QMTrackVolumeReader>(track, range, channels, QMTrackVolumeReader::AsHeard);
         inputs.push_back({QMAudioConverter::convertedTo(format, reader),

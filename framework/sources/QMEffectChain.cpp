@@ -153,7 +153,7 @@ void QMEffectChain::prepare() {
     for (const auto &unit : units()) {
         const Link &link = _links.emplace_back(*unit, format());
         _late += link.latency();
-        if (!link.works())
+        if (!link.works() && !unit->bypass())
             _missing += unit->name();
     }
     _block = AudioBlock(format(), BlockFrames);

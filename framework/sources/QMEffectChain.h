@@ -33,8 +33,8 @@ public:
     /// pulls. No: these are other units, or in another order, and need another chain.
     bool follow(const Units &units);
 
-    /// The names of those that aren't installed, or can't work on the format. They let the sound pass. Once
-    /// it has started.
+    /// The names of those that should be heard, but aren't installed or can't work on the format. They let
+    /// the sound pass. Once it has started.
     const QStringList &missing() const { return _missing; }
 
     void start() override;
