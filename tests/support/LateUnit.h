@@ -5,11 +5,12 @@
 #include <deque>
 #include <vector>
 
-/// An effect that knows only so many channels and answers late. The left one comes out louder by a half, and
-/// the right one quieter, as long as its "width" is not 0.
+/// An effect that knows only so many channels and answers late, which an echo doesn't say. The left one comes
+/// out louder by a half, and the right one quieter.
 class LateUnit : public QMEffectUnit {
 public:
-    explicit LateUnit(int64_t latency, int channels = 2) : _latency(latency), _channels(channels) {}
+    explicit LateUnit(int64_t latency, int channels = 2, bool isEcho = false) :
+        _latency(latency), _channels(channels), _isEcho(isEcho) {}
 
     QString name() const override { return QString("Late %1").arg(_latency); }
     QVariantMap settings() const override { return {{"width", _width}}; }
@@ -19,7 +20,7 @@ public:
         _waiting.assign(format.channels, std::deque<float>(size_t(_latency)));
         return int(format.channels) == _channels;
     }
-    int64_t latency() const override { return _latency; }
+    int64_t latency() const override { return _isEcho ? 0 : _latency; }
     void process(const platform::AudioBuffers &buffers, int64_t frames) override {
         for (int channel = 0; channel < buffers.count(); channel++) {
             std::deque<float> &waiting = _waiting[size_t(channel)];
@@ -34,12 +35,13 @@ public:
 
 protected:
     std::shared_ptr<QMEffectUnit> another() const override {
-        return std::make_shared<LateUnit>(_latency, _channels);
+        return std::make_shared<LateUnit>(_latency, _channels, _isEcho);
     }
 
 private:
     const int64_t _latency;
     const int _channels;
+    const bool _isEcho;
     float _width = 0.5F;
     std::vector<std::deque<float>> _waiting;
 };

@@ -115,6 +115,20 @@ TEST(QMMixerPlayer, LoopsWithoutAMissingFrameAndFollowsANewRange) {
     loopsAndFollowsANewRange({std::make_shared<LateUnit>(3000)});
 }
 
+TEST(QMMixerPlayer, TracksOfOtherRatesStayInTheirPlaceHoweverOftenItLoops) {
+    FakeDevices devices;
+    const auto other = ramp(44'100, 44100), timeline = ramp(48'000);
+    timeline->metadata()->setValue("mute", true);
+    const auto player = playerOf({other, timeline}, {0, 999}, true);
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 6);
+    const Samples &left = devices.played("speaker", 0);
+    for (size_t i = Fade; i < 280'000; i++)
+        if (const size_t place = i % 999; place > 100 && place < 900)
+            ASSERT_NEAR(left[i] * 48'000, place, 2) << i;
+    stop(devices, *player);
+}
+
 TEST(QMMixerPlayer, GoesOnWithoutAMissingFrameWhenItsRangeGrows) {
     const struct {
         int64_t latency, end, newEnd;
@@ -251,6 +265,21 @@ TEST(QMMixerPlayer, EffectsChangeWithoutAGapOrAClick) {
     run(devices, *player, 0.3);
     EXPECT_NEAR(left.back() * 480'000, 2 * left.size(), 3);
     EXPECT_NEAR(left[change] * 480'000, change, 1) << "the same unit goes on";
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, EchoesGoOnAfterAnEdit) {
+    FakeDevices devices;
+    const auto track = ramp(240'000);
+    track->setEffects({std::make_shared<LateUnit>(20'000, 2, true)});
+    const auto player = playerOf({track}, {0, 240'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 1);
+    player->setRange({0, 240'000}, false);
+    run(devices, *player, 1);
+    const Samples &left = devices.played("speaker", 0);
+    for (size_t i = 20'000; i < left.size(); i++)
+        ASSERT_NEAR(left[i] * 240'000, i - 20'000, 0.1) << i;
     stop(devices, *player);
 }
 
