@@ -59,6 +59,7 @@ TEST(Effects, SoundAlikeWhereverATrackIsPlayedBouncedOrSaved) {
     ASSERT_EQ(bounced.size(), Length);
     for (size_t i = 0; i < Length; i++)
         ASSERT_NEAR(bounced[i], samples[i], 1e-6) << i;
+    EXPECT_EQ(QMWaveFormat().unfaithfulReasons({track}, {}).size(), 1) << "they will be part of the file";
     Samples onTimeline(Offset);
     onTimeline.insert(onTimeline.end(), bounced.begin(), bounced.end());
     EXPECT_EQ(after(track, "flatten:"), onTimeline);
