@@ -9,7 +9,8 @@
 /// sets and documents keep; a QMEffectChain makes others like it, and runs these.
 ///
 /// One thread at a time calls it, and never a device's: a unit may allocate, lock, and wait for another
-/// process, as long as it is faster than the sound.
+/// process, as long as it is faster than the sound. It gives up by itself what hangs, for who stops playing
+/// waits until it returns.
 class QMEffectUnit : public platform::Archivable {
 public:
     /// With the same settings. It has heard nothing yet.
@@ -24,7 +25,7 @@ public:
     /// What a property list can hold. Whoever changes those of a unit in a rack posts
     /// QMTrack::EffectsChanged.
     virtual QVariantMap settings() const = 0;
-    /// Also between two blocks.
+    /// Also between two blocks of a sound.
     virtual void setSettings(const QVariantMap &settings) = 0;
     /// Whether the sound passes it by. That is the chain's work, and no unit looks at it.
     bool bypass() const { return _bypass; }
