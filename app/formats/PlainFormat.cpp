@@ -21,7 +21,7 @@ QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantM
     QStringList reasons;
     if (tracks.size() > 1)
         reasons += tr("The tracks will become channels of one file.");
-    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
 }
 
 /// Not where the file has another rate than the sound, by which markers are counted.

@@ -60,6 +60,12 @@ QStringList QMSoundFormat::envelopesLost(const Tracks &tracks) {
     return {tr("Volume envelopes will become part of the sound.")};
 }
 
+QStringList QMSoundFormat::effectsLost(const Tracks &tracks) {
+    if (std::ranges::all_of(tracks, [](const auto &track) { return track->effects().empty(); }))
+        return {};
+    return {tr("The effects of a track will become part of the sound.")};
+}
+
 QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {
     const char *const tags[] = {"QMTitle",   "QMAlbum", "QMAlbumTitle", "QMArtist",
                                 "QMComment", "QMGenre", "QMYear",       "QMTrack"};

@@ -83,6 +83,7 @@ protected:
     static QStringList movieLost(const QVariantMap &metadata);
     static QStringList clipsLost(const Tracks &tracks);
     static QStringList envelopesLost(const Tracks &tracks);
+    static QStringList effectsLost(const Tracks &tracks);
     static QStringList metadataLost(const QVariantMap &metadata);
     static QStringList markersLost(const QVariantMap &metadata);
     static QStringList artworkLost(const QVariantMap &metadata);
