@@ -113,6 +113,8 @@ QMConcreteTaskController::viewWithWidget(const std::shared_ptr<QMTaskController>
 /// Null while no task is in it.
 static QMConcreteTaskController *shared = nullptr;
 
+QMConcreteTaskController *QMConcreteTaskController::sharedWindow() { return shared; }
+
 QMConcreteTaskController &QMConcreteTaskController::windowForTask(const QMTaskController &task) {
     if (task.parent())
         return *new QMConcreteTaskController(task.parent()->window());

@@ -19,8 +19,11 @@ public:
     static std::unique_ptr<QMTaskView> viewWithWidget(const std::shared_ptr<QMTaskController> &task,
                                                       QWidget *widget);
 
+    /// The one that all tasks share which have no window of their own. Null: no such task is shown.
+    static QMConcreteTaskController *sharedWindow();
+
     /// Closing the window of a sheet cancels its task. The shared window only goes out of sight, until the
-    /// next task comes.
+    /// next task comes or somebody shows it.
     void reject() override;
 
 private:
