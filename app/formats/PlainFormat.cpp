@@ -1,5 +1,6 @@
 #include "app/formats/PlainFormat.h"
 
+#include "app/formats/PlainReader.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/formats/QMRingBufferWriter.h"
 #include "app/formats/SampleDecoder.h"
@@ -15,6 +16,10 @@ bool PlainFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQualit
         return false;
     putSettings(dialog.settings(), metadata);
     return true;
+}
+
+std::optional<QVariantMap> PlainFormat::metadataForFile(const QString &path) const {
+    return static_cast<PlainReader &>(*reader()).readMetadata(path);
 }
 
 QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {

@@ -19,7 +19,7 @@ std::unique_ptr<QMSoundFormatWriter> QMSoundFormat::writer() const { return null
 
 bool QMSoundFormat::settingsForMetadata(QVariantMap &, const QMSoundQuality &) const { return true; }
 
-QVariantMap QMSoundFormat::metadataForFile(const QString &) const { return {}; }
+std::optional<QVariantMap> QMSoundFormat::metadataForFile(const QString &) const { return {}; }
 
 Result<> QMSoundFormat::setMetadata(const QVariantMap &metadata, const QString &path,
                                     const QString &destination, QMProcessing &task) const {
