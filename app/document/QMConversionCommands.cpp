@@ -23,7 +23,7 @@ bool QMConversionCommands::validate(platform::CommandItem &item) {
 }
 
 void QMConversionCommands::convertTo(int channels, const QString &name) {
-    const auto convert = [=, this](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
+    const auto convert = [=, this](const auto &track, const auto &, QMProcessing &task) {
         const auto converted = withChannels(track, channels, task);
         if (!converted)
             return QMErrorPresenter::presentError(converted.error());
@@ -33,7 +33,7 @@ void QMConversionCommands::convertTo(int channels, const QString &name) {
 }
 
 void QMConversionCommands::splitTrack() {
-    const auto split = [this](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
+    const auto split = [this](const auto &track, const auto &, QMProcessing &task) {
         const auto sides = splitChannels(track, task);
         if (!sides)
             return QMErrorPresenter::presentError(sides.error());

@@ -76,7 +76,8 @@ Tracks QMMixdownCommands::tracksToMerge() const {
 }
 
 void QMMixdownCommands::mergeTrack() {
-    const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, QMProcessing &task) {
+    const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, const auto &,
+                                                           QMProcessing &task) {
         // An edit that this one waited for may have replaced the neighbour.
         if (platform::inMain([&] {
                 return std::ranges::any_of(tracks,
@@ -90,7 +91,7 @@ void QMMixdownCommands::mergeTrack() {
 }
 
 void QMMixdownCommands::bounceDocument(const Use &useMix) {
-    const auto bounce = [=, this](const auto &, QMProcessing &task) {
+    const auto bounce = [=, this](const auto &, const auto &, QMProcessing &task) {
         const Tracks tracks = platform::inMain([&] { return _document.tracks(); });
         use<Track>(mixOfAll(tracks, task), useMix);
     };
@@ -114,7 +115,7 @@ void QMMixdownCommands::flattenToNew() {
 // --- One track
 
 void QMMixdownCommands::flattenTrack() {
-    const auto bounce = [this](const auto &track, QMProcessing &task) {
+    const auto bounce = [this](const auto &track, const auto &, QMProcessing &task) {
         use<Track>(bounced(track, task), [&](const Track &bounced) {
             _document.replaceTracks({track}, {bounced}, tr("Bounce Track"));
         });
@@ -132,7 +133,7 @@ static void clear(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, c
 }
 
 void QMMixdownCommands::applyEnvelope() {
-    const auto apply = [](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
+    const auto apply = [](const auto &track, const auto &, QMProcessing &task) {
         use<std::shared_ptr<QMSound>>(playedBy(track, false, task), [&](const auto &rendered) {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
                 const auto sound = track->sound();
@@ -147,7 +148,7 @@ void QMMixdownCommands::applyEnvelope() {
 }
 
 void QMMixdownCommands::clearEnvelope() {
-    const auto edit = [](const auto &track, QMProcessing &) {
+    const auto edit = [](const auto &track, const QMSoundSelection &, QMProcessing &) {
         editAsOneStep(*track, tr("Clear Envelopes"), [&] { clear(track->envelopes(), *track); });
     };
     _document.editAtOnce(_document.currentTrack(), tr("Clear Envelopes"), edit);

@@ -58,9 +58,10 @@ void QMQualityCommands::characteristics() {
             return;
         const QualityChange change(settings);
         const int64_t playHead = document.playback().position();
-        document.editInBackground(
-            track, tr("Change Characteristics"),
-            [=, &document](const auto &, QMProcessing &task) { apply(document, change, playHead, task); });
+        document.editInBackground(track, tr("Change Characteristics"),
+                                  [=, &document](const auto &, const auto &, QMProcessing &task) {
+                                      apply(document, change, playHead, task);
+                                  });
     };
     _document.ask(dialog, change);
 }

@@ -135,9 +135,8 @@ static void generateEqualMarks(QMSoundDocument &document, const QVariantMap &set
 static void seekForSilences(QMSoundDocument &document, const QVariantMap &settings) {
     const Silence wanted = {float(std::pow(10, settings["silenceLevel"].toDouble() / 20)),
                             frames(settings, "minimalLength")};
-    const auto seek = [=, &document](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
-        const auto sound = track->sound();
-        std::vector<int64_t> silences = findSilences(sound->data(), sound->selection(), wanted, Most, task);
+    const auto seek = [=, &document](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        std::vector<int64_t> silences = findSilences(track->sound()->data(), range, wanted, Most, task);
         if (task.cancelled() || silences.empty())
             return;
         platform::inMain([&] {

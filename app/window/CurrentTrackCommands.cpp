@@ -22,7 +22,7 @@ void askToShiftTrack(QMSoundDocument &document) {
         const int64_t frames = settings["amount"].toLongLong();
         const int64_t distance = settings["direction"].toInt() == 1 ? -frames : frames;
         document.editAtOnce(track, QMSoundDocument::tr("Shift Track"),
-                            [=, &document](const auto &, QMProcessing &) {
+                            [=, &document](const auto &, const QMSoundSelection &, QMProcessing &) {
                                 platform::inMain([&] { document.shiftTrack(track, distance); });
                             });
     };

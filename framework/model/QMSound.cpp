@@ -260,13 +260,14 @@ std::shared_ptr<const QMSoundSelection> QMSound::saveSelection() {
     return saved;
 }
 
-void QMSound::restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved) {
+QMSoundSelection QMSound::restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved) {
     QMSoundSelection selection;
     {
         const std::lock_guard lock(_state->mutex);
         selection = *saved;
     }
     setSelection(selection);
+    return selection;
 }
 
 void QMSound::setUndoManager(const std::shared_ptr<QMUndoManager> &manager) {

@@ -75,7 +75,8 @@ public:
     void setOffset(int64_t frames);
     /// Remembers the selection, which moves along with what is edited for as long as it is held.
     std::shared_ptr<const QMSoundSelection> saveSelection();
-    void restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved);
+    /// Answers what is selected now.
+    QMSoundSelection restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved);
 
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
     std::shared_ptr<QMUndoManager> undoManager() const;

@@ -243,20 +243,19 @@ QMSoundSelection QMTrack::extendedSelection() const {
     return {content.clipStart(selection.center()), content.clipEnd(selection.center()), selection.mask()};
 }
 
-/// What of the selection lies in the sound.
-static QMSoundSelection selectedIn(const QMSound &sound) { return sound.selection().within(sound.length()); }
-
 QMSoundSelection QMTrack::selectionForEffect() const {
-    const QMSoundSelection selection = selectedIn(*_sound);
+    const QMSoundSelection selection = _sound->selection().within(_sound->length());
     return selection.isEmpty() ? extendedSelection() : selection;
 }
 
 int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
 
-QMTrackPiece QMTrack::copy() const {
-    const QMSoundSelection selection = selectedIn(*_sound);
-    const QMSoundSelection range = extendSelection(selection, smartEditLength());
+QMTrackPiece QMTrack::copy() const { return copy(_sound->selection()); }
+
+QMTrackPiece QMTrack::copy(const QMSoundSelection &wanted) const {
     const QMTrackContent content = this->content();
+    const QMSoundSelection selection = wanted.within(content.data.length());
+    const QMSoundSelection range = extendSelection(selection, smartEditLength());
     QMTrackPiece piece{
         content.data.part(range.start(), range.end()), selection.start() - range.start(),
         range.end() - selection.end(),
@@ -335,22 +334,26 @@ void QMTrack::replaceSelection(const QMSoundData &data, const QString &undoName)
     replaceSelection(QMTrackPiece{data, extra, extra, false, false}, undoName);
 }
 
-void QMTrack::clear() { clear(Texts::tr("Delete")); }
+void QMTrack::clear() { clear(_sound->selection()); }
 
-void QMTrack::silence() { silence(Texts::tr("Generate Silence")); }
+void QMTrack::clear(const QMSoundSelection &range) { clear(range, Texts::tr("Delete")); }
 
-void QMTrack::clear(const QString &undoName) {
-    const QMSoundSelection selection = selectedIn(*_sound);
+void QMTrack::silence() { silence(_sound->selection()); }
+
+void QMTrack::silence(const QMSoundSelection &range) { silence(range, Texts::tr("Generate Silence")); }
+
+void QMTrack::clear(const QMSoundSelection &range, const QString &undoName) {
+    const QMSoundSelection selection = range.within(_sound->length());
     const QMSoundQuality quality = _sound->quality();
     if (selection.isEmpty())
         return;
     if (selection.numberSelected(quality.channels()) < quality.channels())
-        return silence(undoName);
+        return silence(selection, undoName);
     replace(selection, QMTrackPiece{QMSoundData(quality)}, undoName);
 }
 
-void QMTrack::silence(const QString &undoName) {
-    const QMSoundSelection selection = selectedIn(*_sound);
+void QMTrack::silence(const QMSoundSelection &range, const QString &undoName) {
+    const QMSoundSelection selection = range.within(_sound->length());
     if (selection.isEmpty())
         return;
     const QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
@@ -391,11 +394,14 @@ Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, const QMSoundSel
 }
 
 Result<> QMTrack::paste(const QMTrackPiece &piece, QMProcessing *task) {
-    const QMSoundSelection selection = _sound->selection(); // before the user selects something else
-    const Result<QMTrackPiece> fitting = fitted(piece, selection, task);
+    return paste(_sound->selection(), piece, task);
+}
+
+Result<> QMTrack::paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task) {
+    const Result<QMTrackPiece> fitting = fitted(piece, range, task);
     if (!fitting)
         return fitting.error();
-    replace(selection, *fitting, Texts::tr("Paste"));
+    replace(range, *fitting, Texts::tr("Paste"));
     return {};
 }
 
@@ -416,8 +422,9 @@ static void splitAt(QMTrackContent &content, int64_t position, int64_t extra) {
     content.insertGap(position + extra, 0);
 }
 
-void QMTrack::splitClip() {
-    const QMSoundSelection selection = _sound->selection();
+void QMTrack::splitClip() { splitClip(_sound->selection()); }
+
+void QMTrack::splitClip(const QMSoundSelection &selection) {
     const int64_t extra = smartEditLength();
     change(Texts::tr("Split Clip"), [&](QMTrackContent &content) {
         if (!selection.isEmpty())
