@@ -1,6 +1,5 @@
 #include "app/markers/QMMarkerCommands.h"
 
-#include "app/display/SampleSearch.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/markers/CueSheet.h"
 #include "app/markers/MarkerEditing.h"
@@ -9,6 +8,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/SampleSearch.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"

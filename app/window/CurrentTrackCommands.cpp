@@ -1,10 +1,10 @@
 #include "app/window/CurrentTrackCommands.h"
 
-#include "app/display/SampleSearch.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/SampleSearch.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
 
