@@ -162,11 +162,8 @@ std::shared_ptr<QMAudioSource> QMRingBufferWriter::conversion(const StreamDescri
     std::shared_ptr<QMAudioSource> source = _blocks;
     if (_dithers) {
         const auto floats = StreamDescription::interleaved(samples.rate, int(samples.channels), 32);
-        const auto quantiser = std::make_shared<QMQuantiser>(QMAudioConverter::convertedTo(floats, _blocks));
-        quantiser->setDepth(int(samples.bitsPerChannel));
-        quantiser->setDither(true);
-        quantiser->setNilpotent(true);
-        source = quantiser;
+        source = QMQuantiser::quantised(QMAudioConverter::convertedTo(floats, _blocks),
+                                        int(samples.bitsPerChannel), true);
     }
     const auto converter = std::make_shared<QMAudioConverter>(source, samples);
     converter->setMaster(true);

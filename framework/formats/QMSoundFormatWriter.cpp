@@ -154,13 +154,8 @@ Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> 
     int64_t blockBytes = BlockBytes;
     if (Result<> started = startWriteData(source->approximateFrames(), quality, blockBytes); !started)
         return started;
-    if (quality.bytes() == 4 && _ditheringLevel >= 4 && _ditheringLevel < 24) {
-        const auto quantiser = std::make_shared<QMQuantiser>(source);
-        quantiser->setDepth(_ditheringLevel);
-        quantiser->setDither(true);
-        quantiser->setNilpotent(true);
-        source = quantiser;
-    }
+    if (quality.bytes() == 4 && _ditheringLevel >= 4 && _ditheringLevel < 24)
+        source = QMQuantiser::quantised(source, _ditheringLevel, true);
     if (Result<> written = writeBlocks(*source, blockBytes, task); !written)
         return written;
     if (Result<> ended = endWriteData(); !ended)

@@ -7,12 +7,26 @@
 #include <cmath>
 #include <random>
 
+using platform::StreamDescription;
+
 // Each sample waits for the error of the one before it, so that no vectors can be made here. Instead, blocks
 // of many frames are cut into parts, which are worked on side by side.
 static constexpr int Parts = 8;
 static constexpr int64_t Many = 16384;
 
-bool QMQuantiser::setFormat(const platform::StreamDescription &format) {
+std::shared_ptr<QMAudioSource> QMQuantiser::quantised(const std::shared_ptr<QMAudioSource> &source, int bits,
+                                                      bool dither) {
+    const auto quantiser = std::make_shared<QMQuantiser>(source);
+    const StreamDescription format = source->format();
+    if (!format.isCanonical())
+        quantiser->setFormat(StreamDescription::interleaved(format.rate, int(format.channels), 32));
+    quantiser->setDepth(bits);
+    quantiser->setDither(dither);
+    quantiser->setNilpotent(true);
+    return quantiser;
+}
+
+bool QMQuantiser::setFormat(const StreamDescription &format) {
     return format.isFloat() && format.bitsPerChannel == 32 && QMAudioTransformer::setFormat(format);
 }
 

@@ -11,6 +11,10 @@ class QMQuantiser : public QMAudioTransformer {
 public:
     using QMAudioTransformer::QMAudioTransformer;
 
+    /// The source with samples that fit into that many bits, as floats. What fits already is left alone.
+    static std::shared_ptr<QMAudioSource> quantised(const std::shared_ptr<QMAudioSource> &source, int bits,
+                                                    bool dither);
+
     // To be set before start().
     void setDepth(int bits) { _depth = bits; } ///< at most 24
     void setDither(bool dither) { _dither = dither; }

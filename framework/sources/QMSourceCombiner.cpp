@@ -37,6 +37,7 @@ void QMSourceCombiner::stop() {
 bool QMSourceCombiner::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     const int64_t asked = std::exchange(frames, 0);
     auto place = _places.begin();
+    bool failed = false;
     for (const auto &source : _sources) {
         AudioBuffers own;
         for (uint32_t i = 0; i < source->format().channels; i++)
@@ -44,7 +45,10 @@ bool QMSourceCombiner::retrieveData(const AudioBuffers &buffers, int64_t &frames
         const int64_t came = source->retrieveAll(own, asked);
         own.silence(came * 4, (asked - came) * 4);
         frames = std::max(frames, came);
+        failed = failed || (came < asked && source->error());
     }
+    if (failed)
+        frames = 0;
     return frames > 0;
 }
 
@@ -55,9 +59,16 @@ std::optional<platform::Error> QMSourceCombiner::error() const {
     return {};
 }
 
-int64_t QMSourceCombiner::approximateFrames() const {
-    int64_t longest = 0;
-    for (const auto &source : _sources)
-        longest = std::max(longest, source->approximateFrames());
-    return longest;
+bool QMSourceCombiner::isRunning() const {
+    return std::ranges::all_of(_sources, [](const auto &source) { return source->isRunning(); });
 }
+
+const QMAudioSource *QMSourceCombiner::longest() const {
+    const auto longest = std::ranges::max_element(
+        _sources, {}, [](const auto &source) { return source->approximateFrames(); });
+    return longest == _sources.end() ? nullptr : longest->get();
+}
+
+int64_t QMSourceCombiner::approximateFrames() const { return longest() ? longest()->approximateFrames() : 0; }
+
+double QMSourceCombiner::approximatePos() const { return longest() ? longest()->approximatePos() : 0; }

@@ -5,7 +5,7 @@
 #include <vector>
 
 /// Puts the channels of several sources side by side. A source that ends early is silent until the longest
-/// one ends; all run at the rate of the first.
+/// one ends, but one that fails ends them all. All run at the rate of the first.
 class QMSourceCombiner : public QMAudioSource {
 public:
     using Sources = std::vector<std::shared_ptr<QMAudioSource>>;
@@ -15,13 +15,20 @@ public:
 
     platform::StreamDescription format() const override { return _format; }
     bool handlesFormat(const platform::StreamDescription &format) const override { return format == _format; }
+    platform::StreamDescription closestFormatTo(const platform::StreamDescription &) const override {
+        return _format;
+    }
     void start() override;
     void stop() override;
+    bool isRunning() const override;
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
     std::optional<platform::Error> error() const override;
     int64_t approximateFrames() const override;
+    double approximatePos() const override;
 
 private:
+    const QMAudioSource *longest() const; ///< none without sources
+
     Sources _sources;         ///< each in floats, a buffer a channel
     std::vector<int> _places; ///< of their channels
     platform::StreamDescription _format;

@@ -18,6 +18,13 @@ public:
     /// None when the rates are no rates, or too far apart.
     static std::optional<Resampler> create(double fromRate, double toRate, Quality quality);
 
+    /// Samples that come in for one that goes out, where that may change.
+    static constexpr double LeastRatio = 0.2, MostRatio = 5;
+    /// One that speeds sound up and slows it down: setRatio() is for this kind alone.
+    static Resampler variable(double ratio);
+    /// The next samples glide to the new ratio, within 512 that go out, without a click and without a gap.
+    void setRatio(double ratio);
+
     /// Takes all these samples, and gives out as many as are ready and fit. The others come next time, also
     /// without new ones.
     int64_t process(const float *from, int64_t count, float *to, int64_t room);
@@ -25,12 +32,13 @@ public:
     int64_t finish(float *to, int64_t room);
 
 private:
-    explicit Resampler(soxr *state) : _state(state) {}
+    Resampler(soxr *state, int64_t mostAtOnce) : _state(state), _mostAtOnce(mostAtOnce) {}
 
     struct Delete {
         void operator()(soxr *state) const;
     };
     std::unique_ptr<soxr, Delete> _state;
+    int64_t _mostAtOnce; ///< samples that the library is given
 };
 
 } // namespace platform

@@ -58,16 +58,14 @@ template <class F> void recordUntilKilled(int64_t largestFile, const F &record) 
     EXPECT_EQ(WTERMSIG(status), SIGKILL);
 }
 
-QString toldOfRecovery() {
-    QString told;
-    EXPECT_TRUE(comesTrue([&] {
-        if (auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
-            told = alert->informativeText();
+bool isTold(const QString &text) {
+    return comesTrue([&] {
+        auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        const QString told = alert ? alert->informativeText() : QString();
+        if (alert)
             alert->accept();
-        }
-        return !told.isEmpty();
-    }));
-    return told;
+        return told.contains(text);
+    });
 }
 
 } // namespace
@@ -88,7 +86,7 @@ TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     EXPECT_EQ(filesIn(folder), QStringList());
     ASSERT_EQ(filesIn(trash).size(), 1);
     EXPECT_GE(framesInOrder(trash + '/' + filesIn(trash).front()), 600 * Rate);
-    EXPECT_TRUE(toldOfRecovery().contains(filesIn(trash).front()));
+    EXPECT_TRUE(isTold(filesIn(trash).front()));
 }
 
 TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
@@ -148,6 +146,6 @@ TEST(QMRecordedData, AFullDiskCostsNothingOfWhatIsThere) {
         for (const QString &file : filesIn(recovered))
             frames += framesInOrder(recovered + file, frames);
         EXPECT_GT(frames, 1'200'000);
-        EXPECT_TRUE(toldOfRecovery().contains(recovered));
+        EXPECT_TRUE(isTold(recovered));
     });
 }

@@ -1,0 +1,132 @@
+#include "framework/dsp/QMBlockTransformer.h"
+
+#include "framework/dsp/QMFFT.h"
+#include "framework/dsp/WindowFunction.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using platform::AudioBlock;
+using platform::AudioBuffers;
+
+static constexpr int64_t Sample = sizeof(float);
+
+QMBlockTransformer::QMBlockTransformer(int size) : _nominalSize(size) {}
+
+std::vector<float> QMBlockTransformer::fade(int size) const {
+    return blockWindow(WindowFunction::Hann, size);
+}
+
+bool QMBlockTransformer::setFormat(const platform::StreamDescription &format) {
+    const bool same = QMFloatTransformer::setFormat(format);
+    forget();
+    return same;
+}
+
+void QMBlockTransformer::start() {
+    QMFloatTransformer::start();
+    forget();
+}
+
+void QMBlockTransformer::jumpTo(int64_t position) {
+    QMFloatTransformer::jumpTo(position);
+    forget();
+}
+
+std::optional<platform::Error> QMBlockTransformer::error() const {
+    return _error ? _error : QMFloatTransformer::error();
+}
+
+static int sizeAt(double rate, int nominal) {
+    const double octaves = rate > 0 ? std::round(std::log2(rate / 46000)) : 0;
+    return int(std::clamp(std::ldexp(nominal, int(octaves)), std::ldexp(1, QMFFT::LeastLogSize),
+                          std::ldexp(1, QMFFT::MostLogSize)));
+}
+
+/// Begins anew: half of the first block lies before the sound.
+void QMBlockTransformer::forget() {
+    _size = sizeAt(format().rate, _nominalSize);
+    _fade = fade(_size);
+    _sound = AudioBlock(format(), _size);
+    _block = AudioBlock(format(), _size);
+    _changes = AudioBlock(format(), _size / 2);
+    _start = -_size / 2;
+    _came = _gone = 0;
+    _ended = _waits = false;
+    _error = std::nullopt;
+}
+
+int QMBlockTransformer::soundStart() const { return int(std::max<int64_t>(-_start, 0)); }
+
+int QMBlockTransformer::soundEnd() const { return int(std::min<int64_t>(_came - _start, _size)); }
+
+bool QMBlockTransformer::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
+    const int64_t asked = std::exchange(frames, 0);
+    while (frames < asked) {
+        const int64_t count = std::min(asked - frames, std::min(_start, _came) - _gone);
+        if (count > 0) {
+            const int64_t first = _gone - (_start - _size / 2);
+            for (int i = 0; i < buffers.count(); i++)
+                std::copy_n(_block.buffers().samples<float>(i) + first, count,
+                            buffers.samples<float>(i) + frames);
+            frames += count;
+            _gone += count;
+        } else if (!nextBlock()) {
+            break;
+        }
+    }
+    return frames > 0;
+}
+
+/// No: there is no more sound, or not now.
+bool QMBlockTransformer::nextBlock() {
+    if (!fill() || std::max<int64_t>(_start, 0) >= _came)
+        return false;
+    const int channels = _sound.buffers().count();
+    for (int i = 0; i < channels; i++)
+        std::copy_n(_sound.buffers().samples<float>(i), _size, _block.buffers().samples<float>(i));
+    int64_t frames = _size;
+    transformData(_block.buffers(), frames);
+    if (frames == 0 || _error) {
+        _ended = true;
+        _came = _gone;
+        return false;
+    }
+    for (int i = 0; i < channels; i++)
+        join(i);
+    _start += _size / 2;
+    return true;
+}
+
+/// No: the rest of the block is still to come.
+bool QMBlockTransformer::fill() {
+    _waits = false;
+    while (!_ended && _came < _start + _size) {
+        int64_t count = _start + _size - _came;
+        if (input().retrieveData(_sound.buffers().after((_came - _start) * Sample), count) && count > 0) {
+            _came += count;
+        } else {
+            _waits = input().moreToCome();
+            if (_waits)
+                return false;
+            _ended = true;
+        }
+    }
+    return true;
+}
+
+/// Makes the first half of the block ready, and moves the sound on by as much. Only what the effect changed
+/// passes through the fades: they would round the rest.
+void QMBlockTransformer::join(int channel) {
+    const int half = _size / 2;
+    float *sound = _sound.buffers().samples<float>(channel);
+    float *block = _block.buffers().samples<float>(channel);
+    float *changes = _changes.buffers().samples<float>(channel);
+    for (int i = 0; i < half; i++)
+        block[i] = sound[i] + (changes[i] + _fade[size_t(i)] * (block[i] - sound[i]));
+    for (int i = 0; i < half; i++)
+        changes[i] = _fade[size_t(half + i)] * (block[half + i] - sound[half + i]);
+    std::copy_n(sound + half, half, sound);
+    std::fill_n(sound + half, half, 0.0F);
+}

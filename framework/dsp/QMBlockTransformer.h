@@ -1,0 +1,60 @@
+#pragma once
+
+#include "framework/sources/QMFloatTransformer.h"
+
+#include <vector>
+
+/// The base of effects that need to see some time of the sound at once. Their transformData() changes blocks
+/// that overlap by half, each as long as blockSize(), and the sound fades over from each to the next, so that
+/// no step is left where they join.
+///
+/// What an effect leaves alone comes out exactly as it came in, and as many frames come out as went in,
+/// whatever their number at a time. Before its beginning and behind its end the sound is silent.
+class QMBlockTransformer : public QMFloatTransformer {
+public:
+    bool setFormat(const platform::StreamDescription &format) override;
+    void start() override;
+    void jumpTo(int64_t position) override;
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    std::optional<platform::Error> error() const override;
+    bool moreToCome() const override { return _waits; }
+
+protected:
+    /// Blocks of so many frames, a power of two, at 44.1 and 48 kHz. At other rates they last about as long.
+    explicit QMBlockTransformer(int size);
+
+    /// Frames; known when the effect is started.
+    int blockSize() const { return _size; }
+    /// Where in the block at hand there is sound, and not the silence around it.
+    int soundStart() const;
+    int soundEnd() const;
+    /// For an effect that can't go on. What was pulled so far stays without its end, and whoever keeps it is
+    /// told why.
+    void fail(const platform::Error &error) { _error = error; }
+
+    /// How the changes of a block rise and fall. Those of two that overlap add up to 1, together with what
+    /// the effect does to the ends of a block by itself.
+    virtual std::vector<float> fade(int size) const;
+
+private:
+    void forget();
+    bool fill();
+    bool nextBlock();
+    void join(int channel);
+
+    const int _nominalSize;
+    int _size = 0;
+    std::vector<float> _fade;
+
+    // Positions count frames from where the effect was started or sent to.
+    int64_t _start = 0; ///< of the next block, and the end of what is ready
+    int64_t _came = 0;
+    int64_t _gone = 0;
+    bool _ended = false; ///< the source
+    bool _waits = false; ///< for a source that has nothing at the moment
+    std::optional<platform::Error> _error;
+
+    platform::AudioBlock _sound;   ///< as it came, for the next block
+    platform::AudioBlock _block;   ///< the last one, changed; of its first half, what is ready
+    platform::AudioBlock _changes; ///< of the last block, to what is in the first half of the next one
+};

@@ -1,0 +1,156 @@
+#include "framework/dsp/QMSpectrumTransformer.h"
+
+#include "tests/framework/sources/ListSource.h"
+#include "tests/framework/sources/Pulling.h"
+
+#include <cmath>
+#include <functional>
+#include <gtest/gtest.h>
+#include <limits>
+#include <numbers>
+#include <random>
+
+using platform::AudioBuffers;
+
+namespace {
+
+class Filter : public QMSpectrumTransformer {
+public:
+    Filter(const std::shared_ptr<QMAudioSource> &source, std::function<double(double)> gain) :
+        QMSpectrumTransformer(4096), _gain(std::move(gain)) {
+        readFrom(source);
+        start();
+    }
+    void transformSpectra(std::vector<Spectrum> &spectra) override {
+        for (Spectrum &spectrum : spectra)
+            for (size_t bin = 0; bin < spectrum.size(); bin++)
+                spectrum[bin] *= float(_gain(double(bin) * format().rate / blockSize()));
+    }
+
+private:
+    const std::function<double(double)> _gain; ///< by the frequency
+};
+
+/// Removes a steady level.
+class Levelling : public QMBlockTransformer {
+public:
+    explicit Levelling(const std::shared_ptr<QMAudioSource> &source) : QMBlockTransformer(1024) {
+        readFrom(source);
+        start();
+    }
+    void transformData(const AudioBuffers &buffers, int64_t &) override {
+        if (++_blocks == failing)
+            return fail({"Test", 1, "Too much"});
+        float *first = buffers.samples<float>(0) + soundStart(),
+              *end = buffers.samples<float>(0) + soundEnd();
+        const float mean = std::accumulate(first, end, 0.0F) / float(end - first);
+        std::for_each(first, end, [mean](float &sample) { sample -= mean; });
+    }
+
+    int failing = 0; ///< the number of the block
+
+private:
+    int _blocks = 0;
+};
+
+} // namespace
+
+static double same(double) { return 1; }
+
+static std::vector<float> noise(size_t samples) {
+    std::minstd_rand random;
+    std::vector<float> noise(samples);
+    for (float &sample : noise)
+        sample = std::uniform_real_distribution<float>(-1, 1)(random);
+    return noise;
+}
+
+TEST(QMSpectrumTransformer, GivesBackWhatItsFilterLeavesAlone) {
+    for (const size_t frames : {0, 1, 2048, 4096, 30'001})
+        for (const int64_t atOnce : {333, 2048, 100'000})
+            for (const int64_t sourceAtOnce : {100, 100'000}) {
+                const std::vector<float> samples = noise(2 * frames);
+                const auto source = std::make_shared<ListSource>(samples, 2);
+                source->mostAtOnce = sourceAtOnce;
+                Filter filter(source, same);
+                EXPECT_TRUE(pullSamples(filter, atOnce) == samples) << frames << " frames by " << atOnce;
+            }
+}
+
+TEST(QMSpectrumTransformer, KeepsDamageWhereItIs) {
+    std::vector<float> samples = noise(10'000);
+    samples[5000] = std::numeric_limits<float>::infinity();
+    Filter filter(std::make_shared<ListSource>(samples), [](double) { return 0.5; });
+    const std::vector<float> result = pullSamples(filter);
+    for (size_t i = 0; i < samples.size(); i++)
+        if (i != 5000)
+            ASSERT_NEAR(result[i], samples[i] / 2, 1e-6) << i;
+}
+
+/// 12 dB more at 640 Hz, as an equalizer with a band for each octave does it.
+static double boost(double frequency) {
+    const double octaves = std::min(std::abs(std::log2(std::max(frequency, 1.0) / 640)), 1.0);
+    return std::pow(10, 12 * (1 + std::cos(std::numbers::pi * octaves)) / 2 / 20);
+}
+
+TEST(QMSpectrumTransformer, LeavesNoStepsBetweenBlocks) {
+    for (const double rate : {44100.0, 96000.0, 192000.0}) {
+        for (const double frequency : {100.0, 640.0}) {
+            std::vector<float> tone;
+            for (int i = 0; i < int(rate); i++)
+                tone.push_back(float(std::sin(2 * std::numbers::pi * frequency * i / rate)));
+            Filter filter(std::make_shared<ListSource>(tone, 1, rate), boost);
+            const std::vector<float> result = pullSamples(filter);
+            ASSERT_EQ(result.size(), tone.size());
+            double worst = 0;
+            for (size_t i = tone.size() / 4; i < tone.size() * 3 / 4; i++)
+                worst = std::max(worst, std::abs(result[i] / boost(frequency) - tone[i]));
+            EXPECT_LT(20 * std::log10(worst), frequency == 100 ? -70 : -60) << frequency << " at " << rate;
+        }
+    }
+}
+
+TEST(QMBlockTransformer, TellsSoundFromTheSilenceAroundIt) {
+    for (const size_t frames : {100, 1024, 10'000}) {
+        Levelling levelling(std::make_shared<ListSource>(std::vector<float>(frames, 0.5)));
+        EXPECT_EQ(pullSamples(levelling), std::vector<float>(frames));
+    }
+}
+
+TEST(QMBlockTransformer, WaitsForSoundThatIsStillToCome) {
+    const std::vector<float> samples = noise(10'000);
+    const auto source = std::make_shared<ListSource>(std::vector<float>());
+    source->live = true;
+    Filter filter(source, same);
+    std::vector<float> all;
+    const auto pull = [&] {
+        const std::vector<float> some = pullSamples(filter);
+        all.insert(all.end(), some.begin(), some.end());
+    };
+    for (auto next = samples.begin(); next != samples.end(); next += 500) {
+        source->add({next, next + 500});
+        pull();
+        EXPECT_TRUE(filter.moreToCome());
+    }
+    EXPECT_LT(all.size(), samples.size());
+    source->live = false;
+    pull();
+    EXPECT_FALSE(filter.moreToCome());
+    EXPECT_TRUE(all == samples);
+}
+
+TEST(QMBlockTransformer, BeginsAnewWhereItIsSentTo) {
+    const std::vector<float> samples = noise(20'000);
+    Filter filter(std::make_shared<ListSource>(samples), same);
+    for (const int position : {15'000, 3000}) {
+        filter.jumpTo(position);
+        EXPECT_TRUE(pullSamples(filter) == std::vector(samples.begin() + position, samples.end()));
+    }
+}
+
+TEST(QMBlockTransformer, SaysWhyItsEffectCannotGoOn) {
+    Levelling levelling(std::make_shared<ListSource>(std::vector<float>(10'000)));
+    levelling.failing = 5;
+    EXPECT_EQ(pullSamples(levelling).size(), 3 * 512U);
+    EXPECT_EQ(levelling.error()->code, 1);
+}
