@@ -59,12 +59,13 @@ template <class F> void recordUntilKilled(int64_t largestFile, const F &record) 
 }
 
 bool isTold(const QString &text) {
+    QString told;
     return comesTrue([&] {
-        auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
-        const QString told = alert ? alert->informativeText() : QString();
-        if (alert)
+        if (auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+            told = alert->informativeText();
             alert->accept();
-        return told.contains(text);
+        }
+        return told.contains(text); // others may still be told of a test before
     });
 }
 
