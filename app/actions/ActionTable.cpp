@@ -84,6 +84,8 @@ void ActionTable::selectRows(int first, int count) {
 }
 
 void ActionTable::keyPressEvent(QKeyEvent *event) {
+    if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
+        return event->ignore();
     switch (event->key()) {
     case Qt::Key_Return:
     case Qt::Key_Enter:

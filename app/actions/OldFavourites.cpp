@@ -1,12 +1,13 @@
 #include "app/actions/OldFavourites.h"
 
+#include "framework/effects/QMActionController.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QSet>
 
 using platform::UserDefaults;
 
-static constexpr const char *FavouritesKey = "QMFavoriteActions";
+static constexpr auto FavouritesKey = QMActionController::FavouritesKey;
 static constexpr const char *VersionKey = "QMImportedV2Actions";
 static constexpr int Version = 2;
 
