@@ -25,6 +25,7 @@
 #include "platform/desktop/Strip.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/gallery/Actions.h"
 #include "tests/gallery/Controls.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
@@ -241,6 +242,8 @@ const struct {
                 {"SaveSound", saveSound},
                 {"MarkerPopover", markerPopover},
                 {"MarkerPalette", markerPalette},
+                {"ActionPalette", actionPalette},
+                {"NoActions", noActions},
                 {"EditMarker", editMarker},
                 {"GenerateMarkers", generateMarkers},
                 {"ModifyMarkers", modifyMarkers},
