@@ -34,7 +34,7 @@ void QMStandardSoundWindowController::start() {
 /// Turns the page when the play head has left the one that is seen.
 void QMStandardSoundWindowController::followPlayback() {
     const int64_t position = _playbackController->playerPos();
-    const bool wanted = platform::UserDefaults::standard().boolean("QMDisplayFollowsPlayback", true);
+    const bool wanted = platform::UserDefaults::standard().boolean("QMDisplayFollowsPlayback");
     if (isPlaying() && _follows && wanted && !isSelecting())
         showPosition(position, PlaceOnNewPage);
     _follows = isPlayingInView();

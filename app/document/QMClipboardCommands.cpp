@@ -36,29 +36,30 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
 
 // --- Taking
 
-/// Counted from the start of what is selected. Tracks that don't lead the markers have none.
-static QMMarkerList::Markers markersInSelection(const QMSoundDocument &document,
-                                                const std::shared_ptr<QMTrack> &track) {
+/// Counted from the start of the range. Tracks that don't lead the markers have none.
+static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSoundDocument &document,
+                                       const std::shared_ptr<QMTrack> &track) {
     if (track != document.markerTrack())
         return {};
-    const QMSoundSelection selection = track->sound()->selection();
-    QMMarkerList::Markers markers = document.markers()->markersFrom(selection.start(), selection.end());
+    QMMarkerList::Markers markers = document.markers()->markersFrom(range.start(), range.end());
     for (QMMarker &marker : markers)
-        marker.position -= selection.start();
+        marker.position -= range.start();
     return markers;
 }
 
 void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cuts) {
-    const auto edit = [=, this](const auto &track, QMProcessing &) {
-        const QMSoundSelection selection = track->sound()->selection();
-        QMTrackPiece piece = track->copy();
+    const auto edit = [=, this](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        auto piece = track->copy(range, &task);
+        if (!piece)
+            return QMErrorPresenter::presentError(piece.error());
         platform::inMain([&] {
-            track->sound()->setSelection(selection); // the user may have selected something else meanwhile
-            piece.markers = markersInSelection(_document, track);
-            use(*track, piece);
+            piece->markers = markersIn(range, _document, track);
+            use(*track, *piece);
         });
-        if (cuts)
-            track->clear(tr("Cut"));
+        if (!cuts)
+            return;
+        if (const auto cut = track->clear(range, &task, tr("Cut")); !cut)
+            QMErrorPresenter::presentError(cut.error());
     };
     _document.editAtOnce(_document.currentTrack(), taskName, edit, cuts);
 }
@@ -86,7 +87,7 @@ void QMClipboardCommands::cut() {
 
 static std::shared_ptr<QMTrack> trackOf(const QMTrackPiece &piece) {
     const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(piece.data.quality()));
-    track->replaceSelection(piece, {});
+    [[maybe_unused]] const auto filled = track->replace({}, piece, {}); // all channels: that never fails
     return track;
 }
 
@@ -124,8 +125,8 @@ void QMClipboardCommands::paste() {
     const Piece piece = clipboard();
     if (!hasFittingMargin(*track))
         return;
-    const auto edit = [=, this](const auto &, QMProcessing &task) {
-        if (const auto pasted = track->paste(*piece, &task); !pasted)
+    const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &task) {
+        if (const auto pasted = track->paste(range, *piece, &task); !pasted)
             QMErrorPresenter::presentError(pasted.error());
         platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
     };
@@ -162,7 +163,7 @@ void QMClipboardCommands::pasteToNew() {
     const Piece piece = clipboard();
     const QMSoundQuality quality = current->sound()->quality();
     const int64_t position = current->sound()->safeSelection().start();
-    const auto edit = [=, this](const auto &, QMProcessing &task) {
+    const auto edit = [=, this](const auto &, const QMSoundSelection &, QMProcessing &task) {
         if (const auto fitting = converted(*piece, quality, task))
             platform::inMain([&] { addAsTrack(*fitting, position); });
         else
@@ -175,8 +176,8 @@ void QMClipboardCommands::pasteToNew() {
 void QMClipboardCommands::pasteOver() {
     const auto mix = [track = _document.currentTrack(), piece = clipboard()](QMSoundDocument &document,
                                                                              const QVariantMap &settings) {
-        const auto edit = [=](const auto &, QMProcessing &task) {
-            if (const auto pasted = pasteOverSelection(track, *piece, settings, task); !pasted)
+        const auto edit = [=](const auto &, const QMSoundSelection &range, QMProcessing &task) {
+            if (const auto pasted = pasteOverRange(*track, range, *piece, settings, task); !pasted)
                 QMErrorPresenter::presentError(pasted.error());
         };
         document.editInBackground(track, tr("Paste Over"), edit, true);

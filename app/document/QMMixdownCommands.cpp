@@ -1,18 +1,16 @@
 #include "app/document/QMMixdownCommands.h"
 
-#include "app/document/QMTrackProxy.h"
+#include "app/document/TrackEdits.h"
 #include "app/document/UndoStep.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/model/QMTrackVolumeReader.h"
-#include "framework/playback/QMMixerSource.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMUndoManager.h"
-#include "framework/services/QMUndoableMutableDictionary.h"
 #include "framework/sources/QMEffectUnit.h"
 
 #include <algorithm>
 
+using Track = std::shared_ptr<QMTrack>;
 using Tracks = QMSoundDocument::Tracks;
 
 const platform::CommandTable &QMMixdownCommands::commands() const {
@@ -51,22 +49,12 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
 
 // --- Several tracks
 
-/// What is heard of tracks from a place of the timeline on, as it is now.
-static Tracks proxiesFrom(int64_t start, const Tracks &tracks) {
-    Tracks proxies;
-    for (const auto &track : tracks)
-        proxies.push_back(
-            QMTrackProxy::proxyForTrack(*track, start, track->offset() + track->sound()->length()));
-    return proxies;
-}
-
-/// Stores what a source delivers, and has it used on the main thread.
-static void render(const std::shared_ptr<QMAudioSource> &source, const QMSoundQuality &quality,
-                   QMProcessing &task, const std::function<void(const std::shared_ptr<QMSound> &)> &use) {
-    const auto sound = QMSound::soundFromSource(source, quality, &task);
-    if (!sound)
-        return QMErrorPresenter::presentError(sound.error());
-    platform::inMain([&] { use(*sound); });
+/// Has what an edit answers used on the main thread.
+template <class T>
+static void use(const platform::Result<T> &made, const std::function<void(const T &)> &use) {
+    if (!made)
+        return QMErrorPresenter::presentError(made.error());
+    platform::inMain([&] { use(*made); });
 }
 
 static int channelsOf(const QMTrack &track) { return track.sound()->quality().channels(); }
@@ -87,75 +75,25 @@ Tracks QMMixdownCommands::tracksToMerge() const {
     return {first, first + 2};
 }
 
-/// One, if the tracks are heard from the same single place.
-static int channelsForMerging(const Tracks &tracks, const QMTrack &master) {
-    const int type = master.type();
-    const bool mono = std::ranges::all_of(
-        tracks, [&](const auto &track) { return track->type() == type && channelsOf(*track) <= type; });
-    return mono ? 1 : 2;
-}
-
-/// It is called as the master and heard where that was. Its level is that of the mix.
-static std::shared_ptr<QMTrack> mergedTrack(const std::shared_ptr<QMSound> &sound, const QMTrack &master) {
-    const auto merged = QMTrack::trackForSound(sound);
-    const int channels = channelsOf(*merged), type = master.type();
-    QVariantMap metadata = master.metadata()->objects();
-    metadata.remove("QMGapsList");
-    metadata.remove("mute");
-    metadata["volume"] = 1.0;
-    metadata["type"] = channels == channelsOf(master) ? type : QMTrack::locationFor(channels, type);
-    merged->metadata()->replaceEntriesFromDictionary(metadata);
-    return merged;
-}
-
 void QMMixdownCommands::mergeTrack() {
-    const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, QMProcessing &task) {
-        int64_t start = master->offset();
-        for (const auto &track : tracks)
-            start = std::min(start, track->offset());
-        QMSoundQuality quality = master->sound()->quality();
-        quality.setChannels(channelsForMerging(tracks, *master));
-        const auto mix = platform::inMain([&]() -> std::shared_ptr<QMAudioSource> {
-            // An edit that this one waited for may have replaced the neighbour.
-            if (std::ranges::any_of(tracks, [&](const auto &track) { return _document.indexOf(track) < 0; }))
-                return nullptr;
-            return QMMixerSource::mixTracks(proxiesFrom(start, tracks), quality.channels());
-        });
-        if (mix)
-            render(mix, quality, task, [&](const auto &sound) {
-                const auto merged = mergedTrack(sound, *master);
-                merged->setOffset(start);
-                _document.replaceTracks(tracks, {merged});
-            });
+    const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, const auto &,
+                                                           QMProcessing &task) {
+        // An edit that this one waited for may have replaced the neighbour.
+        if (platform::inMain([&] {
+                return std::ranges::any_of(tracks,
+                                           [&](const auto &track) { return _document.indexOf(track) < 0; });
+            }))
+            return;
+        use<Track>(merged(tracks, master, task),
+                   [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
     };
     _document.editInBackground(_document.currentTrack(), tr("Merge tracks"), merge);
 }
 
-/// One channel, if all tracks are heard from the same single place.
-static QMSoundQuality qualityOfMix(const QMSoundDocument &document) {
-    const Tracks &tracks = document.tracks();
-    if (tracks.empty())
-        return QMSoundQuality::defaultQuality();
-    const auto current = document.currentTrack();
-    const int type = (current ? current : tracks.back())->type();
-    const bool mono = std::ranges::all_of(
-        tracks, [&](const auto &track) { return channelsOf(*track) == 1 && track->type() == type; });
-    return {document.rate(), document.bytes(), mono ? 1 : 2};
-}
-
-void QMMixdownCommands::bounceDocument(const Use &use) {
-    const auto bounce = [=, this](const auto &current, QMProcessing &task) {
-        std::shared_ptr<QMAudioSource> mix;
-        const QMSoundQuality quality = platform::inMain([&] {
-            mix = QMMixerSource::mixTracks(proxiesFrom(0, _document.tracks()));
-            return qualityOfMix(_document);
-        });
-        render(mix, quality, task, [&](const auto &sound) {
-            const auto track = QMTrack::trackForSound(sound);
-            if (quality.channels() == 1)
-                track->metadata()->setValue("type", current->type());
-            use(track);
-        });
+void QMMixdownCommands::bounceDocument(const Use &useMix) {
+    const auto bounce = [=, this](const auto &, const auto &, QMProcessing &task) {
+        const Tracks tracks = platform::inMain([&] { return _document.tracks(); });
+        use<Track>(mixOfAll(tracks, task), useMix);
     };
     _document.editInBackground(_document.currentTrack(), tr("Bounce Document"), bounce);
 }
@@ -176,28 +114,9 @@ void QMMixdownCommands::flattenToNew() {
 
 // --- One track
 
-/// What a track plays by itself: its volume in the mix, and whether it is muted, stay its own.
-static std::shared_ptr<QMAudioSource> readerFor(const QMTrack &track, bool withEffects) {
-    return platform::inMain([&] {
-        const auto copy = track.duplicateTrack();
-        if (!withEffects)
-            copy->setEffects({});
-        return std::make_shared<QMTrackVolumeReader>(copy);
-    });
-}
-
-/// Only two channels can take up what the panning does.
-static bool takesPanning(const QMTrack &track) { return channelsOf(track) > 1; }
-
 void QMMixdownCommands::flattenTrack() {
-    const auto bounce = [this](const auto &track, QMProcessing &task) {
-        render(readerFor(*track, true), track->sound()->quality(), task, [&](const auto &sound) {
-            const auto bounced = QMTrack::trackForSound(sound);
-            bounced->setOffset(track->offset());
-            for (const QString key : {"volume", "mute", "type", "QMBeats"})
-                bounced->metadata()->setValue(key, track->metadata()->value(key));
-            if (!takesPanning(*track))
-                bounced->pannings()->replaceVolumesWith(track->pannings()->volumes());
+    const auto bounce = [this](const auto &track, const auto &, QMProcessing &task) {
+        use<Track>(bounced(track, task), [&](const Track &bounced) {
             _document.replaceTracks({track}, {bounced}, tr("Bounce Track"));
         });
     };
@@ -214,9 +133,8 @@ static void clear(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, c
 }
 
 void QMMixdownCommands::applyEnvelope() {
-    const auto apply = [](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
-        const QMSoundQuality quality = track->sound()->quality();
-        render(readerFor(*track, false), quality, task, [&](const auto &rendered) {
+    const auto apply = [](const auto &track, const auto &, QMProcessing &task) {
+        use<std::shared_ptr<QMSound>>(playedBy(track, false, task), [&](const auto &rendered) {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
                 const auto sound = track->sound();
                 sound->exchange(rendered->data(), sound->selection(), {0, sound->length()});
@@ -230,7 +148,7 @@ void QMMixdownCommands::applyEnvelope() {
 }
 
 void QMMixdownCommands::clearEnvelope() {
-    const auto edit = [](const auto &track, QMProcessing &) {
+    const auto edit = [](const auto &track, const QMSoundSelection &, QMProcessing &) {
         editAsOneStep(*track, tr("Clear Envelopes"), [&] { clear(track->envelopes(), *track); });
     };
     _document.editAtOnce(_document.currentTrack(), tr("Clear Envelopes"), edit);

@@ -34,10 +34,10 @@ static QMMixerSource::Input faded(const std::shared_ptr<QMAudioSource> &source, 
     return {fading, QMSpeakers::forType(0, channels, channels)};
 }
 
-platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, const QMTrackPiece &piece,
-                                      const QVariantMap &settings, QMProcessing &task) {
-    const QMTrackContent content = track->content();
-    const QMSoundSelection selection = track->sound()->selection();
+platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &selection,
+                                  const QMTrackPiece &piece, const QVariantMap &settings,
+                                  QMProcessing &task) {
+    const QMTrackContent content = track.content();
     const QMSoundQuality quality = content.data.quality().qualityForSelection(selection);
     QMTaskSplitter steps(task, 2);
     const auto pasted = QMSound::soundWithData(piece.ownData())->convertToQuality(quality, &steps);
@@ -56,7 +56,7 @@ platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, con
         quality.nativeFormat(),
         std::vector{
             faded(QMSoundReader::readSound(*pasted), length, over(piece.before), over(piece.after), 1, 0),
-            faded(QMSoundReader::readSound(track->sound(), range), length, fade, fade, gain, 1)});
+            faded(QMSoundReader::readSound(track.sound(), range), length, fade, fade, gain, 1)});
     const auto mixed = QMSound::soundFromSource(mix, quality, &steps);
     if (!mixed)
         return mixed.error();
@@ -66,6 +66,6 @@ platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, con
     const QMTrackPiece result{(*mixed)->data(), 0, 0,
                               content.posInGap(start) || content.clipStart(start) == start,
                               content.posInGap(end) || content.clipEnd(end) == end};
-    track->replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"));
-    return {};
+    return track.replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"),
+                         &steps);
 }

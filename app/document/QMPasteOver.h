@@ -3,9 +3,8 @@
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "platform/base/Result.h"
 
-#include <memory>
-
 class QMProcessing;
+class QMSoundSelection;
 class QMTrack;
 struct QMTrackPiece;
 
@@ -18,7 +17,7 @@ public:
                          {{"duck", false}, {"duckingAmount", -10.0}, {"duckingDuration", 100.0}}) {}
 };
 
-/// Mixes a piece with what a track has from the start of its selection on. Where the clip ends before the
-/// piece does, it grows.
-platform::Result<> pasteOverSelection(const std::shared_ptr<QMTrack> &track, const QMTrackPiece &piece,
-                                      const QVariantMap &settings, QMProcessing &task);
+/// Mixes a piece with what a track has from the start of the range on, in its channels. Where the clip ends
+/// before the piece does, it grows.
+platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &selection,
+                                  const QMTrackPiece &piece, const QVariantMap &settings, QMProcessing &task);

@@ -4,6 +4,7 @@
 #include "app/document/UndoStep.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/services/QMErrorPresenter.h"
 
 #include <algorithm>
 
@@ -21,13 +22,22 @@ bool QMRemovalCommands::validate(platform::CommandItem &) {
     return track && !track->sound()->selection().isEmpty();
 }
 
+static void tellFailure(const platform::Result<> &done) {
+    if (!done)
+        QMErrorPresenter::presentError(done.error());
+}
+
 void QMRemovalCommands::clear() {
-    const auto edit = [](const auto &track, QMProcessing &) { track->clear(); };
+    const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        tellFailure(track->clear(range, &task));
+    };
     _document.editAtOnce(_document.currentTrack(), tr("Delete"), edit, true);
 }
 
 void QMRemovalCommands::silence() {
-    const auto edit = [](const auto &track, QMProcessing &) { track->silence(); };
+    const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        tellFailure(track->silence(range, &task));
+    };
     _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
 }
 
@@ -47,20 +57,20 @@ static void remove(QMTrack &track, const QMSoundSelection &timeline) {
 
 void QMRemovalCommands::deleteAll() {
     const auto current = _document.currentTrack();
-    const QMSoundSelection range = current->sound()->safeSelection();
-    const auto edit = [=, this](const auto &, QMProcessing &) {
+    const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &) {
         editAsOneStep(*current, tr("Delete all tracks"), [&] {
+            const QMSoundSelection timeline = range.shiftedBy(current->offset());
             for (const auto &track : _document.tracks())
-                remove(*track, range);
+                remove(*track, timeline);
         });
     };
     _document.editAtOnce(current, tr("Delete all tracks"), edit);
 }
 
 /// Other clips stay.
-static void cropClip(QMTrack &track) {
+static void cropClip(QMTrack &track, const QMSoundSelection &range) {
     const auto sound = track.sound();
-    const QMSoundSelection kept = sound->selection().within(sound->length());
+    const QMSoundSelection kept = range.within(sound->length());
     const QMSoundSelection clip = track.extendSelection(kept, sound->length());
     sound->setSelection({kept.end(), clip.end()});
     track.clear();
@@ -71,8 +81,8 @@ static void cropClip(QMTrack &track) {
 }
 
 void QMRemovalCommands::crop() {
-    const auto edit = [](const auto &track, QMProcessing &) {
-        editAsOneStep(*track, tr("Crop"), [&] { cropClip(*track); });
+    const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &) {
+        editAsOneStep(*track, tr("Crop"), [&] { cropClip(*track, range); });
     };
     _document.editAtOnce(_document.currentTrack(), tr("Crop"), edit, true);
 }

@@ -66,6 +66,15 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::current() {
     return std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().current());
 }
 
+std::shared_ptr<QMSoundDocument> QMSoundDocument::withTrack(const QMTrack &track) {
+    for (const auto &document : Documents::shared().all())
+        if (const auto sound = std::dynamic_pointer_cast<QMSoundDocument>(document))
+            if (std::ranges::find(sound->_tracks, &track, &std::shared_ptr<QMTrack>::get) !=
+                sound->_tracks.end())
+                return sound;
+    return nullptr;
+}
+
 std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->player(); }
 
 bool QMSoundDocument::isEdited() const { return Document::isEdited() && !(_createdEmpty && length() == 0); }
@@ -337,8 +346,7 @@ void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, co
         // An edit that this one waited for may have replaced the track.
         if (!platform::inMain([&] { return indexOf(track) >= 0; }))
             return;
-        track->sound()->restoreSelection(selection);
-        edit(track, task);
+        edit(track, track->sound()->restoreSelection(selection), task);
         if (showsSelection)
             platform::inMainAsync([this, self = shared_from_this()] { Q_EMIT selectionWanted(); });
     });
@@ -349,7 +357,8 @@ void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QS
     if (indexOf(track) < 0)
         return;
     const int channels = track->sound()->quality().channels();
-    const bool selectsAll = track->sound()->selection().numberSelected(channels) == channels;
+    const QMSoundSelection range = track->sound()->selection();
+    const bool selectsAll = range.numberSelected(channels) == channels;
     const auto task = std::make_shared<QMTaskController>();
     if (!selectsAll || !_accessController->accessWithTask(task))
         return editInBackground(track, taskName, edit, showsSelection);
@@ -357,7 +366,7 @@ void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QS
         _accessController->releaseAccess();
         _undoManager->breakGroup();
     });
-    edit(track, *task);
+    edit(track, range, *task);
     if (showsSelection)
         Q_EMIT selectionWanted();
 }

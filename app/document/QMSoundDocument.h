@@ -57,6 +57,8 @@ public:
 
     /// The one that the user works in, if it is a sound.
     static std::shared_ptr<QMSoundDocument> current();
+    /// The one that a track belongs to. Null: none that is open.
+    static std::shared_ptr<QMSoundDocument> withTrack(const QMTrack &track);
     bool isReady() const { return _ready; } ///< it has been read
 
     // --- Its tracks, in the order in which they are shown. Changes are undoable.
@@ -84,9 +86,11 @@ public:
 
     // --- Editing a track: what QMTrack and the effects offer, done as a command.
 
-    /// Runs an edit in the background, with access to the tracks and progress, as one undo step. It works on
-    /// what was selected when the command was given. The document lives until it has ended.
-    using Edit = std::function<void(const std::shared_ptr<QMTrack> &, QMProcessing &)>;
+    /// Runs an edit in the background, with access to the tracks and progress, as one undo step. The range is
+    /// what was selected when the command was given, moved along with the edits before it; the user may have
+    /// selected something else by now. The document lives until it has ended.
+    using Edit =
+        std::function<void(const std::shared_ptr<QMTrack> &, const QMSoundSelection &range, QMProcessing &)>;
     void editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                           bool showsSelection = false);
     /// The same at once, for an edit that only moves references to samples. It goes to the background where

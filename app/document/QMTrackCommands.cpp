@@ -27,10 +27,9 @@ const platform::CommandTable &QMTrackCommands::commands() const {
 
 enum MergedGap { Before = 0, After = 1, All = 2 };
 
-/// The gap that a clip has on one side of what is selected.
-static std::optional<QMGap> gapBeside(const QMTrack &track, int side) {
+/// The gap that a clip has on one side of a range.
+static std::optional<QMGap> gapBeside(const QMTrack &track, const QMSoundSelection &selection, int side) {
     const std::vector<QMGap> gaps = track.gaps();
-    const QMSoundSelection selection = track.sound()->selection();
     if (track.content().posInGap(selection.start()))
         return std::nullopt;
     if (side == After) {
@@ -55,7 +54,8 @@ bool QMTrackCommands::validate(CommandItem &item) {
     if (command == "deleteTrack:" || command == "mapToAll:")
         return _document.tracks().size() >= 2;
     if (command == "mergeClip:")
-        return item.tag == All ? !track->gaps().empty() : gapBeside(*track, item.tag).has_value();
+        return item.tag == All ? !track->gaps().empty()
+                               : gapBeside(*track, track->sound()->selection(), item.tag).has_value();
     if (command == "insertGap:")
         return track->sound()->length() > 0 &&
                !track->content().posInGap(track->sound()->selection().start());
@@ -76,8 +76,8 @@ void QMTrackCommands::newTrack() {
 
 /// An edit that takes no time, for the main thread to do wherever it waited for others.
 template <class F> static QMSoundDocument::Edit inMain(F edit) {
-    return [edit](const std::shared_ptr<QMTrack> &track, QMProcessing &) {
-        platform::inMain([&] { edit(track); });
+    return [edit](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &range, QMProcessing &) {
+        platform::inMain([&] { edit(track, range); });
     };
 }
 
@@ -87,7 +87,7 @@ void QMTrackCommands::duplicateTrack() {
 }
 
 void QMTrackCommands::deleteTrack() {
-    const auto remove = [this](const auto &track) {
+    const auto remove = [this](const auto &track, const QMSoundSelection &) {
         if (_document.tracks().size() > 1) // or the document would close, while it is worked on
             _document.removeTrack(track);
     };
@@ -96,14 +96,14 @@ void QMTrackCommands::deleteTrack() {
 
 void QMTrackCommands::insertGap() {
     _document.editAtOnce(_document.currentTrack(), tr("Split Clip"),
-                         inMain([](const auto &track) { track->splitClip(); }));
+                         inMain([](const auto &track, const auto &range) { track->splitClip(range); }));
 }
 
 void QMTrackCommands::mergeClip(const CommandItem &item) {
-    const auto merge = [side = item.tag](const auto &track) {
+    const auto merge = [side = item.tag](const auto &track, const QMSoundSelection &range) {
         if (side == All)
             track->removeAllGaps();
-        else if (const auto gap = gapBeside(*track, side))
+        else if (const auto gap = gapBeside(*track, range, side))
             track->mergeClips(*gap);
     };
     _document.editAtOnce(_document.currentTrack(), tr("Merge Clip"), inMain(merge));

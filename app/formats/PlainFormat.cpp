@@ -1,5 +1,6 @@
 #include "app/formats/PlainFormat.h"
 
+#include "app/formats/PlainReader.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/formats/QMRingBufferWriter.h"
 #include "app/formats/SampleDecoder.h"
@@ -17,11 +18,15 @@ bool PlainFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQualit
     return true;
 }
 
+std::optional<QVariantMap> PlainFormat::metadataForFile(const QString &path) const {
+    return static_cast<PlainReader &>(*reader()).readMetadata(path);
+}
+
 QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons;
     if (tracks.size() > 1)
         reasons += tr("The tracks will become channels of one file.");
-    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
 }
 
 /// Not where the file has another rate than the sound, by which markers are counted.

@@ -10,6 +10,7 @@ public:
     Properties properties() const override { return {.hasSettings = true, .canEditMetadata = true}; }
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
+    std::optional<QVariantMap> metadataForFile(const QString &path) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
     /// How to write, as the user chose it: "formatID" (a code that SampleDecoder knows, or none for linear

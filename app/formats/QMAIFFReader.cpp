@@ -3,7 +3,6 @@
 #include "app/formats/AIFFTags.h"
 #include "app/formats/ExtendedNumber.h"
 #include "app/formats/SampleDecoder.h"
-#include "app/formats/StoredSamples.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "platform/base/Errors.h"
@@ -87,11 +86,7 @@ StreamDescription descriptionOf(const Format &format) {
 
 } // namespace
 
-Result<QMSoundFormatReader::Tracks>
-QMAIFFReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMProcessing &task) {
-    CFile file(CFileRec(path), CFile::ReadOnly);
-    if (!file.IsValid())
-        return platform::errorWithCode(file.LastError());
+Result<PlainReader::Contents> QMAIFFReader::readHead(CFile &file, QVariantMap &metadata) {
     quint32 form, length, type;
     file >> form >> length >> type;
     file.OpenChunkList(); // up to the end of the file, whatever the length says
@@ -111,9 +106,6 @@ QMAIFFReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMPr
     describeSamples(samples.format, format.bits, metadata);
     const uint32_t speakers = readAiffSpeakers(file);
     readAiffTags(file, metadata);
-    file.LastError(); // tags that are cut off don't matter
-
-    return readTracks(
-        file, samples,
-        speakers ? tracksForSpeakers(speakers, format.channels) : tracksInPairs(format.channels), task);
+    return Contents{samples,
+                    speakers ? tracksForSpeakers(speakers, format.channels) : tracksInPairs(format.channels)};
 }

@@ -96,8 +96,7 @@ void QMRawExportController::exportRawData() {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilters(kinds);
-    dialog->selectNameFilter(
-        kinds.value(int(UserDefaults::standard().integer("QMRawEndianness", LittleEndian))));
+    dialog->selectNameFilter(kinds.value(int(UserDefaults::standard().integer("QMRawEndianness"))));
     dialog->setDefaultSuffix("raw");
     dialog->selectFile(QFileInfo(_document.displayName()).completeBaseName() + " (" + tr("Raw") + ").raw");
     QObject::connect(dialog, &QFileDialog::fileSelected, &_document,

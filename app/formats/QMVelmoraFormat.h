@@ -2,6 +2,8 @@
 
 #include "framework/formats/QMSoundFormat.h"
 
+class QMEffectUnit;
+
 /// The editor's own documents: all that a document holds, track by track.
 ///
 /// A file is a chunk 'velm' with a chunk 'trck' for each track, and the document's metadata in 'mdat'. Sizes
@@ -16,7 +18,8 @@ class QMVelmoraFormat : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(QMVelmoraFormat)
 public:
     static constexpr uint32_t Type = platform::fourChars("VELM");
-    /// In a track's metadata: the archive of effects that this editor doesn't have, for the next save.
+    /// In a track's metadata: the archive that its effects came from. They are saved with the same bytes as
+    /// long as they are the same.
     static constexpr char KeptEffects[] = "QMKeptEffects";
 
     QString formatName() const override { return "Velmora"; }
@@ -25,4 +28,7 @@ public:
     std::vector<uint32_t> fileTypes() const override { return {Type}; }
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
+
+    /// One that can't be read is a unit that keeps it.
+    static std::vector<std::shared_ptr<QMEffectUnit>> effectsFromArchive(const QByteArray &archive);
 };

@@ -58,13 +58,6 @@ static QVariant readArchive(CStream &file, quint32 chunk, const platform::Archiv
     return *value;
 }
 
-/// The archive of a track's effects. Empty: it has none.
-static QByteArray readEffects(CStream &file) {
-    const QByteArray archive = readBytes(file, fourChars("effs"));
-    const Result<QVariant> effects = platform::readArchive(archive);
-    return effects && effects->toList().isEmpty() ? QByteArray() : archive;
-}
-
 /// How the samples of a track lie in the file. Empty: the file is damaged.
 static StreamDescription readFormat(CStream &file) {
     if (!file.OpenFirstChunk(fourChars("form")))
@@ -141,13 +134,15 @@ static Result<std::shared_ptr<QMTrack>> readTrack(CFile &file, QMProcessing &tas
     QVariantMap metadata = readArchive(file, fourChars("mdat"), imageDecoders()).toMap();
     if (metadata.contains("QMGapsList"))
         metadata["QMGapsList"] = restoreGaps(metadata["QMGapsList"].toList(), leftOut, *data);
-    if (const QByteArray effects = readEffects(file); !effects.isEmpty())
+    const QByteArray effects = readBytes(file, fourChars("effs"));
+    if (!effects.isEmpty())
         metadata[QMVelmoraFormat::KeptEffects] = effects;
 
     const auto track = QMTrack::trackForSound(QMSound::soundWithData(*data));
     QVariantMap objects = track->metadata()->objects(); // what a new track has
     objects.insert(metadata);
     track->metadata()->replaceEntriesFromDictionary(objects);
+    track->setEffects(QMVelmoraFormat::effectsFromArchive(effects));
     track->setOffset(std::clamp(offset, -MostFrames, MostFrames));
     track->sound()->setSafeSelection({});
     readEnvelopes(file, *track);

@@ -81,19 +81,32 @@ Result<> QMVelmoraWriter::writeTrack(const QMTrack &track, QMProcessing &task) {
     return endWriteData();
 }
 
+static Result<QByteArray> archiveOf(const std::vector<std::shared_ptr<QMEffectUnit>> &effects) {
+    QVariantList values;
+    for (const auto &effect : effects)
+        values.push_back(archivedValue(effect));
+    return platform::writeArchive(values);
+}
+
+Result<> QMVelmoraWriter::writeEffects(const QMTrack &track, const QByteArray &kept) {
+    const Result<QByteArray> now = archiveOf(track.effects());
+    if (!now)
+        return now.error();
+    const Result<QByteArray> before = archiveOf(QMVelmoraFormat::effectsFromArchive(kept));
+    const bool isSame = !kept.isEmpty() && before && *before == *now;
+    writeChunk(fourChars("effs"), isSame ? kept : *now);
+    return result();
+}
+
 Result<> QMVelmoraWriter::writeFacts(const QMTrack &track) {
     QVariantMap metadata = track.metadata()->objects();
     const QByteArray keptEffects = metadata.take(QMVelmoraFormat::KeptEffects).toByteArray();
-    QVariantList effects, envelopes;
-    for (const auto &effect : track.effects())
-        effects.push_back(archivedValue(effect));
+    if (Result<> written = writeEffects(track, keptEffects); !written)
+        return written;
+    QVariantList envelopes;
     for (const auto &envelope : track.envelopes())
         envelopes.push_back(archivedValue(envelope));
 
-    if (effects.isEmpty() && !keptEffects.isEmpty())
-        writeChunk(fourChars("effs"), keptEffects);
-    else if (Result<> written = writeArchive(fourChars("effs"), effects); !written)
-        return written;
     if (Result<> written = writeArchive(fourChars("vols"), archivedValue(track.volumes())); !written)
         return written;
     if (Result<> written = writeArchive(fourChars("envs"), envelopes); !written)

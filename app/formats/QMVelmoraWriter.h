@@ -28,6 +28,7 @@ protected:
 private:
     platform::Result<> writeTrack(const QMTrack &track, QMProcessing &task);
     platform::Result<> writeFacts(const QMTrack &track);
+    platform::Result<> writeEffects(const QMTrack &track, const QByteArray &kept);
     platform::Result<> writeArchive(uint32_t chunk, const QVariant &value);
     void writeChunk(uint32_t chunk, const QByteArray &content);
     void startTrack(const QMSoundQuality &quality, int64_t offset);

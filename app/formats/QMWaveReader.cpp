@@ -1,7 +1,6 @@
 #include "app/formats/QMWaveReader.h"
 
 #include "app/formats/SampleDecoder.h"
-#include "app/formats/StoredSamples.h"
 #include "app/formats/WaveChunks.h"
 #include "app/formats/WaveTags.h"
 #include "framework/base/CFile.h"
@@ -108,12 +107,7 @@ std::optional<StreamDescription> descriptionOf(const Format &format) {
 
 } // namespace
 
-Result<QMSoundFormatReader::Tracks>
-QMWaveReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMProcessing &task) {
-    CFile file(CFileRec(path), CFile::ReadOnly);
-    if (!file.IsValid())
-        return platform::errorWithCode(file.LastError());
-
+Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &metadata) {
     Cid3Header leadingTag;
     if (leadingTag.ParseFromStream(file))
         QMid3Converter::extractMetadata(metadata, leadingTag);
@@ -129,8 +123,6 @@ QMWaveReader::readSoundFromFile(const QString &path, QVariantMap &metadata, QMPr
     if (!description)
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
     describeSamples(*description, format.bits, metadata);
-    file.LastError(); // tags that are cut off don't matter
-
-    const StoredSamples samples{*description, data->start, data->size / description->bytesPerPacket};
-    return readTracks(file, samples, tracksForSpeakers(format.mask, format.channels), task);
+    return Contents{{*description, data->start, data->size / description->bytesPerPacket},
+                    tracksForSpeakers(format.mask, format.channels)};
 }

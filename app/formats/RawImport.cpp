@@ -55,9 +55,9 @@ static StreamDescription description(int64_t index, double rate, int channels) {
 
 Result<std::shared_ptr<QMFileReader>> RawImport::readerFor(const QString &path) {
     const UserDefaults &defaults = UserDefaults::standard();
-    const double rate = defaults.number("QMImportRawSampleRate", 44100);
+    const double rate = defaults.number("QMImportRawSampleRate");
     const int64_t header = defaults.integer("QMImportRawHeaderSize");
-    const int64_t channels = defaults.integer("QMImportRawChannels", 1) + 1;
+    const int64_t channels = defaults.integer("QMImportRawChannels") + 1;
     if (!(rate >= 500 && rate <= 512000))
         return platform::errorWithText(tr("The sample rate must lie between 500 and 512000 Hz."));
     if (header < 0)
@@ -65,7 +65,7 @@ Result<std::shared_ptr<QMFileReader>> RawImport::readerFor(const QString &path) 
     if (channels < 1 || channels > 2)
         return platform::errorWithText(tr("Only mono and stereo can be imported."));
     return QMFileReader::readFromFile(
-        path, description(defaults.integer("QMImportRawFormat", 5), rate, int(channels)), header);
+        path, description(defaults.integer("QMImportRawFormat"), rate, int(channels)), header);
 }
 
 const CommandTable &RawImport::commands() const {

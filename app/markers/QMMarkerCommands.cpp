@@ -1,6 +1,5 @@
 #include "app/markers/QMMarkerCommands.h"
 
-#include "app/display/SampleSearch.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/markers/CueSheet.h"
 #include "app/markers/MarkerEditing.h"
@@ -9,6 +8,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/SampleSearch.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"
@@ -135,9 +135,8 @@ static void generateEqualMarks(QMSoundDocument &document, const QVariantMap &set
 static void seekForSilences(QMSoundDocument &document, const QVariantMap &settings) {
     const Silence wanted = {float(std::pow(10, settings["silenceLevel"].toDouble() / 20)),
                             frames(settings, "minimalLength")};
-    const auto seek = [=, &document](const std::shared_ptr<QMTrack> &track, QMProcessing &task) {
-        const auto sound = track->sound();
-        std::vector<int64_t> silences = findSilences(sound->data(), sound->selection(), wanted, Most, task);
+    const auto seek = [=, &document](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        std::vector<int64_t> silences = findSilences(track->sound()->data(), range, wanted, Most, task);
         if (task.cancelled() || silences.empty())
             return;
         platform::inMain([&] {

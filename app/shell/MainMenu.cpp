@@ -194,6 +194,7 @@ void MainMenu::addMenus() {
                 {tr("Repeat Last Action"), "lastAction:", "Ctrl+R", 999, Entry::Application},
                 line,
                 {tr("Navigator"), "togglePalette:", "", 0, Entry::Application},
+                {tr("Activity"), "showActivity:"},
                 entriesFor(fourChars("tool")),
             });
     addMenu(Help, tr("&Help"),

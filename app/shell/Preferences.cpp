@@ -1,10 +1,8 @@
 #include "app/shell/Preferences.h"
 
+#include "framework/services/DefaultSettings.h"
 #include "platform/base/Log.h"
-#include "platform/base/PropertyList.h"
 #include "platform/system/UserDefaults.h"
-
-#include <QFile>
 
 using platform::UserDefaults;
 
@@ -62,19 +60,11 @@ void importOldPrefs(UserDefaults &defaults, const UserDefaults &earlier) {
     defaults.setValue(VersionKey, Version);
 }
 
-static QVariantMap propertyList(const QString &path) {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly))
-        return {};
-    return platform::readPropertyList(file.readAll()).value_or(QVariant()).toMap();
-}
-
 void setupDefaults(UserDefaults &defaults) {
     if (defaults.boolean("QMTrashPrefs")) {
         qCInfo(platform::logger) << "Trash preferences";
         (void)defaults.clear(); // a failure is logged there, and the next start tries again
         defaults.setValue(VersionKey, Version);
     }
-    defaults.registerDefaults(propertyList(":/UserDefaults.plist"));
-    defaults.registerLocalizedDefaults(propertyList(":/LocalizedUserDefaults.plist"));
+    registerDefaultSettings(defaults);
 }

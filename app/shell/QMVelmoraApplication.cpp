@@ -51,6 +51,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     _commands.add("performClose:", &QMVelmoraApplication::performClose)
         .add("terminate:", &QMVelmoraApplication::terminate)
         .add("orderFrontStandardAboutPanel:", &QMVelmoraApplication::orderFrontStandardAboutPanel)
+        .add("showActivity:", &QMVelmoraApplication::showActivity)
         .add("additionalHelp:", &QMVelmoraApplication::additionalHelp)
         .add("toggleShowVolume:", &QMVelmoraApplication::toggleShown)
         .add("toggleShowMarkers:", &QMVelmoraApplication::toggleShown)
@@ -62,7 +63,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
         delegate(command, &files);
     _mainMenu.emplace(this);
     showRecentFilesIn(_mainMenu->menuForTag(MainMenu::OpenRecent));
-    Documents::shared(); // follows the windows from now on
+    connect(&Documents::shared(), &Documents::changed, this, &QMVelmoraApplication::followDocuments);
     connect(this, &QGuiApplication::commitDataRequest, this, &QMVelmoraApplication::endSession,
             Qt::DirectConnection);
     QMVelmoraController::sharedInstance().setEditor(this);
@@ -100,6 +101,8 @@ bool QMVelmoraApplication::validate(CommandItem &item) {
         item.checked = UserDefaults::standard().boolean(key);
     if (item.command == "envelopeShowType:")
         item.checked = UserDefaults::standard().integer("QMShowEnvelope") == item.tag;
+    if (item.command == "showActivity:")
+        return QMConcreteTaskController::sharedWindow();
     return item.command != "performClose:" || activeWindow();
 }
 
@@ -130,6 +133,21 @@ void QMVelmoraApplication::endSession(QSessionManager &session) {
     session.release();
     if (!*mayEnd)
         session.cancel();
+}
+
+void QMVelmoraApplication::followDocuments() {
+    for (const auto &document : Documents::shared().all())
+        connect(document.get(), &Document::editedChanged, this, &QMVelmoraApplication::guardSession,
+                Qt::UniqueConnection);
+    guardSession();
+}
+
+/// For sessions of Wayland, which end without asking programs. Those of X11 call endSession.
+void QMVelmoraApplication::guardSession() {
+    if (std::ranges::none_of(Documents::shared().all(), &Document::isEdited))
+        _unsaved.reset();
+    else if (!_unsaved && platformName() != "xcb")
+        _unsaved.emplace(tr("There are unsaved documents."));
 }
 
 void QMVelmoraApplication::open(const QStringList &files) {
@@ -178,6 +196,13 @@ void QMVelmoraApplication::orderFrontStandardAboutPanel() {
                                 .description = tr("Audio editor"),
                                 .icon = QMessageBox::NoIcon},
                                activeWindow());
+}
+
+void QMVelmoraApplication::showActivity() {
+    QMConcreteTaskController *window = QMConcreteTaskController::sharedWindow();
+    window->show();
+    window->raise();
+    window->activateWindow();
 }
 
 void QMVelmoraApplication::additionalHelp(const CommandItem &item) {

@@ -3,6 +3,7 @@
 #include "app/shell/MainMenu.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "platform/desktop/Commands.h"
+#include "platform/system/Session.h"
 
 #include <QApplication>
 #include <QSessionManager>
@@ -45,8 +46,11 @@ public:
 private:
     void performClose();
     void endSession(QSessionManager &session);
+    void followDocuments();
+    void guardSession();
     void terminate();
     void orderFrontStandardAboutPanel();
+    void showActivity();
     void additionalHelp(const platform::CommandItem &item);
     void toggleShown(const platform::CommandItem &item);
     void envelopeShowType(const platform::CommandItem &item);
@@ -55,4 +59,5 @@ private:
     platform::CommandTable _commands;
     QHash<QString, platform::CommandTarget *> _features; ///< by the command that they do
     std::optional<MainMenu> _mainMenu;
+    std::optional<platform::KeepLoggedIn> _unsaved; ///< while a document is
 };

@@ -1,10 +1,10 @@
 #include "app/window/CurrentTrackCommands.h"
 
-#include "app/display/SampleSearch.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/SampleSearch.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
 
@@ -22,7 +22,7 @@ void askToShiftTrack(QMSoundDocument &document) {
         const int64_t frames = settings["amount"].toLongLong();
         const int64_t distance = settings["direction"].toInt() == 1 ? -frames : frames;
         document.editAtOnce(track, QMSoundDocument::tr("Shift Track"),
-                            [=, &document](const auto &, QMProcessing &) {
+                            [=, &document](const auto &, const QMSoundSelection &, QMProcessing &) {
                                 platform::inMain([&] { document.shiftTrack(track, distance); });
                             });
     };

@@ -300,17 +300,15 @@ private:
 };
 
 void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position) {
-    const auto selected = sound()->saveSelection();
-    sound()->setSelection({clip.start, clip.end});
-    const QMTrackPiece piece = _track->copy();
-    sound()->restoreSelection(selected);
+    const QMTrackPiece piece = _track->copy({clip.start, clip.end}).value();
     const int64_t place = position - to.shift();
     to.sound()->setSelection({place, place});
     _document.setCurrentTrack(to._track);
-    _document.editInBackground(to._track, tr("Paste"), [piece](const auto &track, QMProcessing &task) {
-        if (const platform::Result<> pasted = track->paste(piece, &task); !pasted)
+    const auto paste = [piece](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+        if (const platform::Result<> pasted = track->paste(range, piece, &task); !pasted)
             QMErrorPresenter::presentError(pasted.error());
-    });
+    };
+    _document.editInBackground(to._track, tr("Paste"), paste);
 }
 
 // Mouse and keys

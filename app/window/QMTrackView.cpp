@@ -31,7 +31,7 @@ QLineEdit *QMTrackView::textView() const { return _bar->nameField(); }
 
 void QMTrackView::fold() {
     const bool isExpanded = _bar->settings().value("collapsed").toBool();
-    const int least = int(platform::UserDefaults::standard().integer("QMMinSizeView", 120));
+    const int least = int(platform::UserDefaults::standard().integer("QMMinSizeView"));
     _soundView->setVisible(isExpanded);
     setMinimumHeight(isExpanded ? std::max(least, TrackBar::Height + 20) : TrackBar::Height);
     setMaximumHeight(isExpanded ? QWIDGETSIZE_MAX : TrackBar::Height);

@@ -14,7 +14,7 @@ static QString identifierOf(const Volume &volume) {
 }
 
 static QString largestVolume() {
-    const bool onlyLocal = UserDefaults::standard().boolean("QMNoNetworkedVolumes", true);
+    const bool onlyLocal = UserDefaults::standard().boolean("QMNoNetworkedVolumes");
     QString largest;
     int64_t mostSpace = 0;
     for (const Volume &volume : platform::mountedVolumes()) {
@@ -30,7 +30,7 @@ static QString largestVolume() {
 }
 
 QString tempFilesVolume() {
-    const QString wanted = UserDefaults::standard().string("QMTempFilesVolumeUUID", "default");
+    const QString wanted = UserDefaults::standard().string("QMTempFilesVolumeUUID");
     if (wanted == "largest")
         return largestVolume();
     if (wanted != "default")

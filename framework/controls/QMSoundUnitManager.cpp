@@ -12,7 +12,7 @@ using Ticks = QMSoundUnitManager::Ticks;
 
 static const UnitFormat &currentFormat() {
     static std::optional<UnitFormat> current;
-    const QString format = UserDefaults::standard().string("QMDisplayFormat", "|60:2|'|1:2|''|1/1000:3|");
+    const QString format = UserDefaults::standard().string("QMDisplayFormat");
     if (!current || current->format() != format)
         current.emplace(format);
     return *current;
@@ -20,7 +20,7 @@ static const UnitFormat &currentFormat() {
 
 static double framesPerUnit(double rate, double tempo) {
     const UserDefaults &defaults = UserDefaults::standard();
-    const qint64 unit = defaults.integer("QMDisplayUnit", 1);
+    const qint64 unit = defaults.integer("QMDisplayUnit");
     if (unit == 1)
         return rate;
     if (unit != 2)

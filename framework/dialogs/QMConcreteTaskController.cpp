@@ -6,6 +6,7 @@
 #include "platform/desktop/Forms.h"
 #include "platform/desktop/WindowFrames.h"
 
+#include <QGridLayout>
 #include <QLabel>
 #include <QMimeDatabase>
 #include <QPointer>
@@ -18,7 +19,7 @@
 /// One task in the window.
 class QMConcreteTaskController::View : public QMTaskView {
 public:
-    explicit View(const std::shared_ptr<QMTaskController> &task);
+    View(const std::shared_ptr<QMTaskController> &task, QWidget *more);
     ~View() override;
     void show(const QMTaskStatus &status) override;
 
@@ -32,8 +33,10 @@ private:
     QPointer<QWidget> _widget = new QWidget;
 };
 
-QMConcreteTaskController::View::View(const std::shared_ptr<QMTaskController> &task) {
+QMConcreteTaskController::View::View(const std::shared_ptr<QMTaskController> &task, QWidget *more) {
     platform::loadForm("TaskController", _widget);
+    if (more)
+        part<QGridLayout>("layout").addWidget(more, 3, 1);
     const std::weak_ptr weak = task;
     const auto connectButton = [&](const char *name, void (QMTaskController::*action)()) {
         QObject::connect(&part<QToolButton>(name), &QToolButton::clicked, _widget, [weak, action] {
@@ -99,11 +102,18 @@ void QMConcreteTaskController::View::showText(const char *name, const QString &t
 
 std::unique_ptr<QMTaskView>
 QMConcreteTaskController::viewForTask(const std::shared_ptr<QMTaskController> &task) {
-    return std::make_unique<View>(task);
+    return viewWithWidget(task, nullptr);
+}
+
+std::unique_ptr<QMTaskView>
+QMConcreteTaskController::viewWithWidget(const std::shared_ptr<QMTaskController> &task, QWidget *widget) {
+    return std::make_unique<View>(task, widget);
 }
 
 /// Null while no task is in it.
 static QMConcreteTaskController *shared = nullptr;
+
+QMConcreteTaskController *QMConcreteTaskController::sharedWindow() { return shared; }
 
 QMConcreteTaskController &QMConcreteTaskController::windowForTask(const QMTaskController &task) {
     if (task.parent())

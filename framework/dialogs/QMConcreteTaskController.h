@@ -14,9 +14,16 @@ class QMConcreteTaskController : public QDialog {
 public:
     /// For QMTaskController::setViewMaker.
     static std::unique_ptr<QMTaskView> viewForTask(const std::shared_ptr<QMTaskController> &task);
+    /// For a task's own makeView: the same with a widget below its progress, such as a level meter. The view
+    /// takes it.
+    static std::unique_ptr<QMTaskView> viewWithWidget(const std::shared_ptr<QMTaskController> &task,
+                                                      QWidget *widget);
+
+    /// The one that all tasks share which have no window of their own. Null: no such task is shown.
+    static QMConcreteTaskController *sharedWindow();
 
     /// Closing the window of a sheet cancels its task. The shared window only goes out of sight, until the
-    /// next task comes.
+    /// next task comes or somebody shows it.
     void reject() override;
 
 private:

@@ -57,7 +57,9 @@ void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
 }
 
 void QMEffectController::setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source) {
-    source->readFrom(QMSoundReader::readSound(_track->sound(), _track->selectionForEffect()));
+    const QMSoundSelection range = _track->selectionForEffect();
+    source->readFrom(QMSoundReader::readSound(_track->sound(), range));
+    source->setSelection(range);
     setPlayer(std::make_shared<QMSoundPlayer>(source));
 }
 

@@ -5,33 +5,94 @@
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
+#include "framework/services/QMTaskSplitter.h"
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
+#include <algorithm>
+#include <utility>
 
-platform::Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMSoundSelection &range,
-                                QMProcessing &task) {
-    const std::shared_ptr<QMSound> sound = track.sound();
-    const QMSoundSelection own = range.forChannels(sound->quality().channels());
-    const QMSoundSelection extended = track.extendSelection(own, track.smartEditLength());
-    source.readFrom(QMSoundReader::readSound(sound, extended));
-    source.setSelection(extended);
-    const auto rendered = QMSound::soundFromSource(source.shared_from_this(),
-                                                   sound->quality().qualityForSelection(extended), &task);
-    if (!rendered)
-        return rendered.error();
+using platform::Result;
 
-    // An effect may have made the sound longer or shorter, with what came along to fade over.
-    const QMSoundData data = (*rendered)->data();
-    const double ratio = extended.isEmpty() ? 1 : double(data.length()) / double(extended.length());
-    const auto scaled = [&](int64_t position) { return scaledPosition(position - extended.start(), ratio); };
-    const QMTrackPiece piece{data, scaled(own.start()), data.length() - scaled(own.end()),
-                             extended.start() == own.start(), extended.end() == own.end()};
+static Result<QMTrackPiece> generated(QMAudioSource &source, const QMTrack &track,
+                                      const QMSoundSelection &range, QMProcessing &task) {
+    source.setSelection(range);
+    // An empty track has no channels yet of which some could stay.
+    const QMSoundQuality quality = track.sound()->quality();
+    const auto sound = QMSound::soundFromSource(
+        source.shared_from_this(),
+        track.sound()->length() == 0 ? quality : quality.qualityForSelection(range), &task);
+    if (!sound)
+        return sound.error();
+    return QMTrackPiece{(*sound)->data()};
+}
+
+/// The gaps in a range, as they lie in the sound that comes into its place. Channels that stay have them
+/// where they were, so that clips of which a part gets another length are joined.
+static std::vector<QMGap> gapsFor(const QMTrackPiece &piece, const QMTrack &track,
+                                  const QMSoundSelection &range, bool reversed) {
+    const bool stretched = piece.length() != range.length();
+    if (stretched && piece.data.quality() != track.sound()->quality())
+        return {};
+    const double ratio = double(piece.length()) / double(range.length());
+    std::vector<QMGap> gaps = scaledGaps(track.content().gapsIn(range), ratio, piece.length());
+    if (reversed) {
+        std::ranges::reverse(gaps);
+        for (QMGap &gap : gaps)
+            gap.position = piece.length() - gap.end();
+    }
+    return gaps;
+}
+
+static Result<QMTrackPiece> changed(QMAudioSource &source, const QMTrack &track,
+                                    const QMSoundSelection &range, int64_t toFade, QMProcessing &task) {
+    const QMSoundQuality quality = track.sound()->quality().qualityForSelection(range);
+    const QMSoundSelection read =
+        track.extendSelection(range, std::max(toFade, source.context(quality.rate())));
+    source.readFrom(QMSoundReader::readSound(track.sound(), read));
+    source.setSelection(read);
+    source.setMargins(range.start() - read.start(), read.end() - range.end());
+    const auto sound = QMSound::soundFromSource(source.shared_from_this(), quality, &task);
+    if (!sound)
+        return sound.error();
+
+    // The sound may have become longer or shorter, with what lies around the range.
+    const QMSoundData data = (*sound)->data();
+    const double ratio = double(data.length()) / double(read.length());
+    QMTrackPiece piece{data, scaledPosition(range.start() - read.start(), ratio),
+                       scaledPosition(read.end() - range.end(), ratio), range.start() == read.start(),
+                       range.end() == read.end()};
+    if (source.reverses()) {
+        std::swap(piece.before, piece.after);
+        std::swap(piece.clipStart, piece.clipEnd);
+    }
+    piece.gaps = gapsFor(piece, track, range, source.reverses());
+    piece.sameSound = true;
+    return piece;
+}
+
+Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMSoundSelection &wanted,
+                      QMProcessing &task, QMSeams seams) {
+    const int channels = track.sound()->quality().channels();
+    const QMSoundSelection selection = wanted.forChannels(channels);
+    const QMSoundSelection range = source.generates() ? selection : track.selectionForEffect(selection);
+    if (range.isEmpty() && !source.generates())
+        return {};
+    // The channels that stay are copied.
+    QMTaskSplitter steps(task, {1, range.numberSelected(channels) < channels ? 0.3 : 0});
+    Result<QMTrackPiece> piece =
+        source.generates()
+            ? generated(source, track, range, steps)
+            : changed(source, track, range, seams == QMSeams::Hard ? 0 : track.smartEditLength(), steps);
+    if (!piece)
+        return piece.error();
+    piece->seams = seams;
+    steps.startNextTask();
     const QString name = source.effectName();
     try {
-        track.replace(own, piece, name.isEmpty() ? QCoreApplication::translate("Effects", "Effect") : name);
+        return track.replace(
+            range, *piece, name.isEmpty() ? QCoreApplication::translate("Effects", "Effect") : name, &steps);
     } catch (const QMStorageError &error) { // by the fades, or the channels that stay
         return platform::errorWithText(error.what());
     }
-    return {};
 }

@@ -22,8 +22,14 @@ void QMAmplifyEffect::setSelection(const QMSoundSelection &selection) {
     QMFloatTransformer::setSelection(selection);
 }
 
+void QMAmplifyEffect::setMargins(int64_t before, int64_t after) {
+    _before = before;
+    _total -= before + after;
+    QMFloatTransformer::setMargins(before, after);
+}
+
 void QMAmplifyEffect::start() {
-    _position = 0;
+    _position = -_before;
     _fading = int64_t(_seconds * format().rate);
     QMFloatTransformer::start();
 }
@@ -31,7 +37,7 @@ void QMAmplifyEffect::start() {
 double QMAmplifyEffect::gainAt(int64_t frame) const {
     double place = 1;
     if (frame < _fading)
-        place = double(frame) / double(_fading);
+        place = double(std::max<int64_t>(frame, 0)) / double(_fading);
     if (_total > 0 && frame > _total - _fading)
         place = std::min(place, double(std::max<int64_t>(_total - frame, 0)) / double(_fading));
     if (_smooth)

@@ -13,6 +13,7 @@ public:
     QMAmplifyEffect(const QVariantMap &settings, int64_t length);
 
     void setSelection(const QMSoundSelection &selection) override;
+    void setMargins(int64_t before, int64_t after) override;
     void start() override;
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
@@ -23,6 +24,7 @@ private:
     double _seconds = 0;
     bool _smooth = false;
     int64_t _total = 0;
-    int64_t _fading = 0; ///< frames, once it has started
-    int64_t _position = 0;
+    int64_t _before = 0;   ///< frames that come before the range
+    int64_t _fading = 0;   ///< frames, once it has started
+    int64_t _position = 0; ///< in the range
 };

@@ -3,6 +3,7 @@
 #include "platform/base/KeyedArchive.h"
 #include "platform/base/Result.h"
 
+#include <QVariantMap>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -12,6 +13,13 @@ class QMTrack;
 class QWidget;
 
 using QMTracks = std::vector<std::shared_ptr<QMTrack>>;
+
+/// A file on its way through the actions of a batch.
+struct QMBatchSound {
+    QMTracks tracks;
+    QVariantMap metadata = {};
+    QString warning = {}; ///< what the user should know of it afterwards; empty: nothing
+};
 
 /// A step that the batch processor does with each file. Batch documents keep it under the name of its class.
 class QMBatchAction : public platform::Archivable, public std::enable_shared_from_this<QMBatchAction> {
@@ -33,9 +41,9 @@ public:
     /// How long it takes in comparison with others, for the progress of the whole batch.
     virtual double approximateDuration() const { return 1; }
 
-    /// Does it, and answers the tracks for the next action. On a worker.
-    virtual platform::Result<QMTracks> performWithTracks(const QMTracks &tracks, const QVariantMap &metadata,
-                                                         QMProcessing &task) = 0;
+    /// Does it, and answers the sound for the next action. It may change the tracks that it is given. On a
+    /// worker, where the same action may work on another file at the same time.
+    virtual platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const = 0;
 
     QStringList archivedClasses() const override { return {_className, "QMBatchAction", "NSObject"}; }
     void encode(platform::ArchiveEncoder &encoder) const override;

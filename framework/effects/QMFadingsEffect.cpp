@@ -13,8 +13,8 @@ using platform::AudioBuffers;
 using platform::Result;
 
 QMFadingsEffect::QMFadingsEffect() :
-    _type(Type(std::clamp<qint64>(platform::UserDefaults::standard().integer("QMFadingType", Linear), 0, 3))),
-    _fadeTime(platform::UserDefaults::standard().number("QMFadingTime", 0.2)) {}
+    _type(Type(std::clamp<qint64>(platform::UserDefaults::standard().integer("QMFadingType"), 0, 3))),
+    _fadeTime(platform::UserDefaults::standard().number("QMFadingTime")) {}
 
 void QMFadingsEffect::start() {
     _position = 0;

@@ -1,6 +1,34 @@
 #include "framework/effects/QMStandardBatchAction.h"
 
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMTaskSplitter.h"
+#include "platform/base/Errors.h"
+
+#include <QCoreApplication>
+
+using platform::Result;
+
+bool QMStandardBatchAction::canChange(const QMTrack &track) const { return track.sound()->length() > 0; }
+
+Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &range,
+                                        QMProcessing &task) const {
+    if (!canChange(track))
+        return platform::errorWithText(
+            QCoreApplication::translate("Effects", "“%1” can't be done with this sound.").arg(title()));
+    return apply(track, range, task);
+}
+
+Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {
+    QMTaskSplitter steps(task, int(sound.tracks.size()));
+    for (const auto &track : sound.tracks) {
+        if (const Result<> done = applyTo(*track, {0, track->sound()->length()}, steps); !done)
+            return done.error();
+        steps.startNextTask();
+    }
+    return sound;
+}
 
 void QMStandardBatchAction::doSettings(QWidget *window, const std::function<void()> &changed) {
     QMSettingsDialog *dialog = makeController();

@@ -3,8 +3,10 @@
 #include "framework/effects/QMBatchAction.h"
 
 class QMSettingsDialog;
+class QMSoundSelection;
 
-/// A batch action with settings, which the dialog of its effect changes.
+/// An effect as an action: commands do it with a range of a track, batches with all of each. Most have
+/// settings, which the dialog of the effect changes.
 class QMStandardBatchAction : public QMBatchAction {
 public:
     QMStandardBatchAction(const QString &className, const QString &title, const QVariant &settings) :
@@ -19,14 +21,25 @@ public:
 
     bool hasSettings() const override { return true; }
     void doSettings(QWidget *window, const std::function<void()> &changed = {}) override;
+    /// A new dialog, or null where there is nothing to choose.
+    virtual QMSettingsDialog *makeController() const { return nullptr; }
+
+    /// Whether it suits a track. Menus ask often.
+    virtual bool canChange(const QMTrack &track) const;
+    /// Does it to a range, as one undo step, for whoever has access to the track. Fails where it doesn't
+    /// suit.
+    platform::Result<> applyTo(QMTrack &track, const QMSoundSelection &range, QMProcessing &task) const;
+    /// Does it to all of every track.
+    platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
 
     QStringList archivedClasses() const override;
     void encode(platform::ArchiveEncoder &encoder) const override;
     void decode(const platform::ArchiveDecoder &decoder) override;
 
 protected:
-    /// A new dialog, or null where there is nothing to choose.
-    virtual QMSettingsDialog *makeController() const { return nullptr; }
+    /// As a rule applyToTrack() with a source that has these settings.
+    virtual platform::Result<> apply(QMTrack &track, const QMSoundSelection &range,
+                                     QMProcessing &task) const = 0;
 
 private:
     QVariant _settings;

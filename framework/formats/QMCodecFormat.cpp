@@ -40,8 +40,8 @@ bool QMCodecFormat::editSettings(QVariantMap &settings) const {
 }
 
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons =
-        tracksMixed(tracks) + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks);
+    QStringList reasons = tracksMixed(tracks) + movieLost(metadata) + clipsLost(tracks) +
+                          envelopesLost(tracks) + effectsLost(tracks);
     if (!_descriptor.keepsMarkers)
         reasons += markersLost(metadata);
     if (!_descriptor.keepsArtwork)

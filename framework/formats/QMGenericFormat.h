@@ -14,6 +14,7 @@ public:
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
+    std::optional<QVariantMap> metadataForFile(const QString &path) const override;
 
 protected:
     bool editSettings(QVariantMap &settings) const override;

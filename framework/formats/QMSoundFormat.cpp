@@ -19,7 +19,7 @@ std::unique_ptr<QMSoundFormatWriter> QMSoundFormat::writer() const { return null
 
 bool QMSoundFormat::settingsForMetadata(QVariantMap &, const QMSoundQuality &) const { return true; }
 
-QVariantMap QMSoundFormat::metadataForFile(const QString &) const { return {}; }
+std::optional<QVariantMap> QMSoundFormat::metadataForFile(const QString &) const { return {}; }
 
 Result<> QMSoundFormat::setMetadata(const QVariantMap &metadata, const QString &path,
                                     const QString &destination, QMProcessing &task) const {
@@ -58,6 +58,12 @@ QStringList QMSoundFormat::envelopesLost(const Tracks &tracks) {
     if (std::ranges::all_of(tracks, [](const auto &track) { return track->volumes()->listIsTrivial(); }))
         return {};
     return {tr("Volume envelopes will become part of the sound.")};
+}
+
+QStringList QMSoundFormat::effectsLost(const Tracks &tracks) {
+    if (std::ranges::all_of(tracks, [](const auto &track) { return track->effects().empty(); }))
+        return {};
+    return {tr("The effects of a track will become part of the sound.")};
 }
 
 QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {

@@ -8,6 +8,7 @@
 #include <QStringList>
 #include <QVariantMap>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class QMProcessing;
@@ -58,8 +59,9 @@ public:
         return settingsForMetadata(metadata, QMSoundQuality::defaultQuality());
     }
 
-    /// What a file says, without reading its samples. Nothing: it can't be told so quickly.
-    virtual QVariantMap metadataForFile(const QString &path) const;
+    /// What a file says, without reading its samples. Given to setMetadata it loses nothing. Nothing: it
+    /// can't be told so quickly, and the file has to be read as a whole. Empty: it says nothing.
+    virtual std::optional<QVariantMap> metadataForFile(const QString &path) const;
     /// Replaces the destination by a copy of the file that differs in its metadata alone. Both may be the
     /// same.
     platform::Result<> setMetadata(const QVariantMap &metadata, const QString &path,
@@ -83,6 +85,7 @@ protected:
     static QStringList movieLost(const QVariantMap &metadata);
     static QStringList clipsLost(const Tracks &tracks);
     static QStringList envelopesLost(const Tracks &tracks);
+    static QStringList effectsLost(const Tracks &tracks);
     static QStringList metadataLost(const QVariantMap &metadata);
     static QStringList markersLost(const QVariantMap &metadata);
     static QStringList artworkLost(const QVariantMap &metadata);

@@ -77,7 +77,7 @@ private:
 
 std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality,
                                                             const void *samples, int64_t frames) {
-    const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage", 128) << 20;
+    const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage") << 20;
     if (memoryInUse + frames * quality.sample() < budget) {
         try {
             return std::make_shared<const QMRAMDataFragment>(quality, samples, frames);

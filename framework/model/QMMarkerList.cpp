@@ -7,7 +7,6 @@
 
 #include <QCoreApplication>
 #include <algorithm>
-#include <cmath>
 
 using Markers = QMMarkerList::Markers;
 
@@ -191,9 +190,7 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
 
 void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     const QMSoundSelection &range = swap.range;
-    if (swap.newLength == range.length())
-        return;
-    if (swap.wasEmpty) {
+    if (swap.newLength == range.length() || swap.wasEmpty) { // nothing else moves
         Markers brought = swap.markers;
         for (QMMarker &marker : brought)
             marker.position += range.start();
@@ -204,9 +201,9 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     Markers inside;
     if (keepsReplaced || swap.sameSound)
         inside = markersFrom(range.start(), range.end() - 1);
+    const double ratio = double(swap.newLength) / double(std::max<int64_t>(range.length(), 1));
     for (QMMarker &marker : inside)
-        marker.position = std::llround(double(marker.position - range.start()) * double(swap.newLength) /
-                                       double(std::max<int64_t>(range.length(), 1)));
+        marker.position = scaledPosition(marker.position - range.start(), ratio);
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});

@@ -3,18 +3,11 @@
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
-
-static std::atomic<int> off = 0;
-
-QMSmartEdits::Off::Off() { off++; }
-
-QMSmartEdits::Off::~Off() { off--; }
 
 int64_t QMSmartEdits::lengthForRate(double rate) {
     const platform::UserDefaults &defaults = platform::UserDefaults::standard();
-    if (off > 0 || !defaults.boolean("QMSmartEdit"))
+    if (!defaults.boolean("QMSmartEdit"))
         return 0;
     const double milliseconds = defaults.number("QMOverlapLength");
     return std::clamp<int64_t>(std::llround(milliseconds * rate / 2000), 0, 100'000);

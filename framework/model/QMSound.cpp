@@ -1,20 +1,19 @@
 #include "framework/model/QMSound.h"
 
 #include "framework/model/QMDataFragment.h"
+#include "framework/model/QMMarker.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMSoundStorer.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "platform/base/Errors.h"
 #include "platform/events/Notifications.h"
-#include "platform/events/Threads.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>
 #include <QSet>
 #include <algorithm>
 #include <cassert>
-#include <cmath>
 #include <mutex>
 #include <utility>
 
@@ -136,28 +135,41 @@ Result<std::shared_ptr<QMSound>> QMSound::convertToQuality(const QMSoundQuality 
     return soundFromSource(QMSoundReader::readSound(shared_from_this()), quality, task);
 }
 
-/// Documents are changed on the main thread, other sounds by whoever has them.
-template <class F> static void whereItBelongs(const QMSound &sound, F function) {
-    if (sound.undoManager())
-        platform::inMain(function);
+void QMSound::change(const platform::Job &change) const {
+    if (undoManager())
+        platform::inMain(change);
     else
-        function();
+        change();
 }
 
 /// A place follows the frames around it when a range gets another length.
-static int64_t moved(int64_t place, const QMSoundSelection &range, int64_t newLength) {
+static int64_t moved(int64_t place, const QMSoundStretch &stretch) {
+    const auto &[range, newLength] = stretch;
     if (place >= range.end())
         return place + newLength - range.length();
     if (place <= range.start())
         return place;
-    return range.start() +
-           std::llround(double(place - range.start()) * double(newLength) / double(range.length()));
+    return range.start() + scaledPosition(place - range.start(), double(newLength) / double(range.length()));
 }
 
-/// Puts the whole data and the selection in the place of the present ones, which differ in a range alone.
 void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selection,
                        const QMSoundSelection &range) {
-    const int64_t newLength = range.length() + data.length() - length();
+    exchange(data, selection, {{range, range.length() + data.length() - length()}});
+}
+
+/// What leads back, in its order.
+static std::vector<QMSoundStretch> reversed(std::vector<QMSoundStretch> changed) {
+    std::ranges::reverse(changed);
+    for (auto &[range, newLength] : changed) {
+        const int64_t length = range.length();
+        range.setLength(newLength);
+        newLength = length;
+    }
+    return changed;
+}
+
+void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selection,
+                       const std::vector<QMSoundStretch> &changed) {
     QMSoundData before = data;
     QMSoundSelection selected = selection.forChannels(data.quality().channels());
     {
@@ -166,12 +178,11 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
         std::swap(_state->selection, selected);
         for (const auto &held : _state->saved)
             if (const auto saved = held.lock())
-                *saved = {moved(saved->start(), range, newLength), moved(saved->end(), range, newLength),
-                          saved->mask()};
+                for (const QMSoundStretch &each : changed)
+                    *saved = {moved(saved->start(), each), moved(saved->end(), each), saved->mask()};
     }
     if (const auto undo = undoManager())
-        undo->add([self = shared_from_this(), before, selected,
-                   back = QMSoundSelection(range.start(), range.start() + newLength)] {
+        undo->add([self = shared_from_this(), before, selected, back = reversed(changed)] {
             self->exchange(before, selected, back);
         });
     announce(Changed);
@@ -179,7 +190,7 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
 }
 
 void QMSound::replace(const QMSoundSelection &range, const QMSoundData &by) {
-    whereItBelongs(*this, [&] {
+    change([&] {
         exchange(data().replaced(range.start(), range.end(), by),
                  {range.start(), range.start() + by.length(), selection().mask()}, range);
     });
@@ -195,7 +206,7 @@ bool QMSound::swapWith(const QMSound &other) {
 }
 
 void QMSound::setLength(int64_t frames) {
-    whereItBelongs(*this, [&] {
+    change([&] {
         const QMSoundData now = data();
         const QMSoundSelection end(std::min(frames, now.length()), now.length());
         const QMSoundData silence = QMSoundData::silence(now.quality(), frames - now.length());
@@ -209,7 +220,7 @@ QMSoundSelection QMSound::selection() const {
 }
 
 void QMSound::setSelection(const QMSoundSelection &wanted) {
-    whereItBelongs(*this, [&] {
+    change([&] {
         const QMSoundSelection selection = wanted.forChannels(quality().channels());
         QMSoundSelection before = selection;
         bool recorded = false;
@@ -260,13 +271,14 @@ std::shared_ptr<const QMSoundSelection> QMSound::saveSelection() {
     return saved;
 }
 
-void QMSound::restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved) {
+QMSoundSelection QMSound::restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved) {
     QMSoundSelection selection;
     {
         const std::lock_guard lock(_state->mutex);
         selection = *saved;
     }
     setSelection(selection);
+    return selection;
 }
 
 void QMSound::setUndoManager(const std::shared_ptr<QMUndoManager> &manager) {
@@ -280,7 +292,7 @@ std::shared_ptr<QMUndoManager> QMSound::undoManager() const {
 }
 
 void QMSound::startUndoSequence() {
-    whereItBelongs(*this, [&] {
+    change([&] {
         if (const auto undo = undoManager())
             undo->beginGroup();
         const std::lock_guard lock(_state->mutex);
@@ -289,7 +301,7 @@ void QMSound::startUndoSequence() {
 }
 
 void QMSound::stopUndoSequence(const QString &actionName) {
-    whereItBelongs(*this, [&] {
+    change([&] {
         if (const auto undo = undoManager())
             undo->setName(actionName);
         abortUndoSequence();
@@ -297,7 +309,7 @@ void QMSound::stopUndoSequence(const QString &actionName) {
 }
 
 void QMSound::abortUndoSequence() {
-    whereItBelongs(*this, [&] {
+    change([&] {
         if (const auto undo = undoManager())
             undo->endGroup();
         QSet<QString> notices;

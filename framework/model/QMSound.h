@@ -3,12 +3,20 @@
 #include "framework/model/QMSoundData.h"
 #include "framework/model/QMSoundSelection.h"
 #include "platform/base/Result.h"
+#include "platform/events/Threads.h"
 
 #include <memory>
+#include <vector>
 
 class QMAudioSource;
 class QMProcessing;
 class QMUndoManager;
+
+/// A range that got another length. Places in it lie as far apart as that wants, and those behind it move.
+struct QMSoundStretch {
+    QMSoundSelection range;
+    int64_t newLength;
+};
 
 /// The samples of one track, of a second or of a day, and what of them is selected.
 ///
@@ -54,10 +62,16 @@ public:
     platform::Result<std::shared_ptr<QMSound>> convertToQuality(const QMSoundQuality &quality,
                                                                 QMProcessing *task = nullptr);
 
+    /// Runs a change of this sound, or of what belongs to it, where that has to be: on the main thread for
+    /// what a document shows, and else at once.
+    void change(const platform::Job &change) const;
     /// Puts other samples in the place of a range, and selects them. Undoable.
     void replace(const QMSoundSelection &range, const QMSoundData &by);
     /// Puts other data in the place of all, which differs in a range alone, and another selection. Undoable.
     void exchange(const QMSoundData &data, const QMSoundSelection &selection, const QMSoundSelection &range);
+    /// The same where several ranges got other lengths, one after the other.
+    void exchange(const QMSoundData &data, const QMSoundSelection &selection,
+                  const std::vector<QMSoundStretch> &changed);
     /// The same with the selected part of another sound for the one that is selected here. No: their
     /// qualities differ.
     bool swapWith(const QMSound &other);
@@ -75,7 +89,8 @@ public:
     void setOffset(int64_t frames);
     /// Remembers the selection, which moves along with what is edited for as long as it is held.
     std::shared_ptr<const QMSoundSelection> saveSelection();
-    void restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved);
+    /// Answers what is selected now.
+    QMSoundSelection restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved);
 
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
     std::shared_ptr<QMUndoManager> undoManager() const;

@@ -2,12 +2,14 @@
 
 #include "framework/model/QMSoundSelection.h"
 #include "framework/model/QMSoundStorer.h"
+#include "framework/services/QMProcessing.h"
 #include "platform/audio/SampleConversion.h"
 
 #include <algorithm>
 #include <cstring>
 
 using platform::AudioBlock;
+using platform::Result;
 
 void copyChannels(const std::byte *from, const QMSoundQuality &fromQuality, uint16_t fromMask, std::byte *to,
                   const QMSoundQuality &toQuality, uint16_t toMask, int64_t frames) {
@@ -26,34 +28,41 @@ void copyChannels(const std::byte *from, const QMSoundQuality &fromQuality, uint
     }
 }
 
-QMSoundData takeChannels(const QMSoundData &data, uint16_t mask) {
-    const QMSoundQuality quality = data.quality().qualityForSelection({0, 0, mask});
+/// A new sound, of which a function writes the frames from a place on.
+template <class F> static Result<QMSoundData> storeInSteps(const QMSoundQuality &quality, int64_t length,
+                                                           QMProcessing *task, F write) {
     QMSoundStorer storer(quality);
-    AudioBlock all(data.quality().format(), storer.capacity());
-    for (int64_t at = 0; at < data.length(); at += storer.capacity()) {
-        const int64_t frames = std::min(storer.capacity(), data.length() - at);
-        data.read(all.buffers()[0].data, at, frames);
-        copyChannels(all.buffers()[0].data, data.quality(), mask, storer.buffers()[0].data, quality,
-                     QMSoundSelection::AllChannels, frames);
+    for (int64_t at = 0; at < length; at += storer.capacity()) {
+        if (task && task->progressTask(double(at) / double(length)))
+            return platform::Error::cancelled();
+        const int64_t frames = std::min(storer.capacity(), length - at);
+        write(storer.buffers()[0].data, at, frames);
         storer.add(frames);
     }
     return storer.finish();
 }
 
-QMSoundData replaceChannels(const QMSoundData &data, const QMSoundData &selected, uint16_t mask) {
+Result<QMSoundData> takeChannels(const QMSoundData &data, uint16_t mask, QMProcessing *task) {
+    const QMSoundQuality quality = data.quality().qualityForSelection({0, 0, mask});
+    std::vector<std::byte> all;
+    return storeInSteps(quality, data.length(), task, [&](std::byte *to, int64_t at, int64_t frames) {
+        all.resize(size_t(frames * data.quality().sample()));
+        data.read(all.data(), at, frames);
+        copyChannels(all.data(), data.quality(), mask, to, quality, QMSoundSelection::AllChannels, frames);
+    });
+}
+
+Result<QMSoundData> replaceChannels(const QMSoundData &data, const QMSoundData &selected, uint16_t mask,
+                                    QMProcessing *task) {
     const int64_t length = std::max(data.length(), selected.length());
-    QMSoundStorer storer(data.quality());
-    AudioBlock some(selected.quality().format(), storer.capacity());
-    for (int64_t at = 0; at < length; at += storer.capacity()) {
-        const int64_t frames = std::min(storer.capacity(), length - at);
-        std::byte *all = storer.buffers()[0].data;
-        data.read(all, at, frames);
-        selected.read(some.buffers()[0].data, at, frames);
-        copyChannels(some.buffers()[0].data, selected.quality(), QMSoundSelection::AllChannels, all,
-                     data.quality(), mask, frames);
-        storer.add(frames);
-    }
-    return storer.finish();
+    std::vector<std::byte> some;
+    return storeInSteps(data.quality(), length, task, [&](std::byte *to, int64_t at, int64_t frames) {
+        some.resize(size_t(frames * selected.quality().sample()));
+        data.read(to, at, frames);
+        selected.read(some.data(), at, frames);
+        copyChannels(some.data(), selected.quality(), QMSoundSelection::AllChannels, to, data.quality(), mask,
+                     frames);
+    });
 }
 
 QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames) {

@@ -180,14 +180,24 @@ int QMTrack::locationFor(int channels, int old) {
     return old >= 3 && old <= 5 ? 1 : 0;
 }
 
-/// Takes over a content of which a range differs, as one undo step.
+/// How places in a sound move when a content is taken over. It may also begin elsewhere on the timeline.
+static std::vector<QMSoundStretch> changesOf(const QMTrackContent &content, int64_t offset) {
+    std::vector<QMSoundStretch> changes;
+    for (const QMTrackSwap &swap : content.swaps)
+        changes.push_back({swap.range.shiftedBy(-offset), swap.newLength});
+    const int64_t later = content.offset - offset;
+    changes.push_back({{0, std::max<int64_t>(later, 0)}, std::max<int64_t>(-later, 0)});
+    return changes;
+}
+
+/// Takes over an edited content as one undo step.
 void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                         const QMSoundSelection &replaced, const QString &undoName) {
+                         const QString &undoName) {
     const int channels = content.data.quality().channels();
     _sound->startUndoSequence();
     if (channels != _sound->quality().channels())
         _metadata->setValue("type", locationFor(channels, type()));
-    _sound->exchange(content.data, selection, replaced);
+    _sound->exchange(content.data, selection, changesOf(content, offset()));
     changeOffset(content.offset);
     if (content.gaps != gaps())
         _metadata->setValue("QMGapsList", toList(content.gaps));
@@ -201,11 +211,10 @@ void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &
 /// Changes clips, while the samples that are heard stay.
 void QMTrack::change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit) {
     QMTrackContent content = this->content();
-    const int64_t length = content.data.length();
     edit(content);
     QMSoundSelection selection = _sound->selection();
     selection.setEnd(std::min(selection.end(), content.data.length()));
-    setContent(content, selection, {length, length}, undoName);
+    setContent(content, selection, undoName);
 }
 
 void QMTrack::resizeGap(const QMGap &gap, int64_t length) {
@@ -235,35 +244,41 @@ QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int
     return {start, std::max(start, end), selection.mask()};
 }
 
-QMSoundSelection QMTrack::extendedSelection() const {
+QMSoundSelection QMTrack::extendedSelection() const { return clipAround(_sound->selection()); }
+
+QMSoundSelection QMTrack::clipAround(const QMSoundSelection &selection) const {
     const QMTrackContent content = this->content();
-    const QMSoundSelection selection = _sound->selection();
     if (selection.isEmpty() && content.posInGap(selection.start()))
         return selection;
     return {content.clipStart(selection.center()), content.clipEnd(selection.center()), selection.mask()};
 }
 
-/// What of the selection lies in the sound.
-static QMSoundSelection selectedIn(const QMSound &sound) { return sound.selection().within(sound.length()); }
+QMSoundSelection QMTrack::selectionForEffect() const { return selectionForEffect(_sound->selection()); }
 
-QMSoundSelection QMTrack::selectionForEffect() const {
-    const QMSoundSelection selection = selectedIn(*_sound);
-    return selection.isEmpty() ? extendedSelection() : selection;
+QMSoundSelection QMTrack::selectionForEffect(const QMSoundSelection &selection) const {
+    const QMSoundSelection inside = selection.within(_sound->length());
+    return inside.isEmpty() ? clipAround(selection) : inside;
 }
 
 int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
 
-QMTrackPiece QMTrack::copy() const {
-    const QMSoundSelection selection = selectedIn(*_sound);
-    const QMSoundSelection range = extendSelection(selection, smartEditLength());
+QMTrackPiece QMTrack::copy() const { return copy(_sound->selection()).value(); }
+
+Result<QMTrackPiece> QMTrack::copy(const QMSoundSelection &wanted, QMProcessing *task) const {
     const QMTrackContent content = this->content();
+    const QMSoundSelection selection = wanted.within(content.data.length());
+    const QMSoundSelection range = extendSelection(selection, smartEditLength());
     QMTrackPiece piece{
         content.data.part(range.start(), range.end()), selection.start() - range.start(),
         range.end() - selection.end(),
         content.frameInGap(selection.start()) || content.clipStart(selection.start()) == selection.start(),
         content.frameInGap(selection.end() - 1) || content.clipEnd(selection.end()) == selection.end()};
-    if (selection.numberSelected(content.data.quality().channels()) < content.data.quality().channels())
-        piece.data = takeChannels(piece.data, selection.mask());
+    if (selection.numberSelected(content.data.quality().channels()) < content.data.quality().channels()) {
+        const Result<QMSoundData> some = takeChannels(piece.data, selection.mask(), task);
+        if (!some)
+            return some.error();
+        piece.data = *some;
+    }
     for (const auto &envelope : _envelopes) {
         QMVolumeList::Points points = envelope->volumesWithEnds(range);
         for (QMVolume &point : points)
@@ -277,17 +292,18 @@ QMTrackPiece QMTrack::copy() const {
 static void overwrite(QMSoundData &data, int64_t position, const QMSoundData &by, uint16_t mask) {
     const int64_t end = position + by.length();
     const bool whole = by.quality() == data.quality();
-    data = data.replaced(position, end, whole ? by : replaceChannels(data.part(position, end), by, mask));
+    data = data.replaced(position, end,
+                         whole ? by : replaceChannels(data.part(position, end), by, mask).value());
 }
 
 /// The samples that come into the place of a range: a piece for all channels, or one for some beside what the
 /// others have.
-static QMSoundData newSamples(const QMTrackContent &content, const QMSoundSelection &range,
-                              const QMTrackPiece &piece) {
+static Result<QMSoundData> newSamples(const QMTrackContent &content, const QMSoundSelection &range,
+                                      const QMTrackPiece &piece, QMProcessing *task) {
     const QMSoundData data = piece.ownData();
     if (data.quality() == content.data.quality())
         return data;
-    return replaceChannels(content.data.part(range.start(), range.end()), data, range.mask());
+    return replaceChannels(content.data.part(range.start(), range.end()), data, range.mask(), task);
 }
 
 /// A piece for some channels replaces all that was there in them: where it is shorter, they are silent behind
@@ -302,68 +318,77 @@ static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
     return piece;
 }
 
-void QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
-                      const QString &undoName) {
+/// The channels that stay keep their place, and their markers: others may only make the range longer.
+static void growBehind(QMTrackSwap &swap) {
+    const int64_t length = swap.range.length();
+    swap.range.setStart(swap.range.end());
+    swap.newLength -= length;
+    for (QMMarker &marker : swap.markers)
+        marker.position -= length;
+}
+
+Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
+                          const QString &undoName, QMProcessing *task) {
     QMTrackContent content = this->content();
     const QMSoundSelection range = content.reach(selection);
     if (content.data.length() == 0)
         content.data = QMSoundData(original.data.quality());
     const bool whole = original.data.quality() == content.data.quality();
     const QMTrackPiece piece = whole ? original : filled(original, range);
-    const std::vector<QMTrackFade> fades = fadesAround(content, range, piece, smartEditLength());
-    const QMSoundData data = newSamples(content, range, piece);
+    const int64_t extra = piece.seams == QMSeams::Hard ? 0 : smartEditLength();
+    const std::vector<QMTrackFade> fades = fadesAround(content, range, piece, extra);
+    const Result<QMSoundData> data = newSamples(content, range, piece, task);
+    if (!data)
+        return data.error();
     std::vector<QMTrackContent::Envelope> envelopes = piece.envelopes;
     for (QMTrackContent::Envelope &envelope : envelopes)
         for (QMVolume &point : envelope.points)
             point.position -= piece.before;
 
-    const QMSoundSelection now = content.replace(range, data, envelopes);
+    const QMSoundSelection now = content.replace(range, *data, envelopes, piece.gaps);
     for (const QMTrackFade &fade : fades)
         overwrite(content.data, now.start() + fade.position, fade.data, range.mask());
-    content.swaps.front().markers = piece.markers;
-    platform::inMain([&] {
-        setContent(content, {now.start(), now.end(), range.mask()}, selection, undoName);
-    });
+    QMTrackSwap &swap = content.swaps.front();
+    swap.markers = piece.markers;
+    swap.sameSound = piece.sameSound;
+    if (!whole)
+        growBehind(swap);
+    _sound->change([&] { setContent(content, {now.start(), now.end(), range.mask()}, undoName); });
+    return {};
 }
 
-void QMTrack::replaceSelection(const QMTrackPiece &piece, const QString &undoName) {
-    replace(_sound->selection(), piece, undoName);
+void QMTrack::clear() {
+    [[maybe_unused]] const Result<> cleared = clear(_sound->selection()); // without a task nothing fails
 }
 
-void QMTrack::replaceSelection(const QMSoundData &data, const QString &undoName) {
-    const int64_t extra = std::min(smartEditLength(), data.length() / 2);
-    replaceSelection(QMTrackPiece{data, extra, extra, false, false}, undoName);
-}
+void QMTrack::silence() { [[maybe_unused]] const Result<> silenced = silence(_sound->selection()); }
 
-void QMTrack::clear() { clear(Texts::tr("Delete")); }
-
-void QMTrack::silence() { silence(Texts::tr("Generate Silence")); }
-
-void QMTrack::clear(const QString &undoName) {
-    const QMSoundSelection selection = selectedIn(*_sound);
+Result<> QMTrack::clear(const QMSoundSelection &range, QMProcessing *task, const QString &name) {
+    const QString undoName = name.isEmpty() ? Texts::tr("Delete") : name;
+    const QMSoundSelection selection = range.within(_sound->length());
     const QMSoundQuality quality = _sound->quality();
     if (selection.isEmpty())
-        return;
+        return {};
     if (selection.numberSelected(quality.channels()) < quality.channels())
-        return silence(undoName);
-    replace(selection, QMTrackPiece{QMSoundData(quality)}, undoName);
+        return silence(selection, task, undoName);
+    return replace(selection, QMTrackPiece{QMSoundData(quality)}, undoName);
 }
 
-void QMTrack::silence(const QString &undoName) {
-    const QMSoundSelection selection = selectedIn(*_sound);
+Result<> QMTrack::silence(const QMSoundSelection &range, QMProcessing *task, const QString &undoName) {
+    const QMSoundSelection selection = range.within(_sound->length());
     if (selection.isEmpty())
-        return;
+        return {};
     const QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
-    replace(selection, QMTrackPiece{QMSoundData::silence(quality, selection.length())}, undoName);
+    return replace(selection, QMTrackPiece{QMSoundData::silence(quality, selection.length())},
+                   undoName.isEmpty() ? Texts::tr("Generate Silence") : undoName, task);
 }
 
 void QMTrack::crop() {
-    platform::inMain([&] {
+    _sound->change([&] {
         QMTrackContent content = this->content();
         const QMSoundSelection selection = _sound->selection();
-        const int64_t length = content.data.length();
         content.crop(selection);
-        setContent(content, {0, content.data.length(), selection.mask()}, {0, length}, Texts::tr("Crop"));
+        setContent(content, {0, content.data.length(), selection.mask()}, Texts::tr("Crop"));
     });
 }
 
@@ -387,16 +412,19 @@ Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, const QMSoundSel
         for (QMVolume &point : envelope.points)
             point.position = scaledPosition(point.position, ratio);
     fitted.markers = QMMarkerList::scaledMarkers(piece.markers, ratio);
+    fitted.gaps = scaledGaps(piece.gaps, ratio, fitted.length());
     return fitted;
 }
 
 Result<> QMTrack::paste(const QMTrackPiece &piece, QMProcessing *task) {
-    const QMSoundSelection selection = _sound->selection(); // before the user selects something else
-    const Result<QMTrackPiece> fitting = fitted(piece, selection, task);
+    return paste(_sound->selection(), piece, task);
+}
+
+Result<> QMTrack::paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task) {
+    const Result<QMTrackPiece> fitting = fitted(piece, range, task);
     if (!fitting)
         return fitting.error();
-    replace(selection, *fitting, Texts::tr("Paste"));
-    return {};
+    return replace(range, *fitting, Texts::tr("Paste"), task);
 }
 
 // Clips that part take the frames around the cut along, each of them, and fade there: so they can be moved
@@ -416,8 +444,9 @@ static void splitAt(QMTrackContent &content, int64_t position, int64_t extra) {
     content.insertGap(position + extra, 0);
 }
 
-void QMTrack::splitClip() {
-    const QMSoundSelection selection = _sound->selection();
+void QMTrack::splitClip() { splitClip(_sound->selection()); }
+
+void QMTrack::splitClip(const QMSoundSelection &selection) {
     const int64_t extra = smartEditLength();
     change(Texts::tr("Split Clip"), [&](QMTrackContent &content) {
         if (!selection.isEmpty())
@@ -489,14 +518,9 @@ Result<std::shared_ptr<QMTrack>> QMTrack::convertToQuality(const QMSoundQuality 
         return sound.error();
     const double ratio = quality.rate() / _sound->quality().rate();
     const QMTrackContent before = content();
-    QMTrackContent after{(*sound)->data(), before.gaps};
-    for (QMGap &gap : after.gaps) {
-        const int64_t start = std::min(scaledPosition(gap.position, ratio), after.data.length());
-        const int64_t end = std::min(scaledPosition(gap.end(), ratio), after.data.length());
-        gap = {start, end - start, gap.locked};
-        // Clips ring on into it.
-        after.data = after.data.replaced(start, end, QMSoundData::silence(quality, gap.length));
-    }
+    QMTrackContent after{(*sound)->data(), scaledGaps(before.gaps, ratio, (*sound)->length())};
+    for (const QMGap &gap : after.gaps) // Clips ring on into them.
+        after.data = after.data.replaced(gap.position, gap.end(), QMSoundData::silence(quality, gap.length));
     const auto track = duplicateWithSound(QMSound::soundWithData(after.data));
     track->_metadata->setValue("QMGapsList", toList(after.gaps));
     track->setOffset(scaledPosition(before.offset, ratio));

@@ -19,10 +19,10 @@ struct QMTrackPiece;
 /// One track of a document: a sound, how it is divided into clips, where it lies on the document's timeline,
 /// how loud and where it is heard, and what it is called. Positions count frames of the track's own sound.
 ///
-/// Edits work on what is selected in the sound, fade over its seams if the user wants that, and are one undo
-/// step each. They take no longer for a long sound, except where samples have to be converted. The main
-/// thread changes a track; whoever edits from elsewhere waits for it. The document's undo manager and access
-/// controller serve all its tracks.
+/// Edits work on a range, or else on what is selected in the sound. They fade over its seams if the user
+/// wants that, select what they changed, and are one undo step each. They take no longer for a long sound,
+/// except where samples have to be converted. The main thread changes a track; whoever edits from elsewhere
+/// waits for it. The document's undo manager and access controller serve all its tracks.
 class QMTrack : public std::enable_shared_from_this<QMTrack> {
 public:
     // Notices that it posts:
@@ -78,7 +78,8 @@ public:
     QMTrackContent content() const;
     std::vector<QMGap> gaps() const;
     /// Clip edits: each answers the content after it.
-    void splitClip();                  ///< at what is selected
+    void splitClip(); ///< at both ends of what is selected
+    void splitClip(const QMSoundSelection &range);
     void mergeClips(const QMGap &gap); ///< on both sides of a gap
     void removeAllGaps();
     void resizeGap(const QMGap &gap, int64_t length);
@@ -89,24 +90,29 @@ public:
     QMSoundSelection extendedSelection() const;
     /// What effects work on: what is selected, or else that clip.
     QMSoundSelection selectionForEffect() const;
+    QMSoundSelection selectionForEffect(const QMSoundSelection &selection) const;
     int64_t smartEditLength() const;
 
+    // Where only some channels are selected, the others have to be copied, which takes time. A task can
+    // cancel that; without one, nothing fails.
+
     QMTrackPiece copy() const;
+    platform::Result<QMTrackPiece> copy(const QMSoundSelection &range, QMProcessing *task = nullptr) const;
     void clear();
-    void clear(const QString &undoName);
+    platform::Result<> clear(const QMSoundSelection &range, QMProcessing *task = nullptr,
+                             const QString &undoName = {});
     void silence();
+    platform::Result<> silence(const QMSoundSelection &range, QMProcessing *task = nullptr,
+                               const QString &undoName = {});
     void crop();
     /// Puts a piece in the place of what is selected, converted to what the track has. An empty track becomes
     /// mono or stereo like the piece, and stays at the front or at the back.
     platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
-    /// Puts samples of the track's quality there, whose first and last frames are there to fade over.
-    /// Envelopes stretch with them.
-    void replaceSelection(const QMSoundData &data, const QString &undoName);
-    /// The same for a piece that fits already.
-    void replaceSelection(const QMTrackPiece &piece, const QString &undoName);
-    /// The same with a range, which is selected then. Where a piece is for some channels alone, it takes as
-    /// long as copying the others, on the caller's thread.
-    void replace(const QMSoundSelection &range, const QMTrackPiece &piece, const QString &undoName);
+    platform::Result<> paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task);
+    /// The same for a piece that fits already: it has the quality of the selected channels. Envelopes stretch
+    /// with it unless it brings some.
+    platform::Result<> replace(const QMSoundSelection &range, const QMTrackPiece &piece,
+                               const QString &undoName, QMProcessing *task = nullptr);
 
     /// A track like this with another sound, nothing of which can be undone.
     std::shared_ptr<QMTrack> duplicateWithSound(const std::shared_ptr<QMSound> &sound) const;
@@ -118,12 +124,12 @@ public:
 private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
+    QMSoundSelection clipAround(const QMSoundSelection &selection) const;
     void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                    const QMSoundSelection &replaced, const QString &undoName);
+                    const QString &undoName);
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
     platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
                                           QMProcessing *task) const;
-    void silence(const QString &undoName);
 
     const std::shared_ptr<QMSound> _sound;
     const std::shared_ptr<QMUndoableMutableDictionary> _metadata;

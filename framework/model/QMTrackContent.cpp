@@ -6,6 +6,14 @@
 
 using Points = QMVolumeList::Points;
 
+std::vector<QMGap> scaledGaps(std::vector<QMGap> gaps, double ratio, int64_t newLength) {
+    for (QMGap &gap : gaps) {
+        const int64_t start = std::min(scaledPosition(gap.position, ratio), newLength);
+        gap = {start, std::min(scaledPosition(gap.end(), ratio), newLength) - start, gap.locked};
+    }
+    return gaps;
+}
+
 std::vector<QMClip> QMTrackContent::clips() const {
     std::vector<QMClip> clips;
     int64_t start = 0;
@@ -79,6 +87,17 @@ bool QMTrackContent::canMoveClip(int64_t frame, bool canMoveBeginning) const {
     return canMoveBeginning || (gap != gaps.end() && frame > gap->position);
 }
 
+std::vector<QMGap> QMTrackContent::gapsIn(const QMSoundSelection &range) const {
+    std::vector<QMGap> inside;
+    for (const QMGap &gap : gaps) {
+        const int64_t start = std::max(gap.position, range.start()), end = std::min(gap.end(), range.end());
+        const bool parts = range.start() < gap.position && gap.position < range.end(); // without frames
+        if (start < end || parts)
+            inside.push_back({start - range.start(), end - start, gap.locked});
+    }
+    return inside;
+}
+
 /// What is left of the gaps when other frames come in the place of a range.
 static std::vector<QMGap> gapsAround(const std::vector<QMGap> &gaps, const QMSoundSelection &range,
                                      int64_t newLength) {
@@ -132,6 +151,8 @@ static void addPoint(Points &points, const QMVolume &point) {
 /// length wants; on both sides it stays as it was.
 static Points pointsAround(const QMTrackContent::Envelope &envelope, const QMSoundSelection &range,
                            int64_t newLength, int64_t length, const Points *with) {
+    if (!with && newLength == range.length())
+        return envelope.points;
     const auto value = [&](int64_t frame) {
         return valueOfCurve(envelope.points, frame, envelope.kind.standard);
     };
@@ -181,6 +202,17 @@ void QMTrackContent::replaceFrames(const QMSoundSelection &range, const QMSoundD
     gaps = gapsAround(gaps, range, by.length());
     join(gaps);
     data = data.replaced(range.start(), range.end(), by);
+}
+
+/// Parts what came from there on, as far as it has clips of its own.
+void QMTrackContent::part(int64_t start, const std::vector<QMGap> &parted) {
+    for (const QMGap &gap : parted) {
+        const int64_t place = start + gap.position;
+        data = data.replaced(place, place + gap.length, QMSoundData::silence(data.quality(), gap.length));
+        gaps.push_back({place, gap.length, gap.locked});
+    }
+    std::ranges::stable_sort(gaps, {}, &QMGap::position);
+    join(gaps);
 }
 
 /// Lets the last gaps, so many of them, take up by how much what lies before them has grown.
@@ -248,13 +280,15 @@ QMSoundSelection QMTrackContent::reach(const QMSoundSelection &range) {
 }
 
 QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QMSoundData &by,
-                                         const std::vector<Envelope> &with) {
+                                         const std::vector<Envelope> &with,
+                                         const std::vector<QMGap> &parted) {
     const QMSoundSelection range = reach(place);
     const auto behind = std::count_if(gaps.begin(), gaps.end(), [&](const QMGap &gap) {
         return gap.position >= range.end() || gap.end() > range.end();
     });
     swaps.push_back({range.shiftedBy(offset), by.length(), data.length() == 0});
     replaceFrames(range, by, with);
+    part(range.start(), parted);
     ripple(behind, by.length() - range.length());
     const int64_t end = range.start() + by.length();
     const int64_t trimmed = trimEnds();

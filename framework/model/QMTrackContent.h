@@ -17,6 +17,9 @@ struct QMGap {
     bool operator==(const QMGap &) const = default;
 };
 
+/// Those of a sound that gets so many times the frames, which end with it.
+std::vector<QMGap> scaledGaps(std::vector<QMGap> gaps, double ratio, int64_t newLength);
+
 /// A stretch of a track between gaps.
 struct QMClip {
     int64_t start, end;
@@ -31,7 +34,7 @@ struct QMTrackSwap {
     QMSoundSelection range;
     int64_t newLength;
     bool wasEmpty = false;              ///< the whole track, so that no sound moved
-    bool sameSound = false;             ///< only parted or joined: no marker in it is lost
+    bool sameSound = false;             ///< that was parted, joined or changed: no marker in it is lost
     std::vector<QMMarker> markers = {}; ///< that came along, counted from where it starts
     bool operator==(const QMTrackSwap &) const = default;
 };
@@ -74,11 +77,14 @@ struct QMTrackContent {
     /// Makes a place in the sound for a range, which may also lie beyond its ends: then a gap leads there.
     /// Answers where it lies now.
     QMSoundSelection reach(const QMSoundSelection &range);
-    /// Puts other samples in the place of a range, which may also lie outside the sound, with envelopes of
-    /// their own if they bring some. Clips behind it keep their place on the timeline as far as the gaps
-    /// between can give or take. Answers where the new samples lie now.
+    /// What of the gaps lies in a range, counted from its start.
+    std::vector<QMGap> gapsIn(const QMSoundSelection &range) const;
+    /// Puts other samples in the place of a range, which may also lie outside the sound, with envelopes and
+    /// gaps of their own if they bring some; both count from the first new frame. Clips behind it keep their
+    /// place on the timeline as far as the gaps between can give or take. Answers where the new samples lie
+    /// now.
     QMSoundSelection replace(const QMSoundSelection &range, const QMSoundData &by,
-                             const std::vector<Envelope> &with = {});
+                             const std::vector<Envelope> &with = {}, const std::vector<QMGap> &parted = {});
     /// Parts a clip in two.
     void insertGap(int64_t position, int64_t length);
     /// Joins the clips around a gap; its silence stays as a part of the clip.
@@ -93,6 +99,7 @@ struct QMTrackContent {
 private:
     void replaceFrames(const QMSoundSelection &range, const QMSoundData &by,
                        const std::vector<Envelope> &with);
+    void part(int64_t start, const std::vector<QMGap> &parted);
     void ripple(int64_t count, int64_t growth);
     int64_t trimEnds();
 };

@@ -36,8 +36,13 @@ public:
         _before(clipAt(range.start())),
         _after(clipAt(range.end())),
         _length(piece.length()) {
-        const int64_t reach = std::min({extra, range.start() - _before.start, _before.end - range.start()});
-        const int64_t reachBack = std::min({extra, _after.end - range.end(), range.end() - _after.start});
+        // Nor does a fade go beyond the first and the last clip of the piece.
+        const int64_t first = piece.gaps.empty() ? extra : piece.gaps.front().position;
+        const int64_t last = piece.gaps.empty() ? extra : _length - piece.gaps.back().end();
+        const int64_t reach =
+            std::min({extra, range.start() - _before.start, _before.end - range.start(), first});
+        const int64_t reachBack =
+            std::min({extra, _after.end - range.end(), range.end() - _after.start, last});
         _left = {0, _length > 0 && !piece.clipStart ? std::min(reach, piece.before) : reach,
                  range.start() > _before.start, 0};
         _right = {_length, _length > 0 && !piece.clipEnd ? std::min(reachBack, piece.after) : reachBack,
@@ -55,8 +60,8 @@ public:
                              (_right.joins ? _after.end - range.end() : 0);
         const bool cutStart = _length > 0 ? !piece.clipStart : _right.joins;
         const bool cutEnd = _length > 0 ? !piece.clipEnd : _left.joins;
-        _left.alone = !_left.joins && cutStart ? std::min(extra, rest / 2) : 0;
-        _right.alone = !_right.joins && cutEnd ? std::min(extra, rest / 2) : 0;
+        _left.alone = !_left.joins && cutStart ? std::min({extra, rest / 2, first}) : 0;
+        _right.alone = !_right.joins && cutEnd ? std::min({extra, rest / 2, last}) : 0;
     }
 
     std::vector<QMTrackFade> all() const {
@@ -96,7 +101,7 @@ private:
         const QMSoundData part = QMSoundData::silence(quality, std::min(start - position, frames))
                                      .joined(_track.data.part(start, end));
         const QMSoundData whole = part.joined(QMSoundData::silence(quality, frames - part.length()));
-        return _piece.data.quality() == quality ? whole : takeChannels(whole, _range.mask());
+        return _piece.data.quality() == quality ? whole : takeChannels(whole, _range.mask()).value();
     }
 
     QMSoundData mix(int64_t from, int64_t to) const {

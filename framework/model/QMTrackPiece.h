@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSmartEdits.h"
 #include "framework/model/QMTrackContent.h"
 
 /// What was copied of a track, or is to come into one.
@@ -13,7 +14,12 @@ struct QMTrackPiece {
     bool clipStart = true;
     bool clipEnd = true;
     std::vector<QMTrackContent::Envelope> envelopes = {}; ///< counted from the first frame of the data
-    QMMarkerList::Markers markers = {}; ///< counted from the first frame of the piece itself
+    // Both counted from the first frame of the piece itself:
+    QMMarkerList::Markers markers = {};
+    std::vector<QMGap> gaps = {}; ///< between its clips; whatever the data has there is silenced
+    /// It is what was there, changed: markers stay with their sound when that gets another length.
+    bool sameSound = false;
+    QMSeams seams = QMSeams::Smart;
 
     int64_t length() const { return data.length() - before - after; }
     QMSoundData ownData() const { return data.part(before, data.length() - after); } ///< without those

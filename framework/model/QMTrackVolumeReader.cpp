@@ -6,9 +6,10 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "framework/sources/QMAudioConverter.h"
-#include "framework/sources/QMEffectUnit.h"
+#include "framework/sources/QMEffectChain.h"
 
 #include <QCoreApplication>
+#include <QLocale>
 #include <algorithm>
 
 using platform::AudioBuffers;
@@ -16,11 +17,15 @@ using platform::StreamDescription;
 
 static constexpr int64_t GainStep = 128;
 
+/// What is read goes through the effects as the track has it, with its own channels.
 static std::shared_ptr<QMAudioSource> readerOf(const QMTrack &track, const QMSoundSelection &range,
-                                               const StreamDescription &format) {
+                                               const std::shared_ptr<QMEffectChain> &effects) {
     const auto reader = QMSoundReader::readSound(
         track.sound(), {range.start() - track.offset(), range.end() - track.offset()});
-    return std::make_shared<QMAudioConverter>(reader, format);
+    if (!effects)
+        return reader;
+    effects->setSource(reader);
+    return effects;
 }
 
 QMTrackVolumeReader::QMTrackVolumeReader(const std::shared_ptr<const QMTrack> &track,
@@ -29,7 +34,8 @@ QMTrackVolumeReader::QMTrackVolumeReader(const std::shared_ptr<const QMTrack> &t
     _range(range),
     _loudness(loudness),
     _format(StreamDescription::native(track->sound()->quality().rate(), channels)),
-    _input(readerOf(*track, range, _format)),
+    _effects(track->effects().empty() ? nullptr : std::make_shared<QMEffectChain>(track->effects())),
+    _input(std::make_shared<QMAudioConverter>(readerOf(*track, range, _effects), _format)),
     _position(range.start()) {}
 
 QMTrackVolumeReader::QMTrackVolumeReader(const std::shared_ptr<const QMTrack> &track) :
@@ -41,27 +47,14 @@ void QMTrackVolumeReader::start() {
     const bool muted = metadata->value("mute").toBool();
     _volume = _loudness == Envelopes ? 1 : muted ? 0 : metadata->value("volume").toFloat();
     _position = _range.start();
-    _effects.clear();
-    bool complete = true;
-    for (const auto &effect : _track->effects()) {
-        auto own = effect->copy();
-        if (own->initialiseWithFormat(_format))
-            _effects.push_back(std::move(own));
-        else
-            complete = false;
-    }
-    if (!complete)
+    _input->start();
+    if (_effects && !_effects->missing().isEmpty())
         QMErrorPresenter::showMessage(
             QCoreApplication::translate("QMTrackVolumeReader", "An effect could not be applied."),
-            QCoreApplication::translate(
-                "QMTrackVolumeReader",
-                "It doesn't work with the rate or the channels of this track, which is heard without it."));
-    _input->start();
-}
-
-void QMTrackVolumeReader::stop() {
-    _input->stop();
-    _effects.clear();
+            QCoreApplication::translate("QMTrackVolumeReader",
+                                        "The track is heard without %1: not installed, or not made for its "
+                                        "rate or channels.")
+                .arg(QLocale().createSeparatedList(_effects->missing())));
 }
 
 std::pair<float, float> QMTrackVolumeReader::gainsAt(int64_t frame) const {
@@ -91,8 +84,6 @@ void QMTrackVolumeReader::applyGains(const AudioBuffers &buffers, int64_t frames
 bool QMTrackVolumeReader::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     if (!_input->retrieveData(buffers, frames) || frames == 0)
         return false;
-    for (const auto &effect : _effects)
-        effect->process(buffers, frames);
     applyGains(buffers, frames);
     _position += frames;
     return true;

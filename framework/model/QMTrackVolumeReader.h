@@ -3,7 +3,7 @@
 #include "framework/model/QMSoundSelection.h"
 #include "framework/sources/QMAudioSource.h"
 
-class QMEffectUnit;
+class QMEffectChain;
 class QMTrack;
 
 /// Delivers a track as it sounds: through its effects, and as loud as its envelopes say. Floats, a buffer a
@@ -25,7 +25,7 @@ public:
     platform::StreamDescription format() const override { return _format; }
     bool handlesFormat(const platform::StreamDescription &format) const override { return format == _format; }
     void start() override;
-    void stop() override;
+    void stop() override { _input->stop(); }
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
     std::optional<platform::Error> error() const override { return _input->error(); }
     int64_t approximateFrames() const override { return _range.length(); }
@@ -40,8 +40,8 @@ private:
     const QMSoundSelection _range;
     const Loudness _loudness;
     const platform::StreamDescription _format;
+    const std::shared_ptr<QMEffectChain> _effects; ///< null: it has none
     const std::shared_ptr<QMAudioSource> _input;
-    std::vector<std::shared_ptr<QMEffectUnit>> _effects;
     float _volume = 1;
     int64_t _position;
 };

@@ -4,17 +4,15 @@
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMTracksSource.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "framework/sources/QMEffectUnit.h"
 
 #include <cmath>
-
-static constexpr int64_t Ahead = 40'960; // frames
 
 QMMixerPlayer::QMMixerPlayer() {
     for (const char *key : {"volume", "mute", "type"})
         QMUndoableMutableDictionary::observe(this, key, nullptr, &QMMixerPlayer::adjustVoices);
-    for (const char *notice : {QMVolumeList::Changed, QMTrack::EnvelopesChanged, QMTrack::EffectsChanged})
+    for (const char *notice : {QMVolumeList::Changed, QMTrack::EnvelopesChanged})
         platform::Notifications::observe(this, notice, nullptr, &QMMixerPlayer::adjustVoices);
+    platform::Notifications::observe(this, QMTrack::EffectsChanged, nullptr, &QMMixerPlayer::followEffects);
 }
 
 void QMMixerPlayer::setTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks, double rate) {
@@ -26,8 +24,12 @@ void QMMixerPlayer::setTracks(const std::vector<std::shared_ptr<QMTrack>> &track
 void QMMixerPlayer::setRange(const QMSoundSelection &range, bool loops) {
     _range = range;
     _loops = loops;
-    if (!isPlaying())
-        return;
+    if (isPlaying())
+        goOn();
+}
+
+/// At the very next frame, with another reel.
+void QMMixerPlayer::goOn() {
     const QMSoundMixer::Heard taken = heard(AudioTime::max());
     const bool isThere = taken.reel == reel()->number();
     _position = reel()->range().positionAfter(isThere ? std::llround(taken.frames) : 0);
@@ -54,7 +56,7 @@ int64_t QMMixerPlayer::position(AudioTime time) const {
 void QMMixerPlayer::hasStopped() {
     _position = position();
     _goesOnAfter.reset();
-    _effects.clear();
+    _source.reset();
 }
 
 void QMMixerPlayer::prepare(QMSoundMixer &mixer) {
@@ -90,47 +92,41 @@ std::shared_ptr<QMReel> QMMixerPlayer::makeReel(int number) {
         range.from = ends ? range.end : range.start;
         _goesOnAfter.reset();
     }
-    return std::make_shared<QMReel>(number, std::make_shared<QMTracksSource>(_tracks, _rate, range), Ahead,
-                                    range, voices(), _goesOnAfter);
+    _source = std::make_shared<QMTracksSource>(_tracks, _rate, range, _goesOnAfter.has_value());
+    return std::make_shared<QMReel>(number, _source, _source->ahead(), range, voices(), _goesOnAfter);
 }
 
-QMReel::Voices QMMixerPlayer::voices() {
+QMReel::Voices QMMixerPlayer::voices() const {
     QMReel::Voices voices;
     for (const auto &track : _tracks)
         voices.push_back(voiceOf(*track));
     return voices;
 }
 
-QMVoice QMMixerPlayer::voiceOf(const QMTrack &track) {
+QMVoice QMMixerPlayer::voiceOf(const QMTrack &track) const {
     const auto &metadata = track.metadata();
     const QMSoundQuality quality = track.sound()->quality();
     const float volume = metadata->value("mute").toBool() ? 0 : metadata->value("volume").toFloat();
     const auto gain = [&](int channel) {
         return quality.channels() == 1 || _range.channelSelected(channel) ? volume : 0;
     };
-    QMVoice voice = {.left = gain(0),
-                     .right = gain(1),
-                     .volumes = track.volumes()->volumes(),
-                     .pannings = track.pannings()->volumes(),
-                     .scale = quality.rate() / _rate,
-                     .offset = track.offset(),
-                     .type = track.type(),
-                     .channels = quality.channels()};
-    for (const auto &effect : track.effects()) {
-        // Only once: the device's thread may be using it.
-        const bool known = std::ranges::find(_effects, effect) != _effects.end();
-        if (!known && !effect->initialiseWithFormat(platform::StreamDescription::native(_rate, 2)))
-            continue;
-        if (!known) {
-            effect->reset();
-            _effects.push_back(effect);
-        }
-        voice.effects.push_back(effect);
-    }
-    return voice;
+    return {.left = gain(0),
+            .right = gain(1),
+            .volumes = track.volumes()->volumes(),
+            .pannings = track.pannings()->volumes(),
+            .scale = quality.rate() / _rate,
+            .offset = track.offset(),
+            .type = track.type(),
+            .channels = quality.channels()};
 }
 
 void QMMixerPlayer::adjustVoices(const platform::Notice &) {
     if (isPlaying())
         reel()->setVoices(voices());
+}
+
+/// New settings are heard with what is read next; other effects need another reel.
+void QMMixerPlayer::followEffects(const platform::Notice &) {
+    if (isPlaying() && !_source->followEffects(_tracks))
+        goOn();
 }

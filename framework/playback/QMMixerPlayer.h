@@ -5,6 +5,7 @@
 
 class QMPlaybackListener;
 class QMTrack;
+class QMTracksSource;
 
 /// Plays tracks together. Their volume, place, envelopes and effects may change while they play; what was
 /// moved or edited is heard after a jump. Positions count frames of the timeline.
@@ -44,9 +45,11 @@ private:
     void prepare(QMSoundMixer &mixer) override;
     void hasStopped() override;
 
-    QMReel::Voices voices();
-    QMVoice voiceOf(const QMTrack &track);
+    QMReel::Voices voices() const;
+    QMVoice voiceOf(const QMTrack &track) const;
     void adjustVoices(const platform::Notice &);
+    void followEffects(const platform::Notice &);
+    void goOn();
 
     std::vector<std::shared_ptr<QMTrack>> _tracks;
     double _rate = 48000;
@@ -58,5 +61,5 @@ private:
     float _speed = 0;
     std::shared_ptr<QMPlaybackListener> _listener;
     platform::SerialQueue _listening;
-    std::vector<std::shared_ptr<QMEffectUnit>> _effects; ///< that were asked whether they can work, and can
+    std::shared_ptr<QMTracksSource> _source; ///< of the reel; null while stopped
 };

@@ -7,6 +7,7 @@
 #include "platform/events/Threads.h"
 
 #include <algorithm>
+#include <cmath>
 
 using platform::AudioBuffers;
 using platform::StreamDescription;
@@ -27,14 +28,25 @@ std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::s
     return mixTracks(tracks, mono ? 1 : 2);
 }
 
+/// Seconds of the timeline.
+static double endOf(const QMTrack &track) {
+    return double(track.offset() + track.sound()->length()) / track.sound()->quality().rate();
+}
+
 std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks,
                                                         int channels) {
+    double end = 0;
+    for (const auto &track : tracks)
+        end = std::max(end, endOf(*track));
     const StreamDescription format =
         StreamDescription::native(tracks.back()->sound()->quality().rate(), channels);
     std::vector<Input> inputs;
     for (const auto &track : tracks) {
         const QMSoundQuality quality = track->sound()->quality();
-        const QMSoundSelection range(0, std::max<int64_t>(track->offset() + track->sound()->length(), 0));
+        // Behind its end a track still has its echo.
+        const QMSoundSelection range(0, track->effects().empty()
+                                            ? std::max<int64_t>(track->offset() + track->sound()->length(), 0)
+                                            : std::llround(end * quality.rate()));
         const auto reader =
             std::make_shared<QMTrackVolumeReader>(track, range, channels, QMTrackVolumeReader::AsHeard);
         inputs.push_back({QMAudioConverter::convertedTo(format, reader),

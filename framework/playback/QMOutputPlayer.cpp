@@ -40,11 +40,8 @@ bool QMOutputPlayer::start() {
 void QMOutputPlayer::change() {
     _reel = makeReel(++_reels);
     _loading.async([mixer = _mixer, reel = std::weak_ptr(_reel)] {
-        const auto wanted = reel.lock();
-        if (!wanted) // there was another jump since, or the end
-            return;
-        wanted->start();
-        mixer->play(wanted);
+        if (const auto wanted = reel.lock()) // else there was another jump since, or the end
+            mixer->play(wanted);
     });
 }
 

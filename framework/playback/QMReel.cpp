@@ -2,7 +2,6 @@
 
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMSpeakers.h"
-#include "framework/sources/QMEffectUnit.h"
 
 #include <thread>
 
@@ -29,11 +28,19 @@ QMReel::QMReel(int number, const std::shared_ptr<QMAudioSource> &source, int64_t
     }
 }
 
-void QMReel::start() {
+void QMReel::start(const std::atomic<int64_t> &framesOfAll) {
+    using namespace std::chrono_literals;
     _buffer.start();
+    // Effects may take longer to open than there is room for in the buffer.
+    while (_goesOnAfter && _played < framesOfAll - *_goesOnAfter) {
+        skip(framesOfAll - *_goesOnAfter - _played);
+        if (!_buffer.moreToCome())
+            break;
+        std::this_thread::sleep_for(1ms);
+    }
     // Else the device may be faster in the beginning.
     for (int wait = 0; wait < 100 && !_buffer.isFilled(); wait++)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        std::this_thread::sleep_for(1ms);
 }
 
 void QMReel::setVoices(const Voices &voices) { _voices.publish(std::make_unique<const Voices>(voices)); }
@@ -89,8 +96,6 @@ void QMReel::mix(const QMVoice &voice, size_t index, const AudioBuffers &speaker
         for (int64_t i = 0; i < frames; i++)
             to[i] = from[size_t(i) * channels];
     }
-    for (const auto &effect : voice.effects)
-        effect->process(_voice.buffers(), frames);
 
     Gains &gains = _gains[index];
     gains.left = closer(gains.left, voice.left);

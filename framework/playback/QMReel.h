@@ -5,8 +5,6 @@
 #include "framework/sources/QMSourceBuffer.h"
 #include "platform/events/Published.h"
 
-class QMEffectUnit;
-
 /// How two channels of a reel are heard at the moment.
 struct QMVoice {
     float left = 1, right = 1; ///< gains, beside the envelopes
@@ -15,7 +13,6 @@ struct QMVoice {
     int64_t offset = 0; ///< and where on it they begin, in theirs
     int type = 0;       ///< tells the speakers, together with
     int channels = 2;   ///< those of the sound
-    std::vector<std::shared_ptr<QMEffectUnit>> effects = {};
 
     std::pair<float, float> gainsAt(int64_t position) const;
 };
@@ -27,13 +24,16 @@ public:
     /// Front left and right, back left and right, centre, low frequency.
     static constexpr int Speakers = 6;
     using Voices = std::vector<QMVoice>;
+    /// Seconds to read ahead at least, for the longest turn of a device. What changes in the source is heard
+    /// so much later.
+    static constexpr double LeastAhead = 0.2;
 
     /// The source delivers interleaved floats, two channels for each voice, and is read so many frames ahead.
     QMReel(int number, const std::shared_ptr<QMAudioSource> &source, int64_t ahead, const QMPlayRange &range,
            const Voices &voices, std::optional<int64_t> goesOnAfter = {});
 
-    /// Waits until some sound is there.
-    void start();
+    /// Waits until some sound is there. One that goes on for others then begins where these have come to.
+    void start(const std::atomic<int64_t> &framesOfAll);
     /// As many voices as before. Any thread.
     void setVoices(const Voices &voices);
 

@@ -29,6 +29,7 @@ QMSoundMixer::~QMSoundMixer() {
 }
 
 void QMSoundMixer::play(const std::shared_ptr<QMReel> &reel) {
+    reel->start(_taken);
     _reels.publish(std::make_unique<const std::shared_ptr<QMReel>>(reel));
     _newest = reel->number();
 }
@@ -123,7 +124,7 @@ void QMSoundMixer::changeReel() {
     _reel = _reels.read([](const std::shared_ptr<QMReel> &reel) { return reel.get(); });
     _presence = 0;
     if (_reel->goesOnAfter())
-        _reel->skip(_taken - *_reel->goesOnAfter());
+        _reel->skip(_taken - *_reel->goesOnAfter() - _reel->played());
 }
 
 void QMSoundMixer::fadeIn(const AudioBuffers &speakers, int64_t frames) {

@@ -23,7 +23,7 @@ public:
     /// The device's.
     void take(const platform::AudioTurn &turn);
 
-    /// Goes over to another one that has started. Any thread.
+    /// Starts another one, which may take a moment, and goes over to it. Not the device's thread.
     void play(const std::shared_ptr<QMReel> &reel);
     int newest() const { return _newest; } ///< number of that one; 0: none yet
     /// Off: it falls silent, and stays where it is.
@@ -79,7 +79,7 @@ private:
     int64_t _presence = 0;                ///< of these: the reel is there
     const platform::AudioBlock _tail;     ///< how the last reel fades
     int64_t _tailAt = 0, _tailEnd = 0;    ///< what of it is still to be played
-    int64_t _taken = 0;                   ///< frames of all reels
+    std::atomic<int64_t> _taken = 0;      ///< frames of all reels; others look at it
     double _gain = 0;                     ///< 0 while off, else 1, or on its way
     float _lastVolume = 1;
     float _left = 0, _right = 0;

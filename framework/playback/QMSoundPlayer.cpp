@@ -20,13 +20,12 @@ void QMSoundPlayer::setBypass(bool bypass) {
         bypassing()->setBypass(bypass);
 }
 
-/// Changes of an effect are heard a moment later, so little is read ahead: no more than the longest turn
-/// needs.
 std::shared_ptr<QMReel> QMSoundPlayer::makeReel(int number) {
     const auto stereo =
         std::make_shared<QMAudioConverter>(_source, platform::StreamDescription::interleaved(rate(), 2, 32));
     const QMPlayRange endless = {.end = INT64_MAX};
-    return std::make_shared<QMReel>(number, stereo, int64_t(rate() * 0.2), endless, QMReel::Voices(1));
+    return std::make_shared<QMReel>(number, stereo, int64_t(rate() * QMReel::LeastAhead), endless,
+                                    QMReel::Voices(1));
 }
 
 double QMSoundPlayer::timePlayed() const { return double(isPlaying() ? framesHeard() : _played) / rate(); }

@@ -3,32 +3,119 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
+#include "framework/playback/QMReel.h"
 #include "framework/sources/QMAudioConverter.h"
+#include "framework/sources/QMEffectChain.h"
+#include "framework/sources/QMSourceBuffer.h"
 
 using platform::StreamDescription;
 
-QMTracksSource::QMTracksSource(const std::vector<std::shared_ptr<QMTrack>> &tracks, double rate,
-                               const QMPlayRange &range) :
+/// What effects hear of the sound before, so that an echo doesn't begin anew: seconds.
+static constexpr double Lead = 2;
+/// Frames that are read from disk before they are needed.
+static constexpr int64_t Ahead = 40'960;
+
+namespace {
+
+/// The sound of a track along a range of the timeline, without an end if that loops.
+class TrackRange : public QMBasicAudioTransformer {
+public:
+    TrackRange(const QMTrack &track, double scale, const QMPlayRange &range) :
+        QMBasicAudioTransformer(readerOf(track, scale, range)),
+        _range(range),
+        _scale(scale),
+        _start(scaledPosition(range.start, scale) - track.offset()),
+        _first(scaledPosition(range.from, scale) - track.offset()) {}
+
+    void start() override {
+        QMBasicAudioTransformer::start();
+        jumpTo(_first);
+        _read = _rounds = 0;
+    }
+
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override {
+        if (_range.loops && _range.start < _range.end) {
+            for (; _read == roundEnd(); _rounds++)
+                jumpTo(_start);
+            frames = std::min(frames, roundEnd() - _read);
+        }
+        const bool came = QMBasicAudioTransformer::retrieveData(buffers, frames);
+        _read += frames;
+        return came;
+    }
+
+private:
+    static std::shared_ptr<QMAudioSource> readerOf(const QMTrack &track, double scale,
+                                                   const QMPlayRange &range) {
+        const auto frameAt = [&](int64_t position) {
+            return scaledPosition(position, scale) - track.offset();
+        };
+        // At another rate, some rounds are a frame longer.
+        return QMSoundReader::readSound(track.sound(),
+                                        {frameAt(range.start), frameAt(range.end) + int(range.loops)});
+    }
+
+    /// Counted from the beginning, as other tracks do: they stay together however often it loops.
+    int64_t roundEnd() const {
+        const int64_t frames = _range.end - _range.from + _rounds * (_range.end - _range.start);
+        return scaledPosition(frames, _scale);
+    }
+
+    const QMPlayRange _range;
+    const double _scale; ///< frames of the track for one of the timeline
+    const int64_t _start, _first;
+    int64_t _read = 0;
+    int64_t _rounds = 0;
+};
+
+} // namespace
+
+QMTracksSource::QMTracksSource(const Tracks &tracks, double rate, const QMPlayRange &range, bool goesOn) :
     _format(StreamDescription::interleaved(rate, 2 * int(tracks.size()), 32)),
     _range(range),
     _block(StreamDescription::native(rate, 2), 2048) {
-    for (const auto &track : tracks) {
-        Part part = {nullptr, track->offset(), track->sound()->quality().rate() / rate};
-        const auto reader = QMSoundReader::readSound(
-            track->sound(), {part.frameAt(std::min(range.start, range.from)), part.frameAt(range.end)});
-        part.source = std::make_shared<QMAudioConverter>(reader, StreamDescription::native(rate, 2));
-        _parts.push_back(part);
-    }
+    for (const auto &track : tracks)
+        _parts.push_back(partOf(*track, rate, goesOn));
 }
 
-int64_t QMTracksSource::Part::frameAt(int64_t position) const {
-    return scaledPosition(position, scale) - offset;
+QMTracksSource::Part QMTracksSource::partOf(const QMTrack &track, double rate, bool goesOn) const {
+    const double trackRate = track.sound()->quality().rate(), scale = trackRate / rate;
+    const StreamDescription format = StreamDescription::native(rate, 2);
+    if (track.effects().empty())
+        return {nullptr, std::make_shared<QMAudioConverter>(
+                             std::make_shared<TrackRange>(track, scale, _range), format)};
+
+    QMPlayRange range = _range;
+    if (goesOn)
+        range.from = std::max(range.from - int64_t(Lead * rate), range.start);
+    const auto buffer =
+        std::make_shared<QMSourceBuffer>(std::make_shared<TrackRange>(track, scale, range), Ahead);
+    buffer->setWaitForData(true);
+    const auto effects = std::make_shared<QMEffectChain>(track.effects());
+    effects->setSource(buffer);
+    effects->setLead(scaledPosition(_range.from, scale) - scaledPosition(range.from, scale));
+    return {effects, std::make_shared<QMAudioConverter>(effects, format)};
+}
+
+int64_t QMTracksSource::ahead() const {
+    const bool hasEffects =
+        std::ranges::any_of(_parts, [](const Part &part) { return part.effects != nullptr; });
+    return hasEffects ? int64_t(_format.rate * QMReel::LeastAhead) : Ahead;
+}
+
+bool QMTracksSource::followEffects(const Tracks &tracks) {
+    bool follows = true;
+    for (size_t i = 0; i < _parts.size(); i++) {
+        const auto &effects = _parts[i].effects;
+        follows &= effects ? effects->follow(tracks[i]->effects()) : tracks[i]->effects().empty();
+    }
+    return follows;
 }
 
 void QMTracksSource::start() {
     for (const Part &part : _parts)
         part.source->start();
-    jumpTo(_range.from);
+    _position = 0;
 }
 
 void QMTracksSource::stop() {
@@ -36,16 +123,10 @@ void QMTracksSource::stop() {
         part.source->stop();
 }
 
-void QMTracksSource::jumpTo(int64_t position) {
-    _position = position;
-    for (const Part &part : _parts)
-        part.source->jumpTo(part.frameAt(position));
-}
-
 bool QMTracksSource::retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) {
-    if (_range.loops && _position >= _range.end && _range.start < _range.end)
-        jumpTo(_range.start);
-    frames = std::clamp<int64_t>(_range.end - _position, 0, std::min(frames, _block.frames()));
+    const bool isEndless = _range.loops && _range.start < _range.end;
+    const int64_t most = isEndless ? frames : std::max<int64_t>(_range.end - _range.from - _position, 0);
+    frames = std::min({frames, most, _block.frames()});
     const size_t channels = 2 * _parts.size();
     for (size_t i = 0; i < _parts.size(); i++) {
         const int64_t read = _parts[i].source->retrieveAll(_block.buffers(), frames);

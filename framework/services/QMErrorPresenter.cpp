@@ -9,6 +9,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <algorithm>
+#include <utility>
 
 using Answer = QMErrorPresenter::Answer;
 using Info = QMErrorPresenter::Info;
@@ -33,7 +34,10 @@ public:
     ~Alert() override;
 
     Answer answer() const;
-    QMErrorPresenter::Completion completion;
+    void setDescription(const QString &description);
+    /// Without an answer of the user.
+    void dismiss();
+    std::function<void(Answer)> answered;
 
 private:
     void addButtons();
@@ -47,17 +51,35 @@ private:
 Alert::Alert(const Info &info, QWidget *window) :
     QMessageBox(info.icon, QApplication::applicationDisplayName(), info.message, NoButton, window),
     _info(info) {
-    setInformativeText(info.description);
-    for (QLabel *label : findChildren<QLabel *>())
-        label->setTextFormat(Qt::PlainText); // setTextFormat leaves the description out
     QFont bold = font();
     bold.setBold(true);
     findChild<QLabel *>("qt_msgbox_label")->setFont(bold);
+    setDescription(info.description);
     setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
     addButtons();
     if (!info.silenceKey.isEmpty())
         setCheckBox(new QCheckBox(info.silenceText.isEmpty() ? QMErrorPresenter::tr("Do not show this again")
                                                              : info.silenceText));
+}
+
+/// Its lines are long enough to read well, however short the message is.
+void Alert::setDescription(const QString &description) {
+    constexpr int Letters = 60;
+    setInformativeText(description);
+    for (QLabel *label : findChildren<QLabel *>())
+        label->setTextFormat(Qt::PlainText); // setTextFormat leaves the description out
+    if (auto *label = findChild<QLabel *>("qt_msgbox_informativelabel")) {
+        const QFontMetrics metrics = label->fontMetrics();
+        label->setMinimumWidth(
+            std::min(metrics.size(0, description).width(), Letters * metrics.averageCharWidth()));
+    }
+    setText(text()); // finds the size again
+}
+
+void Alert::dismiss() {
+    if (checkBox())
+        checkBox()->setChecked(false);
+    close();
 }
 
 void Alert::addButtons() {
@@ -75,8 +97,8 @@ void Alert::addButtons() {
 Alert::~Alert() {
     if (checkBox() && checkBox()->isChecked() && answer() == QMErrorPresenter::First)
         UserDefaults::standard().setValue(_info.silenceKey, true);
-    if (completion)
-        platform::inMainAfter(0, [call = completion, answer = answer()] { call(answer); });
+    if (answered)
+        answered(answer());
 }
 
 Answer Alert::answer() const {
@@ -94,17 +116,54 @@ Answer QMErrorPresenter::showInfo(const Info &info) {
     });
 }
 
-void QMErrorPresenter::showInfo(const Info &info, QWidget *window, const Completion &completion) {
-    platform::inMainAsync([info, window = QPointer(window), completion] {
-        if (isSilenced(info)) {
-            if (completion)
-                completion(First);
+/// The main thread's.
+struct QMErrorPresenter::Shown::State {
+    Info info;
+    Completion completion;
+    bool closed = false; ///< by code, maybe before it came up
+    QPointer<Alert> alert = {};
+
+    /// Once. Whoever keeps the alert may be held by the completion, which goes here.
+    void answer(Answer answer) {
+        if (const Completion call = std::exchange(completion, {}))
+            call(answer);
+    }
+};
+
+QMErrorPresenter::Shown QMErrorPresenter::showInfo(const Info &info, QWidget *window,
+                                                   const Completion &completion) {
+    Shown shown;
+    shown._state = std::make_shared<Shown::State>(Shown::State{info, completion});
+    platform::inMainAsync([state = shown._state, window = QPointer(window)] {
+        if (state->closed)
             return;
-        }
-        auto *alert = new Alert(info, window);
-        alert->completion = completion;
-        alert->setAttribute(Qt::WA_DeleteOnClose);
-        alert->show();
+        if (isSilenced(state->info))
+            return state->answer(First);
+        state->alert = new Alert(state->info, window);
+        if (state->completion)
+            state->alert->answered = [state](Answer answer) {
+                platform::inMainAfter(0, [state, answer] { state->answer(answer); });
+            };
+        state->alert->setAttribute(Qt::WA_DeleteOnClose);
+        state->alert->show();
+    });
+    return shown;
+}
+
+void QMErrorPresenter::Shown::setDescription(const QString &description) const {
+    platform::inMainAsync([state = _state, description] {
+        state->info.description = description;
+        if (state->alert)
+            state->alert->setDescription(description);
+    });
+}
+
+void QMErrorPresenter::Shown::close() const {
+    platform::inMainAsync([state = _state] {
+        state->closed = true;
+        state->completion = {};
+        if (state->alert)
+            state->alert->dismiss();
     });
 }
 

@@ -69,6 +69,10 @@ void QMTaskController::startTaskWithName(const QString &name) {
     _state->awake.emplace(tr("User task"));
 }
 
+void QMTaskController::showAtOnce() {
+    change([](QMTaskStatus &, State::Run &run) { run.shown = true; });
+}
+
 void QMTaskController::stopTask() {
     std::unique_lock lock(_state->mutex);
     _state->run.running = false;
@@ -152,10 +156,14 @@ void QMTaskController::showStatus() {
         return;
     const QMTaskStatus status = _state->status;
     lock.unlock();
-    if (!_state->view && viewMaker)
-        _state->view = viewMaker(shared_from_this());
+    if (!_state->view)
+        _state->view = makeView();
     if (_state->view)
         _state->view->show(status);
+}
+
+std::unique_ptr<QMTaskView> QMTaskController::makeView() {
+    return viewMaker ? viewMaker(shared_from_this()) : nullptr;
 }
 
 QMTaskStatus QMTaskController::status() const {

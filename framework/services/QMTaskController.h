@@ -26,6 +26,8 @@ public:
     QWidget *parent() const; ///< null also when it is gone. The main thread's.
 
     void startTaskWithName(const QString &name);
+    /// Until it ends, however long it takes.
+    void showAtOnce();
     void stopTask();
     bool isRunning() const;
 
@@ -55,6 +57,11 @@ public:
     /// Whether work that is so far after so many seconds is worth showing.
     static bool takesLong(double seconds, double fraction);
     static QString timeLeft(double seconds, double fraction);
+
+protected:
+    /// For tasks that show more than others. On the main thread, when the task appears. Null: nothing is
+    /// shown.
+    virtual std::unique_ptr<QMTaskView> makeView();
 
 private:
     struct State;

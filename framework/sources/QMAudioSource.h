@@ -47,10 +47,22 @@ public:
     virtual void jumpTo(int64_t) {}
     /// Frames a pull that suit the source; 0: any.
     virtual int64_t suggestedBufferSize() const { return 0; }
-    /// Effects take what they work on from here; sources that make their own sound need none.
+
+    // What an effect is asked, and told, before it changes a range of a track:
+
+    /// It makes its own sound, as long as it likes, and has nothing to read.
+    virtual bool generates() const { return false; }
+    /// Its first frame is the last one that it reads.
+    virtual bool reverses() const { return false; }
+    /// So many frames on both sides of the range it wants to read, too, at that rate. It gets those that the
+    /// clip has.
+    virtual int64_t context(double /*rate*/) const { return 0; }
+    /// Here it takes what it works on.
     virtual void readFrom(const std::shared_ptr<QMAudioSource> &) {}
-    /// For sources that want to know which frames of a sound they work on.
+    /// These frames of the sound come from there.
     virtual void setSelection(const QMSoundSelection &) {}
+    /// So many of them, at the beginning and at the end, lie around the range: as context, or to fade over.
+    virtual void setMargins(int64_t /*before*/, int64_t /*after*/) {}
 
     /// The user's name for what this does: it names the task and the undo step.
     QString effectName() const { return _effectName; }

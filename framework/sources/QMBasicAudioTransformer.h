@@ -33,6 +33,7 @@ public:
     void jumpTo(int64_t position) override { input().jumpTo(position); }
     int64_t suggestedBufferSize() const override { return input().suggestedBufferSize(); }
     void setSelection(const QMSoundSelection &selection) override { input().setSelection(selection); }
+    void setMargins(int64_t before, int64_t after) override { input().setMargins(before, after); }
 
 protected:
     /// What is pulled here.

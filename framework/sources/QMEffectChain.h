@@ -1,37 +1,68 @@
 #pragma once
 
 #include "framework/sources/QMEffectUnit.h"
+#include "framework/sources/QMFloatTransformer.h"
 
 #include <QStringList>
+#include <atomic>
+#include <mutex>
 #include <vector>
 
-/// The effect units of a track, ready for one use of it: the player has a chain, and so has whoever renders
-/// the track into a file or another track. Each works on copies of its own, with the same blocks and
-/// channels, so that all sound alike.
+/// Delivers its source through effect units, one after the other. Whoever plays, renders or saves a track has
+/// one of its own, at the track's rate and with its channels, so that all sound alike.
+///
+/// Units that are late move nothing: each frame stays in its place, and as many come out as went in.
 ///
 /// A unit that knows stereo alone hears a mono track on both sides, and the mean of what it answers is heard.
-class QMEffectChain {
+/// One that knows mono alone is there twice for a stereo track.
+class QMEffectChain : public QMFloatTransformer {
 public:
     using Units = std::vector<std::shared_ptr<QMEffectUnit>>;
+    /// Units always get so many frames at a time, and what they do can't depend on who pulls.
+    static constexpr int64_t BlockFrames = 512;
 
-    /// Begins with silence. The format is that of the buffers to come: floats, a buffer a channel.
-    QMEffectChain(const Units &units, const platform::StreamDescription &format);
-    ~QMEffectChain();
+    /// They stay as they are: the chain runs copies, and others for each start.
+    explicit QMEffectChain(const Units &units);
+    ~QMEffectChain() override;
 
-    /// The names of those that aren't installed here, or can't work on that format. They let the sound pass.
-    QStringList missing() const;
+    /// The first frames of the source are only for the units to hear, as if they had run for a while. Before
+    /// start().
+    void setLead(int64_t frames) { _lead = frames; }
 
-    /// So many frames later than it went in the sound comes out, all units together. Who pulls a track drops
-    /// as many at its beginning and feeds silence behind its end: nothing moves, and nothing is lost.
-    int64_t latency() const;
+    /// Takes over what has changed in the settings of its units, without a break, also while another thread
+    /// pulls. No: these are other units, or in another order, and need another chain.
+    bool follow(const Units &units);
 
-    /// Changes frames where they lie. Called by a device's thread, too: it neither waits nor allocates.
-    void process(const platform::AudioBuffers &buffers, int64_t frames);
+    /// The names of those that should be heard, but aren't installed or can't work on the format. They let
+    /// the sound pass. Once it has started.
+    const QStringList &missing() const { return _missing; }
 
-    /// Forgets what it has heard: the next frames come from another place. Not while it processes.
-    void reset();
+    void start() override;
+    void stop() override;
+    void jumpTo(int64_t position) override;
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    /// One block.
+    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
 private:
-    struct Link;
-    std::vector<Link> _links; ///< in the order in which the sound passes them
+    class Link;
+
+    Units units() const;
+    void prepare();
+    bool nextBlock();
+
+    const Units _originals;
+    int64_t _lead = 0;
+    QStringList _missing;
+
+    mutable std::mutex _mutex;
+    Units _units; ///< copies that are never run; guarded by the mutex
+    std::atomic<bool> _changed = false;
+
+    std::vector<Link> _links; ///< in the order in which the sound passes them; none while stopped
+    platform::AudioBlock _block;
+    int64_t _collected = 0;       ///< frames in the block that are still to be processed
+    int64_t _ready = 0, _end = 0; ///< those in it that are to be delivered
+    int64_t _late = 0;            ///< frames that are still to be dropped before the first one
+    int64_t _owed = 0;            ///< frames that came in and were not delivered yet
 };

@@ -5,18 +5,48 @@
 
 #include <memory>
 
-/// An effect that a track is heard through. Its settings are kept with the document.
+/// An effect that a track is heard through, with its settings. The one in a track's rack is what the user
+/// sets and documents keep; a QMEffectChain makes others like it, and runs these.
+///
+/// One thread at a time calls it, and never a device's: a unit may allocate, lock, and wait for another
+/// process, as long as it is faster than the sound. It gives up by itself what hangs, for who stops playing
+/// waits until it returns.
 class QMEffectUnit : public platform::Archivable {
 public:
-    /// One like this for another use of the track, with the same settings.
-    virtual std::shared_ptr<QMEffectUnit> copy() const = 0;
+    /// With the same settings. It has heard nothing yet.
+    std::shared_ptr<QMEffectUnit> copy() const;
 
-    /// Before the first frame, and whenever the format changes: floats, with a buffer for each of one or two
-    /// channels. No: it can't work on that, and is left out.
+    /// Together they tell it from other units, for the user, too.
+    virtual QString name() const = 0;
+    virtual QString manufacturer() const { return {}; }
+    /// No: it only keeps the place and the settings of one that isn't there.
+    virtual bool isInstalled() const { return true; }
+
+    /// What a property list can hold. Whoever changes those of a unit in a rack posts
+    /// QMTrack::EffectsChanged.
+    virtual QVariantMap settings() const = 0;
+    /// Also between two blocks of a sound.
+    virtual void setSettings(const QVariantMap &settings) = 0;
+    /// Whether the sound passes it by. That is the chain's work, and no unit looks at it.
+    bool bypass() const { return _bypass; }
+    void setBypass(bool bypass) { _bypass = bypass; }
+
+    /// Before the first frame: floats, with a buffer for each of one or two channels. No: it can't work on
+    /// that.
     virtual bool initialiseWithFormat(const platform::StreamDescription &format) = 0;
-    /// Changes frames where they lie, in all buffers of the format, and as many as the caller likes. One
-    /// thread calls at a time. While a track plays it is the device's: this neither waits nor allocates.
+    /// So many frames later than it went in the sound comes out. Asked once, after initialiseWithFormat.
+    virtual int64_t latency() const { return 0; }
+    /// Changes frames where they lie, in all buffers of the format: QMEffectChain::BlockFrames each time.
     virtual void process(const platform::AudioBuffers &buffers, int64_t frames) = 0;
-    /// Forgets what it has heard. Not while it processes.
-    virtual void reset() = 0;
+
+    /// All kinds are kept alike, so that documents open wherever one is missing.
+    QStringList archivedClasses() const final { return {"QMAUWrapper", "NSObject"}; }
+    void encode(platform::ArchiveEncoder &encoder) const final;
+
+protected:
+    /// One of the same kind, with whatever settings.
+    virtual std::shared_ptr<QMEffectUnit> another() const = 0;
+
+private:
+    bool _bypass = false;
 };

@@ -4,17 +4,23 @@
 
 /// The base of effects that work on floats, with a buffer for each channel. They get them whatever their
 /// source delivers, at its rate and with its channels.
+///
+/// An effect with a number of channels of its own overrides closestFormatTo(), and gets those. What it makes
+/// is mixed for a track that has others.
 class QMFloatTransformer : public QMAudioTransformer {
 public:
     void setSource(const std::shared_ptr<QMAudioSource> &source) override {
         QMAudioTransformer::setSource(source);
-        setFormat(format());
+        if (!format().isEmpty())
+            QMAudioTransformer::setFormat(closestFormatTo(format()));
     }
-    /// No: it had to be another one.
+    platform::StreamDescription closestFormatTo(const platform::StreamDescription &format) const override {
+        return platform::StreamDescription::native(format.rate, int(format.channels));
+    }
+    bool handlesFormat(const platform::StreamDescription &format) const override {
+        return !format.isEmpty() && format == closestFormatTo(format);
+    }
     bool setFormat(const platform::StreamDescription &format) override {
-        const auto native = format.isEmpty()
-                                ? format
-                                : platform::StreamDescription::native(format.rate, int(format.channels));
-        return QMAudioTransformer::setFormat(native) && format == native;
+        return handlesFormat(format) && QMAudioTransformer::setFormat(format);
     }
 };

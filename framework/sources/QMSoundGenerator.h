@@ -16,6 +16,7 @@ public:
     bool handlesFormat(const platform::StreamDescription &wanted) const override {
         return wanted == format();
     }
+    bool generates() const override { return true; }
     void start() override { _pos = 0; }
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
     int64_t approximateFrames() const override { return _length; }

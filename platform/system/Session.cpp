@@ -5,12 +5,14 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QVariantMap>
+#include <span>
 
 namespace platform {
 
 namespace {
 
 const char Program[] = "Velmora Pro";
+const char DesktopFile[] = "velmora-pro"; ///< by which a session manager finds the name and the icon
 
 /// Even the way to the bus may take long, so all of it happens in the background. Never destroyed, as threads
 /// may outlive main().
@@ -19,7 +21,7 @@ SerialQueue &bus() {
     return *queue;
 }
 
-/// What keeps a desktop awake. Each has one of them.
+/// What keeps a desktop from something. Each has one of those for it.
 struct Guard {
     const char *service;
     const char *path;
@@ -28,19 +30,23 @@ struct Guard {
     QVariantList (*request)(const QString &reason);
 };
 
-constexpr uint NoSuspend = 4;
+constexpr uint NoLogOut = 1, NoSuspend = 4;
 
-const Guard guards[] = {
+template <uint Flag>
+constexpr Guard sessionManager = {"org.gnome.SessionManager", "/org/gnome/SessionManager",
+                                  "org.gnome.SessionManager", "Uninhibit", [](const QString &reason) {
+                                      return QVariantList{DesktopFile, 0u, reason, Flag};
+                                  }};
+
+const Guard againstSleep[] = {
     {"org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit",
      "org.freedesktop.PowerManagement.Inhibit", "UnInhibit",
      [](const QString &reason) {
          return QVariantList{Program, reason};
      }},
-    {"org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager", "Uninhibit",
-     [](const QString &reason) {
-         return QVariantList{Program, 0u, reason, NoSuspend};
-     }},
+    sessionManager<NoSuspend>,
 };
+const Guard againstLogOut[] = {sessionManager<NoLogOut>};
 
 QDBusMessage callTo(const Guard &guard, const QString &method, const QVariantList &arguments) {
     QDBusMessage call = QDBusMessage::createMethodCall(guard.service, guard.path, guard.interface, method);
@@ -62,13 +68,14 @@ void notifyUser(const QString &title, const QString &text) {
 }
 
 /// Used in the queue only.
-struct KeepAwake::Request {
+struct Inhibitor::Request {
     const Guard *guard = nullptr;
     QVariant number;
 };
 
-KeepAwake::KeepAwake(const QString &reason) : _request(std::make_shared<Request>()) {
-    bus().async([request = _request, reason] {
+Inhibitor::Inhibitor(Of what, const QString &reason) : _request(std::make_shared<Request>()) {
+    const std::span guards = what == Of::Sleep ? std::span<const Guard>(againstSleep) : againstLogOut;
+    bus().async([request = _request, reason, guards] {
         for (const Guard &guard : guards) {
             const QDBusMessage call = callTo(guard, "Inhibit", guard.request(reason));
             const QDBusMessage answer = QDBusConnection::sessionBus().call(call, QDBus::Block, 2000);
@@ -80,7 +87,7 @@ KeepAwake::KeepAwake(const QString &reason) : _request(std::make_shared<Request>
     });
 }
 
-KeepAwake::~KeepAwake() {
+Inhibitor::~Inhibitor() {
     bus().async([request = _request] {
         if (request->guard)
             QDBusConnection::sessionBus().send(

@@ -9,18 +9,30 @@ namespace platform {
 /// listens.
 void notifyUser(const QString &title, const QString &text);
 
-/// The machine doesn't fall asleep by itself while one of these lives.
-class KeepAwake {
+/// Keeps the desktop from something while it lives. The reason is for the user, whom the desktop may tell.
+class Inhibitor {
 public:
-    /// The reason is for the user, who may ask the desktop what keeps it awake.
-    explicit KeepAwake(const QString &reason);
-    ~KeepAwake();
-    KeepAwake(const KeepAwake &) = delete;
-    KeepAwake &operator=(const KeepAwake &) = delete;
+    Inhibitor(const Inhibitor &) = delete;
+    Inhibitor &operator=(const Inhibitor &) = delete;
+
+protected:
+    enum class Of { Sleep, LogOut };
+    Inhibitor(Of what, const QString &reason);
+    ~Inhibitor();
 
 private:
     struct Request;
     std::shared_ptr<Request> _request;
+};
+
+/// The machine doesn't fall asleep by itself.
+struct KeepAwake : Inhibitor {
+    explicit KeepAwake(const QString &reason) : Inhibitor(Of::Sleep, reason) {}
+};
+
+/// The desktop asks the user before it ends the session.
+struct KeepLoggedIn : Inhibitor {
+    explicit KeepLoggedIn(const QString &reason) : Inhibitor(Of::LogOut, reason) {}
 };
 
 } // namespace platform

@@ -32,7 +32,10 @@ bool QMMp3Format::settingsForMetadata(QVariantMap &metadata, const QMSoundQualit
     return editMp3Settings(metadata);
 }
 
-QVariantMap QMMp3Format::metadataForFile(const QString &path) const { return readMp3Tags(path); }
+std::optional<QVariantMap> QMMp3Format::metadataForFile(const QString &path) const {
+    const QVariantMap metadata = readMp3Tags(path);
+    return metadata.isEmpty() ? std::nullopt : std::optional(metadata);
+}
 
 Result<> QMMp3Format::copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                        QMProcessing &task) const {

@@ -13,7 +13,7 @@ public:
 
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
-    QVariantMap metadataForFile(const QString &path) const override;
+    std::optional<QVariantMap> metadataForFile(const QString &path) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
 protected:

@@ -54,6 +54,7 @@ void moveMarkers(QVariantMap &metadata, double rate) {
         return;
     metadata["QMMarkerList"] = platform::archivedValue(
         std::make_shared<QMMarkerList>(QMMarkerList::scaledMarkers(list->markers(), rate / original)));
+    metadata["QMOriginalSampleRate"] = rate; // by which they are counted from now on
 }
 
 } // namespace

@@ -14,6 +14,14 @@
 
 static constexpr int BitRates[] = {8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320};
 
+/// Null: a comment that is no tag of ours.
+static const char *keyOf(const QByteArray &comment) {
+    const QByteArray name = comment.left(comment.indexOf('='));
+    const auto tag = std::ranges::find_if(
+        OpusTags, [&](const auto &tag) { return name.compare(tag.second, Qt::CaseInsensitive) == 0; });
+    return tag == std::end(OpusTags) ? nullptr : tag->first;
+}
+
 void loadPlug() { QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<QMOpusFormat>()); }
 
 QMOpusFormat::QMOpusFormat() :
@@ -29,6 +37,17 @@ QMOpusFormat::QMOpusFormat() :
 std::unique_ptr<QMSoundFormatReader> QMOpusFormat::reader() const { return std::make_unique<QMOpusReader>(); }
 
 std::unique_ptr<QMSoundFormatWriter> QMOpusFormat::writer() const { return std::make_unique<QMOpusWriter>(); }
+
+std::optional<QVariantMap> QMOpusFormat::metadataForFile(const QString &path) const {
+    const std::optional<OggComments> comments = readOggComments(path);
+    if (!comments)
+        return {};
+    QVariantMap metadata;
+    for (const QByteArray &comment : *comments)
+        if (const char *key = keyOf(comment))
+            metadata[key] = QString::fromUtf8(comment.mid(comment.indexOf('=') + 1));
+    return metadata;
+}
 
 int QMOpusFormat::bitRateNearestTo(int wanted) {
     if (wanted < BitRates[0])
@@ -52,13 +71,8 @@ bool QMOpusFormat::editSettings(QVariantMap &settings) const {
 /// What has no key of its own stays, such as the options of the encoder.
 platform::Result<> QMOpusFormat::copyWithMetadata(const QVariantMap &metadata, const QString &path,
                                                   const QString &copy, QMProcessing &task) const {
-    const auto isOurs = [](const QByteArray &comment) {
-        return std::ranges::any_of(OpusTags, [&](const auto &tag) {
-            return comment.left(comment.indexOf('=')).compare(tag.second, Qt::CaseInsensitive) == 0;
-        });
-    };
     const auto change = [&](OggComments comments) {
-        std::erase_if(comments, isOurs);
+        std::erase_if(comments, keyOf);
         for (const QByteArray &comment : opusComments(metadata))
             comments.push_back(comment);
         return comments;

@@ -11,6 +11,7 @@ public:
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
+    std::optional<QVariantMap> metadataForFile(const QString &path) const override;
 
     /// Of those that the user can choose, in kbit/s. Whatever is below the lowest one counts as not chosen.
     static int bitRateNearestTo(int wanted);

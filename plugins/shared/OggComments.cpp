@@ -54,7 +54,11 @@ struct Headers {
     int pages = 0;
 };
 
-std::optional<Headers> readHeaders(Pages &pages, ogg_page &page) {
+/// Of a file from its start on.
+std::optional<Headers> readHeaders(Pages &pages) {
+    ogg_page page;
+    if (!pages.next(page))
+        return {};
     Headers headers{ogg_page_serialno(&page), {}};
     Stream stream(headers.serial);
     size_t count = 2;
@@ -104,56 +108,72 @@ void setNumber(ogg_page &page, long number) {
     ogg_page_checksum_set(&page);
 }
 
-/// Empty: that is no packet of comments.
-QByteArray changedComments(const QByteArray &packet,
-                           const std::function<OggComments(const OggComments &)> &change) {
+/// The second packet of a file.
+struct CommentPacket {
+    QByteArray name, encoder;
+    OggComments comments;
+};
+
+std::optional<CommentPacket> readComments(const std::optional<Headers> &headers) {
+    if (!headers)
+        return {};
+    const QByteArray &packet = headers->packets[1];
     const QByteArray name = packet.startsWith(Vorbis) ? Vorbis : Opus;
     if (!packet.startsWith(name))
         return {};
-    CIOHandle from(packet), to;
+    CIOHandle from(packet);
     from.SetNumberType(CStream::LittleEndian);
-    to.SetNumberType(CStream::LittleEndian);
     from.SetMarker(name.size());
     const auto read = [&from] {
         quint32 size;
         from >> size;
         return from.ReadBytes(size);
     };
+    CommentPacket found{name, read(), {}};
+    quint32 count;
+    from >> count;
+    while (found.comments.size() < count && from.GetMarker() < from.GetStreamLength())
+        found.comments.push_back(read());
+    return found;
+}
+
+QByteArray packetOf(const CommentPacket &packet) {
+    CIOHandle to;
+    to.SetNumberType(CStream::LittleEndian);
     const auto write = [&to](const QByteArray &text) {
         to << quint32(text.size());
         to.WriteData(text.constData(), text.size());
     };
-    to.WriteData(name.constData(), name.size());
-    write(read()); // whose encoder it was
-    quint32 count;
-    from >> count;
-    OggComments comments;
-    while (comments.size() < count && from.GetMarker() < from.GetStreamLength())
-        comments.push_back(read());
-
-    comments = change(comments);
-    to << quint32(comments.size());
-    std::ranges::for_each(comments, write);
-    if (name == Vorbis)
+    to.WriteData(packet.name.constData(), packet.name.size());
+    write(packet.encoder);
+    to << quint32(packet.comments.size());
+    std::ranges::for_each(packet.comments, write);
+    if (packet.name == Vorbis)
         to << quint8(1);
     return to.GetDatas();
 }
 
 } // namespace
 
+std::optional<OggComments> readOggComments(const QString &path) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    Pages pages(file);
+    const std::optional<CommentPacket> packet = readComments(readHeaders(pages));
+    return packet ? std::optional(packet->comments) : std::nullopt;
+}
+
 Result<> copyWithComments(const QString &path, const QString &copy, platform::FileType type,
                           const std::function<OggComments(const OggComments &)> &change, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, type), CFile::ReadWrite);
     Pages pages(from);
-    ogg_page page;
-    std::optional<Headers> headers;
-    if (pages.next(page))
-        headers = readHeaders(pages, page);
-    if (headers)
-        headers->packets[1] = changedComments(headers->packets[1], change);
-    if (!headers || headers->packets[1].isEmpty())
+    std::optional<Headers> headers = readHeaders(pages);
+    std::optional<CommentPacket> packet = readComments(headers);
+    if (!packet)
         return platform::errorWithCode(ENOTSUP);
+    packet->comments = change(packet->comments);
+    headers->packets[1] = packetOf(*packet);
 
+    ogg_page page;
     int added = writeHeaders(headers->packets, headers->serial, to) - headers->pages;
     while (pages.next(page)) {
         if (ogg_page_bos(&page)) // another file behind the first one

@@ -19,6 +19,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMPlayer.h"
+#include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
 #include "platform/desktop/Strip.h"
@@ -205,6 +206,15 @@ QWidget *changeQuality() {
     return dialog;
 }
 
+QWidget *alert() {
+    QMErrorPresenter::showInfo(
+        {.message = "Crash recovery",
+         .description = "One or several temporary files were recovered and placed into your trash bin. You "
+                        "may be able to recover some of their content with the 'Import Raw Data' function."},
+        nullptr);
+    return QApplication::activeModalWidget();
+}
+
 const struct {
     const char *name;
     QWidget *(*open)();
@@ -215,6 +225,7 @@ const struct {
                 {"SavePreset", savePreset},
                 {"ArrangeStrip", arrangeStrip},
                 {"Activity", activity},
+                {"Alert", alert},
                 {"Controls", controls},
                 {"GoTo", goTo},
                 {"ChangeQuality", changeQuality},

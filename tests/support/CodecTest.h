@@ -111,6 +111,13 @@ protected:
             .toStdString();
     }
 
+    /// Those that the file says it has: nothing may get lost.
+    void writeTagsAnew() {
+        const auto told = format->metadataForFile(saved);
+        ASSERT_TRUE(told);
+        const platform::Result<> written = format->setMetadata(*told, saved, saved, *task);
+        ASSERT_TRUE(written) << written.error().text.toStdString();
+    }
     /// Only the title changes then: no codec has a part in it.
     void changeTitle() {
         const auto sound = [&] {
@@ -122,8 +129,9 @@ protected:
         metadata["QMTitle"] = QString(100'000, 'x') + "Τίτλος";
         const platform::Result<> changed = format->setMetadata(metadata, saved, saved, *task);
         ASSERT_TRUE(changed) << changed.error().text.toStdString();
-        EXPECT_EQ(sound(), before);
         const QVariant title = metadata["QMTitle"];
+        writeTagsAnew();
+        EXPECT_EQ(sound(), before);
         ASSERT_TRUE(open(saved));
         EXPECT_EQ(metadata["QMTitle"], title);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/system/Session.h"
 #include "tests/support/ComesTrue.h"
 
 #include <QDBusConnection>
@@ -8,25 +9,38 @@
 #include <QProcess>
 #include <gtest/gtest.h>
 
-/// A desktop for this test alone: it answers what programs ask of one, and remembers it. To be made before
-/// anything else uses the bus.
-class Desktop : private QDBusVirtualObject {
-public:
-    Desktop() {
+/// The bus of a test program. It is there from the start, since a program stays with the bus that it has used
+/// first.
+class DesktopBus : public testing::Environment {
+    void SetUp() override {
         _daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-        EXPECT_TRUE(_daemon.waitForReadyRead());
-        const QByteArray address = _daemon.readLine().trimmed();
-        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
-        QDBusConnection bus = QDBusConnection::connectToBus(address, "desktop");
-        EXPECT_TRUE(bus.registerVirtualObject("/org", this, QDBusConnection::SubPath));
-        EXPECT_TRUE(bus.registerService("org.freedesktop.Notifications"));
-        EXPECT_TRUE(bus.registerService("org.gnome.SessionManager"));
+        ASSERT_TRUE(_daemon.waitForReadyRead());
+        qputenv("DBUS_SESSION_BUS_ADDRESS", _daemon.readLine().trimmed());
     }
-
-    ~Desktop() override {
+    void TearDown() override {
         _daemon.kill();
         _daemon.waitForFinished();
     }
+    QProcess _daemon;
+};
+inline testing::Environment *const desktopBus = testing::AddGlobalTestEnvironment(new DesktopBus);
+
+/// A desktop for this test alone: it answers what programs ask of one, and remembers it.
+class Desktop : private QDBusVirtualObject {
+public:
+    Desktop() {
+        QDBusConnection bus =
+            QDBusConnection::connectToBus(qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"), "desktop");
+        EXPECT_TRUE(bus.registerVirtualObject("/org", this, QDBusConnection::SubPath));
+        EXPECT_TRUE(bus.registerService("org.freedesktop.Notifications"));
+        EXPECT_TRUE(bus.registerService("org.gnome.SessionManager"));
+        platform::notifyUser("Hello", ""); // comes behind all that earlier tests have asked for
+        EXPECT_TRUE(comesTrue([&] { return calls.contains("Notify"); }));
+        calls.clear();
+        arguments.clear();
+    }
+
+    ~Desktop() override { QDBusConnection::disconnectFromBus("desktop"); }
 
     bool heard(int count) const {
         return comesTrue([&] { return calls.size() >= count; }) && calls.size() == count;
@@ -43,6 +57,4 @@ private:
         arguments.append(message.arguments());
         return connection.send(message.createReply(QVariant(77u)));
     }
-
-    QProcess _daemon;
 };

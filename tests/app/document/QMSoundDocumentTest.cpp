@@ -5,7 +5,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
-#include "framework/model/QMSmartEdits.h"
+#include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMProcessing.h"
 #include "framework/services/QMUndoManager.h"
@@ -14,6 +14,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/Machine.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
@@ -98,7 +99,7 @@ TEST(QMSoundDocument, HasItsEarliestTrackBeginAtZero) {
 }
 
 TEST(QMSoundDocument, KeepsMarkersWithTheSoundThatTheyAreAt) {
-    const QMSmartEdits::Off off;
+    platform::UserDefaults::standard().setValue("QMSmartEdit", false);
     const auto first = trackOf(1000), last = trackOf(1000);
     const auto document =
         QMSoundDocument::documentFromTracks({first, last}, {}, {}, {{"A", 100}, {"B", 500}, {"C", 900}});
@@ -116,7 +117,8 @@ TEST(QMSoundDocument, KeepsMarkersWithTheSoundThatTheyAreAt) {
     EXPECT_THAT(positions(), ElementsAre(100, 700));
     document->undoManager()->breakGroup();
     last->sound()->setSelection({0, 200});
-    last->replaceSelection(dataOf<int16_t>(std::vector<int16_t>(400)), "Stretch");
+    ASSERT_TRUE(
+        last->replace(last->sound()->selection(), {dataOf<int16_t>(std::vector<int16_t>(400))}, "Stretch"));
     EXPECT_THAT(positions(), ElementsAre(200, 900)) << "twice as slow";
     undoAll(*document);
     EXPECT_THAT(positions(), ElementsAre(100, 500, 900));

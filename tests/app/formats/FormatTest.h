@@ -127,6 +127,10 @@ protected:
             if (lookFurther)
                 lookFurther();
 
+            // What the file says of itself is enough to write its tags anew.
+            const auto told = Format().metadataForFile(saved);
+            ASSERT_TRUE(told);
+            ASSERT_TRUE(Format().setMetadata(*told, saved, saved, *task));
             const Result<Tracks> tracks = open(saved);
             ASSERT_TRUE(tracks);
             EXPECT_EQ(tracks->front()->sound()->length(), frames);

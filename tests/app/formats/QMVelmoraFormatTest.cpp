@@ -3,13 +3,15 @@
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMMarkerList.h"
-#include "framework/model/QMSmartEdits.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "framework/sources/QMEffectUnitManager.h"
 #include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/Gain.h"
 #include "tests/support/Judge.h"
 
 #include <QDir>
@@ -45,14 +47,26 @@ std::vector<QMVolumeList::Points> pointsOf(const QMTrack &track) {
     return points;
 }
 
+/// Python that makes archives as other programs do.
+const QString ArchiveMaker = R"(
+import plistlib, struct, sys
+from plistlib import UID
+def archive(*objects):
+    return plistlib.dumps({'$version': 100000, '$archiver': 'NSKeyedArchiver', '$top': {'root': UID(1)},
+                           '$objects': ['$null', *objects]}, fmt=plistlib.FMT_BINARY)
+def named(name): return {'$classname': name, '$classes': [name, 'NSObject']}
+)";
+
 class QMVelmoraFormatTest : public testing::Test {
 protected:
+    /// Without the frames that crossfades need.
+    QMVelmoraFormatTest() { platform::UserDefaults::standard().setValue("QMSmartEdit", false); }
+
     Result<> save(const Tracks &tracks, const QVariantMap &metadata = {}) {
         return QMVelmoraFormat().writer()->writeTracks(tracks, path, metadata, *task);
     }
     Result<Tracks> open() { return QMVelmoraFormat().reader()->readSoundFromFile(path, read, *task); }
 
-    const QMSmartEdits::Off plainCuts; ///< without the frames that crossfades need
     QTemporaryDir folder;
     const QString path = folder.filePath("Lied.velm");
     std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
@@ -154,15 +168,9 @@ assert struct.unpack('>q', dict(chunks(late[1]))['offs']) == (-12345,)
 
 TEST_F(QMVelmoraFormatTest, OpensWhatOlderEditionsWrote) {
     // Big-endian samples of 24 bits, volumes instead of envelopes, a gap left out, an open end.
-    outputOf("python3", {"-c", R"(
-import plistlib, struct, sys
-from plistlib import UID
+    outputOf("python3", {"-c", ArchiveMaker + R"(
 def chunk(name, data):
     return name + struct.pack('>q', len(data)) + data + b'\0' * (len(data) % 2)
-def archive(*objects):
-    return plistlib.dumps({'$version': 100000, '$archiver': 'NSKeyedArchiver', '$top': {'root': UID(1)},
-                           '$objects': ['$null', *objects]}, fmt=plistlib.FMT_BINARY)
-def named(name): return {'$classname': name, '$classes': [name, 'NSObject']}
 volumes = archive({'$class': UID(2), 'QMVolumeArray': UID(3)}, named('QMVolumeList'),
                   {'$class': UID(4), 'NS.objects': [UID(5)]}, named('NSArray'),
                   {'$class': UID(6), 'QMPos': 1, 'QMVolume': 0.5}, named('QMVolume'))
@@ -184,14 +192,72 @@ open(sys.argv[1], 'wb').write(b'velm' + b'\xff' * 8 + chunk(b'trck', track)))",
     EXPECT_EQ(track.metadata()->value("volume"), 1.0);
 }
 
-TEST_F(QMVelmoraFormatTest, KeepsEffectsThatItDoesNotKnow) {
+/// The rack of a track: what can be told of its units.
+static std::vector<std::tuple<QString, QString, QVariantMap, bool>> rackOf(const QMTrack &track) {
+    std::vector<std::tuple<QString, QString, QVariantMap, bool>> rack;
+    for (const auto &unit : track.effects())
+        rack.emplace_back(unit->name(), unit->manufacturer(), unit->settings(), unit->bypass());
+    return rack;
+}
+
+TEST_F(QMVelmoraFormatTest, KeepsEffectsThatAreNotInstalled) {
+    const QByteArray archive = outputOf("python3", {"-c", ArchiveMaker + R"(
+sys.stdout.buffer.write(archive(
+    {'$class': UID(2), 'NS.objects': [UID(3), UID(12), UID(15)]}, named('NSMutableArray'),
+    {'$class': UID(4), 'QMIdentifier': UID(5), 'QMAUName': UID(6), 'QMSettings': UID(7), 'QMBypass': True,
+     'QMFormat': b'some format'}, named('QMAUWrapper'), 'My-Comp-The-Maker', 'My-Comp',
+    {'$class': UID(8), 'NS.keys': [UID(9), UID(10)], 'NS.objects': [UID(11), UID(16)]}, named('NSDictionary'),
+    'params', 'version', b'\0\1 state',
+    {'$class': UID(13), 'QMIdentifier': UID(14), 'QMSettings': UID(0)}, named('QMAUv3Wrapper'), 'Echo-QM-Maker',
+    {'$class': UID(4)}, 2.5)))"});
     const auto track = QMTrack::trackForSound(ramp(10));
-    track->metadata()->setValue(QMVelmoraFormat::KeptEffects, QByteArray("a rack of another edition"));
+    track->metadata()->setValue(QMVelmoraFormat::KeptEffects, archive);
+    track->setEffects(QMVelmoraFormat::effectsFromArchive(archive));
+    const QVariantMap state = {{"params", QByteArray("\0\1 state", 8)}, {"version", 2.5}};
+    const std::vector<std::tuple<QString, QString, QVariantMap, bool>> rack = {
+        {"My-Comp", "The-Maker", state, true},
+        {"Echo", "Maker", {}, false},
+        {"Unknown Effect", "", {}, false}};
+    EXPECT_EQ(rackOf(*track), rack);
+
     ASSERT_TRUE(save({track}));
-    const QByteArray content = platform::readFile(path).value();
-    EXPECT_EQ(content.count("a rack of another edition"), 1);
-    ASSERT_TRUE(save(open().value()));
-    EXPECT_EQ(platform::readFile(path).value().count("a rack of another edition"), 1);
+    const auto opened = open().value()[0];
+    EXPECT_EQ(rackOf(*opened), rack);
+    ASSERT_TRUE(save({opened}));
+    EXPECT_EQ(platform::readFile(path).value().count(archive), 1) << "to the byte";
+
+    opened->setEffects({opened->effects()[1], opened->effects()[0]});
+    ASSERT_TRUE(save({opened}));
+    EXPECT_EQ(rackOf(*open().value()[0]), std::vector({rack[1], rack[0]}));
+    opened->setEffects({});
+    ASSERT_TRUE(save({opened}));
+    EXPECT_EQ(rackOf(*open().value()[0]).size(), 0U);
+}
+
+TEST_F(QMVelmoraFormatTest, MakesTheEffectsThatAreInstalled) {
+    QMEffectUnitManager::sharedInstance().addMaker(
+        [](const QString &name, const QString &, const QVariantMap &) {
+            return name == "Gain" ? std::make_shared<Gain>(1) : nullptr;
+        });
+    const auto track = QMTrack::trackForSound(ramp(10));
+    track->setEffects({std::make_shared<Gain>(0.3F)});
+    ASSERT_TRUE(save({track}));
+    const auto effects = open().value()[0]->effects();
+    ASSERT_EQ(effects.size(), 1U);
+    EXPECT_TRUE(effects[0]->isInstalled());
+    EXPECT_EQ(effects[0]->settings(), track->effects()[0]->settings());
+}
+
+TEST_F(QMVelmoraFormatTest, KeepsARackThatItCannotRead) {
+    const QByteArray rack = "a rack of another edition";
+    const auto track = QMTrack::trackForSound(ramp(10));
+    track->metadata()->setValue(QMVelmoraFormat::KeptEffects, rack);
+    track->setEffects(QMVelmoraFormat::effectsFromArchive(rack));
+    ASSERT_TRUE(save({track}));
+    const auto opened = open().value()[0];
+    opened->setEffects({std::make_shared<Gain>(1), opened->effects()[0]});
+    ASSERT_TRUE(save({opened}));
+    EXPECT_EQ(platform::readFile(path).value().count(rack), 1);
 }
 
 TEST_F(QMVelmoraFormatTest, GivesAnErrorOrWhatADamagedFileHolds) {

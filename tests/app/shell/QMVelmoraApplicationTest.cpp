@@ -1,9 +1,11 @@
 #include "app/shell/QMVelmoraApplication.h"
 
+#include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/shell/Note.h"
+#include "tests/support/Desktop.h"
 
 #include <QCloseEvent>
 #include <QMessageBox>
@@ -38,12 +40,20 @@ TEST(QMVelmoraApplication, GoesOnAfterAnExceptionAndShowsIt) {
     EXPECT_EQ(shownAlert(), "The disk is full");
 }
 
-TEST(QMVelmoraApplication, ShowsItsTasks) {
+TEST(QMVelmoraApplication, ShowsItsTasksAlsoAfterTheirWindowWasClosed) {
+    const auto show = [] { return platform::perform({.command = "showActivity:"}); };
+    EXPECT_EQ(show(), platform::CommandState::Disabled);
     const auto task = QMTaskController::taskWithName("Save");
-    task->startIndeterminate();
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    EXPECT_TRUE(std::ranges::any_of(windows, &QWidget::isVisible));
+    task->showAtOnce();
+    QWidget *window = QMConcreteTaskController::sharedWindow();
+    ASSERT_TRUE(window);
+    EXPECT_TRUE(window->isVisible());
+    window->close();
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_EQ(show(), platform::CommandState::Enabled);
+    EXPECT_TRUE(window->isVisible());
     task->stopTask();
+    EXPECT_EQ(show(), platform::CommandState::Disabled);
 }
 
 /// Whether it does when it is told to, or stays.
@@ -82,6 +92,25 @@ TEST(QMVelmoraApplication, AsksItsDocumentsBeforeItQuits) {
     EXPECT_TRUE(note->window());
     EXPECT_TRUE(quitsAfter("Don't Save"));
     EXPECT_FALSE(note->window());
+}
+
+TEST(QMVelmoraApplication, HasTheDesktopAskBeforeUnsavedDocumentsAreLostWithTheSession) {
+    const Desktop desktop;
+    const QTemporaryDir folder;
+    const auto note = Note::make(), other = Note::make();
+    other->write("text");
+    note->write("text");
+    note->write("more text");
+    ASSERT_TRUE(desktop.heard(1));
+    EXPECT_EQ(desktop.calls.last(), "Inhibit");
+    EXPECT_EQ(desktop.arguments.last(),
+              (QVariantList{"velmora-pro", 0u, "There are unsaved documents.", 1u}));
+    other->close();
+    note->save(folder.filePath("note.txt"), Document::SaveKind::SaveAs);
+    ASSERT_TRUE(desktop.heard(2));
+    EXPECT_EQ(desktop.calls.last(), "Uninhibit");
+    EXPECT_FALSE(note->isEdited());
+    note->close();
 }
 
 TEST(QMVelmoraApplication, BeginsWithAWindowWhateverItIsToldToOpen) {

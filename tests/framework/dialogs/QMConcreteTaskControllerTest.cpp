@@ -6,6 +6,7 @@
 #include "tests/support/Hands.h"
 
 #include <QLabel>
+#include <QPointer>
 #include <QProgressBar>
 #include <gtest/gtest.h>
 
@@ -90,6 +91,23 @@ TEST_F(QMConcreteTaskControllerTest, TasksStandBelowEachOtherInOneWindow) {
     ASSERT_EQ(windows().size(), 1);
     EXPECT_EQ(windows().first()->geometry(), QRect(70, 80, 500, height));
     next->stopTask();
+}
+
+TEST_F(QMConcreteTaskControllerTest, ATaskMayShowAWidgetOfItsOwn) {
+    struct Recording : QMTaskController {
+        std::unique_ptr<QMTaskView> makeView() override {
+            return QMConcreteTaskController::viewWithWidget(shared_from_this(), level = new QProgressBar);
+        }
+        QPointer<QProgressBar> level;
+    };
+    const auto task = std::make_shared<Recording>();
+    task->startTaskWithName("Record");
+    task->showAtOnce();
+    ASSERT_TRUE(task->level);
+    EXPECT_TRUE(task->level->isVisible());
+    EXPECT_EQ(QWidgetList{task->level->window()}, windows());
+    task->stopTask();
+    EXPECT_TRUE(windows().isEmpty());
 }
 
 TEST_F(QMConcreteTaskControllerTest, ClosingTheWindowLeavesTheTasksAlone) {

@@ -68,6 +68,7 @@ public:
 struct QMEffectControllerTest : testing::Test {
     QMEffectControllerTest() {
         EXPECT_TRUE(UserDefaults::standard().clear());
+        UserDefaults::standard().registerLocalizedDefaults({{"QMEchoSettings2", QVariantList()}});
         window.resize(600, 400);
         window.show();
     }
@@ -261,7 +262,6 @@ TEST_F(QMEffectControllerTest, RevertsToThePresetsThatItCameWith) {
         return samePropertyList(UserDefaults::standard().value("QMEchoSettings2"),
                                 QVariantList{preset("Kammer", 30)});
     }));
-    UserDefaults::standard().registerLocalizedDefaults({{"QMEchoSettings2", QVariantList()}});
 }
 
 TEST_F(QMEffectControllerTest, APreviewStopsTheDocumentAndEndsWithTheDialog) {

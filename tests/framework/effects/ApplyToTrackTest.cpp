@@ -1,21 +1,231 @@
 #include "framework/effects/ApplyToTrack.h"
 
+#include "framework/model/QMTrackPiece.h"
+#include "framework/services/QMAccessController.h"
 #include "framework/services/QMTaskController.h"
+#include "framework/services/QMUndoManager.h"
+#include "framework/sources/QMFloatTransformer.h"
 #include "framework/sources/QMSoundGenerator.h"
+#include "platform/base/Errors.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Samples.h"
 
 #include <gmock/gmock.h>
+#include <numeric>
 
+using platform::AudioBuffers;
+using platform::StreamDescription;
+using testing::Each;
 using testing::ElementsAre;
+
+static void setSmartEdits(double milliseconds) {
+    platform::UserDefaults::standard().setValue("QMSmartEdit", milliseconds > 0);
+    platform::UserDefaults::standard().setValue("QMOverlapLength", milliseconds);
+}
+
+static platform::Result<> apply(const std::shared_ptr<QMAudioSource> &source, QMTrack &track,
+                                const QMSoundSelection &range, QMSeams seams = QMSeams::Smart) {
+    return applyToTrack(*source, track, range, *QMTaskController::taskWithName(""), seams);
+}
+
+/// Each frame has its number.
+static std::shared_ptr<QMTrack> counting(int frames) {
+    std::vector<int16_t> samples(size_t(frames), 0);
+    std::iota(samples.begin(), samples.end(), int16_t(0));
+    return trackOf(dataOf(samples));
+}
+
+static std::vector<int16_t> part(const QMTrack &track, int64_t from, int64_t to) {
+    return samplesOf(track.sound()->data().part(from, to));
+}
+
+namespace {
+
+/// Plays one channel backwards.
+class Backwards : public QMFloatTransformer {
+public:
+    bool reverses() const override { return true; }
+    void start() override {
+        QMFloatTransformer::start();
+        _samples.resize(size_t(approximateFrames()));
+        const AudioBuffers all(_samples.data(), approximateFrames() * int64_t(sizeof(float)), 1);
+        EXPECT_EQ(input().retrieveAll(all, approximateFrames()), approximateFrames());
+    }
+    bool retrieveData(const AudioBuffers &buffers, int64_t &frames) override {
+        frames = std::min(frames, int64_t(_samples.size()));
+        std::reverse_copy(_samples.end() - frames, _samples.end(), buffers.samples<float>(0));
+        _samples.resize(_samples.size() - size_t(frames));
+        return frames > 0;
+    }
+    void transformData(const AudioBuffers &, int64_t &) override {}
+
+private:
+    std::vector<float> _samples;
+};
+
+/// Adds to each frame the one that came so many before.
+class Delay : public QMFloatTransformer {
+public:
+    explicit Delay(int64_t frames) : _frames(frames) {}
+    int64_t context(double) const override { return _frames; }
+    void start() override {
+        QMFloatTransformer::start();
+        _before.assign(size_t(_frames), 0);
+    }
+    void transformData(const AudioBuffers &buffers, int64_t &frames) override {
+        auto *samples = buffers.samples<float>(0);
+        _before.insert(_before.end(), samples, samples + frames);
+        for (int64_t i = 0; i < frames; i++)
+            samples[i] += _before[size_t(i)];
+        _before.erase(_before.begin(), _before.begin() + frames);
+    }
+
+private:
+    const int64_t _frames;
+    std::vector<float> _before;
+};
+
+/// Knows nothing but stereo, of which it leaves the left side.
+class LeftOnly : public QMFloatTransformer {
+public:
+    StreamDescription closestFormatTo(const StreamDescription &format) const override {
+        return StreamDescription::native(format.rate, 2);
+    }
+    void transformData(const AudioBuffers &buffers, int64_t &frames) override {
+        ASSERT_EQ(buffers.count(), 2);
+        std::fill_n(buffers.samples<float>(1), frames, 0.0F);
+    }
+};
+
+/// Breaks after its first block.
+class Breaking : public QMFloatTransformer {
+public:
+    void transformData(const AudioBuffers &, int64_t &frames) override {
+        if (_blocks++ > 0)
+            frames = 0;
+    }
+    std::optional<platform::Error> error() const override {
+        return _blocks > 1 ? std::optional(platform::errorWithText("It broke.")) : std::nullopt;
+    }
+
+private:
+    int _blocks = 0;
+};
+
+class Tone : public QMSoundGenerator {
+public:
+    using QMSoundGenerator::QMSoundGenerator;
+
+protected:
+    void generate(float *samples, int channels, int64_t frames) override {
+        std::fill_n(samples, frames * channels, 0.5F);
+    }
+};
+
+} // namespace
 
 /// The right channel may still be selected from a stereo track.
 TEST(ApplyToTrack, ChangesAMonoTrackWhateverChannelIsSelected) {
-    platform::UserDefaults::standard().setValue("QMSmartEdit", false);
+    setSmartEdits(0);
     const auto track = trackOf(dataOf(std::vector<int16_t>(10, 7)));
-    track->sound()->setSelection({2, 4, 0b10});
-    const auto silence = std::make_shared<QMSoundGenerator>(2);
-    for (const QMSoundSelection &range : {track->selectionForEffect(), QMSoundSelection(6, 8, 0b10)})
-        ASSERT_TRUE(applyToTrack(*silence, *track, range, *QMTaskController::taskWithName("")));
+    for (const QMSoundSelection &range : {QMSoundSelection(2, 4, 0b10), QMSoundSelection(6, 8, 0b10)})
+        ASSERT_TRUE(apply(std::make_shared<QMSoundGenerator>(2), *track, range));
     EXPECT_THAT(samplesOf(*track), ElementsAre(7, 7, 0, 0, 7, 7, 0, 0, 7, 7));
+}
+
+/// There one margin is shorter than the other, and each has changed places.
+TEST(ApplyToTrack, ReversesExactlyNearTheEndsOfAClip) {
+    setSmartEdits(20); // 441 frames on each side
+    for (const int64_t start : {0, 100, 1900, 2000}) {
+        const int64_t end = start + 2000;
+        const auto reversed = [&](QMSeams seams) {
+            const auto track = counting(4000);
+            EXPECT_TRUE(apply(std::make_shared<Backwards>(), *track, {start, end}, seams));
+            return samplesOf(*track);
+        };
+        const std::vector<int16_t> smart = reversed(QMSeams::Smart), hard = reversed(QMSeams::Hard);
+        ASSERT_EQ(smart.size(), 4000U);
+        for (int64_t i = 0; i < 4000; i++) {
+            const int64_t expected = i < start || i >= end ? i : start + end - 1 - i;
+            ASSERT_EQ(hard[size_t(i)], expected) << start;
+            if (std::min(std::abs(i - start), std::abs(i - end)) > 441) // beside the seams
+                ASSERT_EQ(smart[size_t(i)], expected) << start;
+        }
+    }
+}
+
+TEST(ApplyToTrack, ReversesClipsWithTheGapsBetweenThem) {
+    setSmartEdits(0);
+    const auto track = counting(1000);
+    track->splitClip({600, 600});
+    track->resizeGap(track->gaps().front(), 200);
+    ASSERT_TRUE(apply(std::make_shared<Backwards>(), *track, {0, 1200}));
+    EXPECT_THAT(track->gaps(), ElementsAre(QMGap{400, 200}));
+    EXPECT_THAT(part(*track, 0, 3), ElementsAre(999, 998, 997));
+    EXPECT_THAT(part(*track, 398, 602), testing::Contains(0).Times(200));
+    EXPECT_THAT(part(*track, 600, 603), ElementsAre(599, 598, 597));
+}
+
+TEST(ApplyToTrack, LetsAnEffectHearWhatLiesAroundItsRangeInTheClip) {
+    for (const double smart : {0.0, 20.0}) {
+        setSmartEdits(0);
+        const auto track = counting(3000);
+        track->splitClip({1000, 1000});
+        setSmartEdits(smart);
+        ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {1030, 1200}, QMSeams::Hard));
+        EXPECT_THAT(part(*track, 1029, 1032), ElementsAre(1029, 1030, 1031))
+            << "silence lies before the clip";
+        EXPECT_THAT(part(*track, 1050, 1052), ElementsAre(1050 + 1000, 1051 + 1001));
+        ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {2000, 2100}, QMSeams::Hard));
+        EXPECT_THAT(part(*track, 1999, 2001), ElementsAre(1999, 2000 + 1950));
+        EXPECT_THAT(part(*track, 2099, 2101), ElementsAre(2099 + 2049, 2100));
+    }
+}
+
+TEST(ApplyToTrack, PutsGeneratedSoundWhereNothingIsSelected) {
+    const int16_t loud = 16'384;
+    for (const double smart : {0.0, 20.0}) {
+        setSmartEdits(smart);
+        const auto track = trackOf(steady(0, 10'000));
+        ASSERT_TRUE(apply(std::make_shared<Tone>(5000), *track, {3000, 3000}));
+        EXPECT_EQ(track->sound()->length(), 15'000);
+        EXPECT_THAT(part(*track, 3441, 7559), Each(loud));
+        EXPECT_THAT(part(*track, 8441, 15'000), Each(0));
+
+        for (const int channels : {1, 2}) {
+            const auto empty = trackOf(steady(0, 0, channels));
+            ASSERT_TRUE(apply(std::make_shared<Tone>(5000), *empty, {0, 0, 0b01}));
+            EXPECT_EQ(empty->sound()->quality().channels(), channels);
+            EXPECT_THAT(samplesOf(*empty), testing::AllOf(testing::SizeIs(5000 * channels), Each(loud)));
+        }
+    }
+}
+
+TEST(ApplyToTrack, MixesAnEffectForStereoIntoAMonoTrack) {
+    setSmartEdits(0);
+    const auto track = trackOf(steady(1000, 100));
+    ASSERT_TRUE(apply(std::make_shared<LeftOnly>(), *track, {0, 50}));
+    EXPECT_THAT(part(*track, 0, 50), Each(500));
+    EXPECT_THAT(part(*track, 50, 100), Each(1000));
+}
+
+TEST(ApplyToTrack, ChangesNothingWhenASourceFailsOrTheUserCancels) {
+    const auto track = trackOf(steady(1000, 1'000'000, 2));
+    const auto undo = std::make_shared<QMUndoManager>(track->accessController());
+    track->setUndoManager(undo);
+    const QMSoundData before = track->sound()->data();
+    for (const uint16_t channels : {0b11, 0b01}) {
+        const auto failed = apply(std::make_shared<Breaking>(), *track, {0, 900'000, channels});
+        ASSERT_FALSE(failed);
+        EXPECT_EQ(failed.error().text, "It broke.");
+
+        const auto task = QMTaskController::taskWithName("");
+        task->cancel();
+        const auto cancelled =
+            applyToTrack(*std::make_shared<Delay>(0), *track, {0, 900'000, channels}, *task);
+        ASSERT_FALSE(cancelled);
+        EXPECT_TRUE(cancelled.error().isCancelled());
+    }
+    EXPECT_FALSE(undo->canUndo());
+    EXPECT_EQ(samplesOf(*track), samplesOf(before));
 }

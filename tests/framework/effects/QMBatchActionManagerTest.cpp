@@ -15,9 +15,8 @@ namespace {
 class Reverse : public QMBatchAction {
 public:
     Reverse() : QMBatchAction("QMReverseAction", "Reverse") {}
-    platform::Result<QMTracks> performWithTracks(const QMTracks &tracks, const QVariantMap &,
-                                                 QMProcessing &) override {
-        return tracks;
+    platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &) const override {
+        return sound;
     }
 };
 
@@ -30,9 +29,10 @@ public:
     QMEffectController *makeController() const override {
         return new QMEffectController("EchoWindow", "QMEchoSettings2", {{"delay", 100.0}});
     }
-    platform::Result<QMTracks> performWithTracks(const QMTracks &tracks, const QVariantMap &,
-                                                 QMProcessing &) override {
-        return tracks;
+
+protected:
+    platform::Result<> apply(QMTrack &, const QMSoundSelection &, QMProcessing &) const override {
+        return {};
     }
 };
 

@@ -8,6 +8,7 @@
 #include "platform/base/Errors.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/Gain.h"
 #include "tests/support/Samples.h"
 
 #include <QImage>
@@ -150,4 +151,7 @@ TEST_F(QMGenericFormatTest, SaysWhatItCannotKeep) {
               QStringList());
     EXPECT_EQ(format.unfaithfulReasons({track, track}, {{"QMMarkerList", markers({{"Here", 1, 0}})}}),
               QStringList({"All tracks will be mixed into one.", "Markers will be lost."}));
+    track->setEffects({std::make_shared<Gain>(1)});
+    EXPECT_EQ(format.unfaithfulReasons({track}, {}),
+              QStringList("The effects of a track will become part of the sound."));
 }

@@ -52,7 +52,7 @@ TEST(CTempFile, TellsWhereTheSoundIsWithoutATrash) {
             told = alert->informativeText();
             alert->accept();
         }
-        return !told.isEmpty();
+        return told.contains(folder + "Recovered"); // another may still be told of the test before
     }));
     EXPECT_TRUE(told.contains(folder + "Recovered")) << told.toStdString();
     QFile::remove(trash);

@@ -3,11 +3,13 @@
 #include "framework/playback/QMMixerSource.h"
 #include "framework/playback/QMPlaybackListener.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "framework/sources/QMEffectChain.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/framework/playback/JudgedMix.h"
 #include "tests/support/AudioServer.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/Gain.h"
+#include "tests/support/LateUnit.h"
 #include "tests/support/Playing.h"
 #include "tests/support/Recording.h"
 
@@ -86,9 +88,10 @@ TEST(QMMixerPlayer, SoundsLikeTheMixOfTheSameTracks) {
     stop(devices, *player);
 }
 
-TEST(QMMixerPlayer, LoopsWithoutAMissingFrameAndFollowsANewRange) {
+static void loopsAndFollowsANewRange(const QMEffectChain::Units &effects) {
     FakeDevices devices;
     const auto track = ramp(48'000);
+    track->setEffects(effects);
     const auto player = playerOf({track}, {1001, 9000}, true);
     player->jumpTo(5000);
     ASSERT_TRUE(player->start());
@@ -104,6 +107,25 @@ TEST(QMMixerPlayer, LoopsWithoutAMissingFrameAndFollowsANewRange) {
     player->setRange({20'000, 30'000}, false);
     run(devices, *player, 0.3);
     EXPECT_EQ(player->position(), 30'000);
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, LoopsWithoutAMissingFrameAndFollowsANewRange) {
+    loopsAndFollowsANewRange({});
+    loopsAndFollowsANewRange({std::make_shared<LateUnit>(3000)});
+}
+
+TEST(QMMixerPlayer, TracksOfOtherRatesStayInTheirPlaceHoweverOftenItLoops) {
+    FakeDevices devices;
+    const auto other = ramp(44'100, 44100), timeline = ramp(48'000);
+    timeline->metadata()->setValue("mute", true);
+    const auto player = playerOf({other, timeline}, {0, 999}, true);
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 6);
+    const Samples &left = devices.played("speaker", 0);
+    for (size_t i = Fade; i < 280'000; i++)
+        if (const size_t place = i % 999; place > 100 && place < 900)
+            ASSERT_NEAR(left[i] * 48'000, place, 2) << i;
     stop(devices, *player);
 }
 
@@ -190,6 +212,75 @@ TEST(QMMixerPlayer, WhatTheUserChangesIsHeardAtOnceAndWithoutAClick) {
     EXPECT_NEAR(double(player->position() - before), 96'000, 1100);
     stop(devices, *player);
     EXPECT_EQ(player->leftLevel(), 0);
+}
+
+namespace {
+
+/// Takes longer to open than is read ahead. Meanwhile the devices go on.
+class SlowUnit : public LateUnit {
+public:
+    SlowUnit(FakeDevices &devices, int64_t latency) : LateUnit(latency), _devices(devices) {}
+    bool initialiseWithFormat(const platform::StreamDescription &format) override {
+        for (int i = 0; format.channels == 2 && i < 30; i++) {
+            std::this_thread::sleep_for(10ms);
+            _devices.run(0.01);
+        }
+        return LateUnit::initialiseWithFormat(format);
+    }
+
+protected:
+    std::shared_ptr<QMEffectUnit> another() const override {
+        return std::make_shared<SlowUnit>(_devices, latency());
+    }
+
+private:
+    FakeDevices &_devices;
+};
+
+} // namespace
+
+TEST(QMMixerPlayer, EffectsChangeWithoutAGapOrAClick) {
+    FakeDevices devices;
+    const auto track = ramp(480'000);
+    const auto player = playerOf({track}, {0, 480'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 0.5);
+    const auto late = std::make_shared<LateUnit>(2000);
+    const auto slow = std::make_shared<SlowUnit>(devices, 30'000);
+    const auto gain = std::make_shared<Gain>(1);
+    for (const QMEffectChain::Units &rack :
+         {QMEffectChain::Units{late}, {late, slow}, {slow, gain, late}, {gain}, {}}) {
+        track->setEffects(rack);
+        run(devices, *player, 0.5);
+    }
+    const Samples &left = devices.played("speaker", 0);
+    for (size_t i = Fade; i < left.size(); i++)
+        ASSERT_NEAR(left[i] * 480'000, i, 0.1);
+
+    track->setEffects({gain});
+    run(devices, *player, 0.3);
+    gain->setSettings({{"factor", 2}});
+    track->setEffects({gain});
+    const size_t change = left.size();
+    run(devices, *player, 0.3);
+    EXPECT_NEAR(left.back() * 480'000, 2 * left.size(), 3);
+    EXPECT_NEAR(left[change] * 480'000, change, 1) << "the same unit goes on";
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, EchoesGoOnAfterAnEdit) {
+    FakeDevices devices;
+    const auto track = ramp(240'000);
+    track->setEffects({std::make_shared<LateUnit>(20'000, 2, true)});
+    const auto player = playerOf({track}, {0, 240'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 1);
+    player->setRange({0, 240'000}, false);
+    run(devices, *player, 1);
+    const Samples &left = devices.played("speaker", 0);
+    for (size_t i = 20'000; i < left.size(); i++)
+        ASSERT_NEAR(left[i] * 240'000, i - 20'000, 0.1) << i;
+    stop(devices, *player);
 }
 
 TEST(QMMixerPlayer, GoesOnAtTheSamePlaceWhenTheDeviceGoesOrIsChanged) {

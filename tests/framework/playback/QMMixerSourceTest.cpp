@@ -2,6 +2,7 @@
 
 #include "tests/framework/playback/JudgedMix.h"
 #include "tests/support/Gain.h"
+#include "tests/support/LateUnit.h"
 
 #include <gtest/gtest.h>
 
@@ -76,4 +77,11 @@ TEST(QMMixerSource, GoesThroughTheEffectsOfATrack) {
     const auto track = steady(0.5F, 1000, 1, 0);
     track->setEffects({std::make_shared<Gain>(0.5F), std::make_shared<Gain>(0.5F)});
     EXPECT_NEAR(mixed({track})[0][500], 0.125, 1e-6);
+
+    track->setEffects({std::make_shared<LateUnit>(800, 2, true)});
+    const std::vector<float> echo = mixed({track, steady(0, 3000, 1, 0)})[0];
+    ASSERT_EQ(echo.size(), 3000U);
+    EXPECT_EQ(echo[799], 0);
+    EXPECT_EQ(echo[1799], 0.5F) << "behind the end of the track";
+    EXPECT_EQ(echo[1800], 0);
 }

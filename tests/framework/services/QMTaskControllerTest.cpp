@@ -4,6 +4,7 @@
 #include "platform/events/Threads.h"
 #include "tests/support/Desktop.h"
 
+#include <QGuiApplication>
 #include <gtest/gtest.h>
 #include <optional>
 #include <thread>
@@ -30,6 +31,9 @@ public:
 class QMTaskControllerTest : public testing::Test {
 protected:
     QMTaskControllerTest() {
+        bool waitsNoLonger = false; // what the tests before have left behind
+        platform::inMainAfter(0, [&] { waitsNoLonger = true; });
+        EXPECT_TRUE(comesTrue([&] { return waitsNoLonger; }));
         QMTaskController::setViewMaker([](const auto &) { return std::make_unique<View>(); });
     }
     ~QMTaskControllerTest() override { QMTaskController::setViewMaker({}); }
@@ -104,6 +108,27 @@ TEST_F(QMTaskControllerTest, IsShownAtOnceWhileNobodyKnowsHowLongItTakes) {
     EXPECT_FALSE(shown);
 }
 
+TEST_F(QMTaskControllerTest, MayHaveAViewOfItsOwnAndAppearAtOnce) {
+    struct Other : View {
+        void show(const QMTaskStatus &status) override {
+            View::show(status);
+            shown->name += " with a level";
+        }
+    };
+    struct Recording : QMTaskController {
+        std::unique_ptr<QMTaskView> makeView() override { return std::make_unique<Other>(); }
+    };
+    const auto task = std::make_shared<Recording>();
+    task->startTaskWithName("Record");
+    EXPECT_FALSE(shown);
+    task->showAtOnce();
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->name, "Record with a level");
+    EXPECT_FALSE(shown->indeterminate);
+    task->stopTask();
+    EXPECT_FALSE(shown);
+}
+
 TEST_F(QMTaskControllerTest, APauseHoldsTheWorkerUpAndIsNoTimeOfWork) {
     const auto task = QMTaskController::taskWithName("Convert");
     task->togglePause();
@@ -142,6 +167,8 @@ TEST_F(QMTaskControllerTest, AnAbandonedTaskTakesItsViewAlong) {
 }
 
 TEST_F(QMTaskControllerTest, KeepsTheDesktopAwakeAndTellsItOfTheEndInTheBackground) {
+    if (QGuiApplication::applicationState() == Qt::ApplicationActive)
+        GTEST_SKIP() << "A window of a test before has left the application in front.";
     const Desktop desktop;
     const auto run = [](const QString &name, std::chrono::milliseconds time, bool cancelled) {
         const auto task = QMTaskController::taskWithName(name);

@@ -24,7 +24,7 @@ TEST(Session, TheDesktopShowsNoticesAndStaysAwake) {
     {
         const KeepAwake awake("Saving");
         ASSERT_TRUE(desktop.heard(2));
-        EXPECT_EQ(desktop.arguments.last(), (QVariantList{"Velmora Pro", 0u, "Saving", 4u}));
+        EXPECT_EQ(desktop.arguments.last(), (QVariantList{"velmora-pro", 0u, "Saving", 4u}));
     }
     ASSERT_TRUE(desktop.heard(3));
     EXPECT_EQ(desktop.calls.last(), "Uninhibit");

@@ -60,6 +60,7 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     convert(original);
     EXPECT_EQ(metadata["QMTitle"], "Τίτλος");
     EXPECT_EQ(metadata["QMYear"], "2001");
+    EXPECT_EQ(format->metadataForFile(saved).value_or(QVariantMap())["QMTitle"], "Τίτλος");
     EXPECT_EQ(outputOf("metaflac", {"--no-utf8-convert", "--export-tags-to=-", saved}).toStdString(),
               "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nDATE=2001\nARTIST=Another\n"
               "MUSICBRAINZ_TRACKID=1234\n");

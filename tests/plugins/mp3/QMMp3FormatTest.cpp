@@ -98,6 +98,8 @@ TEST_F(QMMp3FormatTest, KeepsTagsMarkersAndArtwork) {
         QMSoundData data{QMSoundQuality()};
         saveAndOpen(clickSound(44100, 2), data);
         EXPECT_EQ(data.length(), 132300);
+        writeTagsAnew();
+        ASSERT_TRUE(open(saved));
         for (const char *key : {"QMTitle", "QMArtist", "QMTrack", "QMGenre"})
             EXPECT_EQ(metadata[key], tags[key]) << key;
         EXPECT_EQ(markers(), written);
@@ -128,12 +130,12 @@ TEST_F(QMMp3FormatTest, WritesTheOldKindOfTag) {
     ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
     EXPECT_THAT(listed(), AllOf(HasSubstr("A title that is longer than th"), HasSubstr("Track: 0"),
                                 HasSubstr("Unknown (255)")));
-    EXPECT_EQ(format->metadataForFile(saved)["QMArtist"], "Somebody");
+    EXPECT_EQ((*format->metadataForFile(saved))["QMArtist"], "Somebody");
 
     metadata["QMTagversion"] = "id3v2.3"; // both: the long title is whole in the new one
     ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
     EXPECT_THAT(listed(), AllOf(HasSubstr("id3v1 tag"), HasSubstr(longTitle.toStdString())));
-    EXPECT_EQ(format->metadataForFile(saved)["QMTitle"], longTitle);
+    EXPECT_EQ((*format->metadataForFile(saved))["QMTitle"], longTitle);
 }
 
 TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {
@@ -143,14 +145,14 @@ TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {
     const QVariantMap tags = {{"QMTitle", "Neuer Titel"}, {"QMArtwork", cover(300)}};
     ASSERT_TRUE(format->setMetadata(tags, saved, copy, *task));
     EXPECT_EQ(audio(copy), before);
-    EXPECT_EQ(format->metadataForFile(copy)["QMTitle"], "Neuer Titel");
+    EXPECT_EQ((*format->metadataForFile(copy))["QMTitle"], "Neuer Titel");
     EXPECT_THAT(outputOf("id3v2", {"-l", copy}).toStdString(), HasSubstr("No ID3v1 tag"));
 
     for (const char *version : {"id3v1", "id3v2.4"}) { // which the file had none of
         ASSERT_TRUE(
             format->setMetadata({{"QMTitle", "Title"}, {"QMTagversion", version}}, copy, copy, *task));
         EXPECT_EQ(audio(copy), before);
-        EXPECT_EQ(format->metadataForFile(copy)["QMTitle"], "Title");
+        EXPECT_EQ((*format->metadataForFile(copy))["QMTitle"], "Title");
     }
 
     task->cancel();
@@ -164,7 +166,14 @@ TEST_F(QMMp3FormatTest, MovesMarkersWithTheRate) {
     QMSoundData data{QMSoundQuality()};
     saveAndOpen(clickSound(44100, 2), data);
     EXPECT_EQ(data.quality().rate(), 48000);
-    EXPECT_EQ(markers(), (QMMarkerList::Markers{{"A", 48000, 0}}));
+    const QMMarkerList::Markers moved = {{"A", 48000, 0}};
+    EXPECT_EQ(markers(), moved);
+    writeTagsAnew();
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(markers(), moved);
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task)); // as when the document is saved
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(markers(), moved);
 }
 
 TEST_F(QMMp3FormatTest, TakesArgumentsFromTheUserOnly) {

@@ -1,4 +1,4 @@
-#include "app/display/SampleSearch.h"
+#include "framework/model/SampleSearch.h"
 
 #include "framework/services/QMProcessing.h"
 #include "platform/audio/SampleConversion.h"

@@ -1,4 +1,4 @@
-#include "app/display/SampleSearch.h"
+#include "framework/model/SampleSearch.h"
 
 #include "framework/services/QMTaskController.h"
 #include "tests/support/Samples.h"

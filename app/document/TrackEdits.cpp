@@ -1,0 +1,220 @@
+#include "app/document/TrackEdits.h"
+
+#include "app/document/QMTrackProxy.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMSoundReader.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackVolumeReader.h"
+#include "framework/playback/QMMixerSource.h"
+#include "framework/services/QMTaskSplitter.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
+#include "framework/sources/QMAudioConverter.h"
+#include "framework/sources/QMEffectUnit.h"
+#include "framework/sources/QMQuantiser.h"
+#include "platform/events/Threads.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::Result;
+using Track = std::shared_ptr<QMTrack>;
+
+/// Documents change their tracks on the main thread, others belong to whoever has them.
+template <class F> static auto whereItBelongs(const QMTrack &track, F function) {
+    return track.undoManager() ? platform::inMain(function) : function();
+}
+
+static Track withSound(const QMTrack &track, const std::shared_ptr<QMSound> &sound) {
+    return whereItBelongs(track, [&] { return track.duplicateWithSound(sound); });
+}
+
+// --- Quality
+
+QualityChange::QualityChange(const QVariantMap &settings) :
+    rate(settings["rate"].toDouble()),
+    depth(settings["depth"].toInt()),
+    keepsSamples(settings["resample"].toBool()),
+    quantizes(settings["quantize"].toBool()),
+    dithers(settings["dither"].toBool()) {}
+
+double QualityChange::growth(double before) const {
+    // Nobody hears a tenth of a hertz: it is not worth new samples.
+    return keepsSamples || std::abs(before - rate) <= 0.1 ? 1 : rate / before;
+}
+
+static Result<Track> quantized(const Track &track, const QualityChange &change, QMProcessing &task) {
+    const QMSoundQuality quality = track->sound()->quality();
+    const int precision = quality.bytes() == 4 ? 25 : quality.bytes() * 8;
+    if (change.depth >= precision)
+        return track;
+    const auto steps =
+        QMQuantiser::quantised(QMSoundReader::readSound(track->sound()), change.depth, change.dithers);
+    const auto samples = std::make_shared<QMAudioConverter>(steps, quality.format());
+    const auto sound = QMSound::soundFromSource(samples, quality, &task);
+    if (!sound)
+        return sound.error();
+    QMSoundData data = (*sound)->data();
+    for (const QMGap &gap : track->gaps()) // where noise may go on for some frames
+        data = data.replaced(gap.position, gap.end(), QMSoundData::silence(quality, gap.length));
+    return withSound(*track, QMSound::soundWithData(data));
+}
+
+/// The track itself when nothing changes in it. Takes two steps of the task.
+static Result<Track> withQuality(const Track &track, const QualityChange &change, QMProcessing &task) {
+    QMSoundQuality quality = track->sound()->quality();
+    const double growth = change.growth(quality.rate());
+    Track same = track;
+    if (float(quality.rate()) != float(change.rate)) { // as precise as settings keep it
+        quality.setRate(change.rate);
+        if (growth == 1)
+            same = withSound(*track, QMSound::soundWithData(track->sound()->data().withRate(change.rate)));
+    }
+    quality.setBytes(std::max(quality.bytes(), change.depth >= 24 ? 4 : change.depth / 8));
+    const Result<Track> converted = same->convertToQuality(quality, &task);
+    task.startNextTask();
+    if (!converted)
+        return converted;
+    const Result<Track> result = change.quantizes ? quantized(*converted, change, task) : converted;
+    task.startNextTask();
+    if (result && *result != track) {
+        const QMSoundSelection selection = track->sound()->selection();
+        (*result)->sound()->setSelection({scaledPosition(selection.start(), growth),
+                                          scaledPosition(selection.end(), growth), selection.mask()});
+    }
+    return result;
+}
+
+Result<QMTracks> withQuality(const QMTracks &tracks, const QualityChange &change, QMProcessing &task) {
+    QMTaskSplitter steps(task, int(tracks.size()) * 2);
+    QMTracks all;
+    for (const Track &track : tracks) {
+        const Result<Track> one = withQuality(track, change, steps);
+        if (!one)
+            return one.error();
+        all.push_back(*one);
+    }
+    return all;
+}
+
+// --- Channels
+
+static int channelsOf(const QMTrack &track) { return track.sound()->quality().channels(); }
+
+Result<Track> withChannels(const Track &track, int channels, QMProcessing &task) {
+    QMSoundQuality quality = track->sound()->quality();
+    quality.setChannels(channels);
+    const auto sound = track->sound()->convertToQuality(quality, &task);
+    if (!sound)
+        return sound.error();
+    const Track converted = withSound(*track, *sound);
+    converted->metadata()->setValue("type", QMTrack::locationFor(channels, track->type()));
+    return converted;
+}
+
+/// One side of a track, where it was heard. Effects and panning were made for both sides together.
+static Track sideOf(const QMTrack &track, int side, const std::shared_ptr<QMSound> &sound) {
+    const Track mono = withSound(track, sound);
+    const int left = track.type() == 0 ? 0 : 3; // at the back
+    mono->metadata()->setValue("type", left + side);
+    mono->setEffects({});
+    mono->pannings()->replaceVolumesWith(
+        QMVolumeList::flat(QMEnvelopeKind::panning(), sound->length())->volumes());
+    return mono;
+}
+
+Result<QMTracks> splitChannels(const Track &track, QMProcessing &task) {
+    QMSoundQuality quality = track->sound()->quality();
+    quality.setChannels(1);
+    QMTaskSplitter steps(task, 2);
+    QMTracks sides;
+    for (int side = 0; side < 2; side++) {
+        const QMSoundSelection channel(0, track->sound()->length(), uint16_t(1 << side));
+        const auto sound =
+            QMSound::soundFromSource(QMSoundReader::readSound(track->sound(), channel), quality, &steps);
+        if (!sound)
+            return sound.error();
+        sides.push_back(sideOf(*track, side, *sound));
+        steps.startNextTask();
+    }
+    return sides;
+}
+
+// --- What is heard
+
+/// What tracks play from a place of the timeline on, as it is now.
+static std::shared_ptr<QMAudioSource> mixFrom(int64_t start, const QMTracks &tracks, int channels) {
+    return whereItBelongs(*tracks.front(), [&] {
+        QMTracks proxies;
+        for (const Track &track : tracks)
+            proxies.push_back(
+                QMTrackProxy::proxyForTrack(*track, start, track->offset() + track->sound()->length()));
+        return QMMixerSource::mixTracks(proxies, channels);
+    });
+}
+
+/// Whether the tracks are heard from the same single place.
+static bool areInOnePlace(const QMTracks &tracks) {
+    return std::ranges::all_of(tracks, [&](const Track &track) {
+        return channelsOf(*track) == 1 && track->type() == tracks.back()->type();
+    });
+}
+
+Result<Track> mixOfAll(const QMTracks &tracks, QMProcessing &task) {
+    QMSoundQuality quality = tracks.back()->sound()->quality();
+    quality.setChannels(areInOnePlace(tracks) ? 1 : 2);
+    const auto sound = QMSound::soundFromSource(mixFrom(0, tracks, quality.channels()), quality, &task);
+    if (!sound)
+        return sound.error();
+    const Track mix = QMTrack::trackForSound(*sound);
+    if (quality.channels() == 1)
+        mix->metadata()->setValue("type", tracks.back()->type());
+    return mix;
+}
+
+Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &task) {
+    int64_t start = master->offset();
+    for (const Track &track : tracks)
+        start = std::min(start, track->offset());
+    QMSoundQuality quality = master->sound()->quality();
+    const int type = master->type();
+    quality.setChannels(areInOnePlace(tracks) && type > 0 ? 1
+                                                          : 2); // the front left one leaves room beside it
+    const auto sound = QMSound::soundFromSource(mixFrom(start, tracks, quality.channels()), quality, &task);
+    if (!sound)
+        return sound.error();
+    const Track merged = QMTrack::trackForSound(*sound);
+    QVariantMap metadata = master->metadata()->objects();
+    metadata.remove("QMGapsList");
+    metadata.remove("mute");
+    metadata["volume"] = 1.0; // the mix has it
+    metadata["type"] =
+        quality.channels() == channelsOf(*master) ? type : QMTrack::locationFor(quality.channels(), type);
+    merged->metadata()->replaceEntriesFromDictionary(metadata);
+    merged->setOffset(start);
+    return merged;
+}
+
+Result<std::shared_ptr<QMSound>> playedBy(const Track &track, bool withEffects, QMProcessing &task) {
+    const auto reader = whereItBelongs(*track, [&] {
+        const Track copy = track->duplicateTrack();
+        if (!withEffects)
+            copy->setEffects({});
+        return std::make_shared<QMTrackVolumeReader>(copy);
+    });
+    return QMSound::soundFromSource(reader, track->sound()->quality(), &task);
+}
+
+bool takesPanning(const QMTrack &track) { return channelsOf(track) > 1; }
+
+Result<Track> bounced(const Track &track, QMProcessing &task) {
+    const auto sound = playedBy(track, true, task);
+    if (!sound)
+        return sound.error();
+    const Track bounced = QMTrack::trackForSound(*sound);
+    bounced->setOffset(track->offset());
+    for (const QString key : {"volume", "mute", "type", "QMBeats"})
+        bounced->metadata()->setValue(key, track->metadata()->value(key));
+    if (!takesPanning(*track))
+        bounced->pannings()->replaceVolumesWith(track->pannings()->volumes());
+    return bounced;
+}

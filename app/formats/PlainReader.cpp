@@ -1,0 +1,26 @@
+#include "app/formats/PlainReader.h"
+
+#include "framework/base/CFile.h"
+#include "platform/base/Errors.h"
+
+using platform::Result;
+
+Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                                                   QMProcessing &task) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    if (!file.IsValid())
+        return platform::errorWithCode(file.LastError());
+    const Result<Contents> contents = readHead(file, metadata);
+    if (!contents)
+        return contents.error();
+    file.LastError(); // tags that are cut off don't matter
+    return readTracks(file, contents->samples, contents->tracks, task);
+}
+
+std::optional<QVariantMap> PlainReader::readMetadata(const QString &path) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    QVariantMap metadata;
+    if (!file.IsValid() || !readHead(file, metadata))
+        return {};
+    return metadata;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/formats/StoredSamples.h"
+
+#include <optional>
+
+/// The base of readers for files with plain samples.
+class PlainReader : public QMSoundFormatReader {
+public:
+    platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                               QMProcessing &task) final;
+    /// The same metadata without the sound. None: the file can't be read.
+    std::optional<QVariantMap> readMetadata(const QString &path);
+
+protected:
+    struct Contents {
+        StoredSamples samples;
+        std::vector<TrackChannels> tracks;
+    };
+    /// Takes in all but the samples, from the file's start on.
+    virtual platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) = 0;
+};

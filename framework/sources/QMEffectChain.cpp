@@ -1,0 +1,209 @@
+#include "framework/sources/QMEffectChain.h"
+
+#include <algorithm>
+
+using platform::AudioBlock;
+using platform::AudioBuffers;
+using platform::StreamDescription;
+
+static constexpr int64_t BlockBytes = QMEffectChain::BlockFrames * int64_t(sizeof(float));
+
+static QMEffectChain::Units copiesOf(const QMEffectChain::Units &units) {
+    QMEffectChain::Units copies;
+    for (const auto &unit : units)
+        copies.push_back(unit->copy());
+    return copies;
+}
+
+static void copyBlock(const AudioBuffers &from, const AudioBuffers &to) {
+    for (int channel = 0; channel < to.count(); channel++)
+        std::copy_n(from.samples<const float>(std::min(channel, from.count() - 1)),
+                    QMEffectChain::BlockFrames, to.samples<float>(channel));
+}
+
+/// A unit at its place in the chain, and the sound that passes it by.
+class QMEffectChain::Link {
+public:
+    Link(const QMEffectUnit &unit, const StreamDescription &format) :
+        _settings(unit.settings()), _share(unit.bypass() ? 0 : 1), _wanted(_share) {
+        const int channels = int(format.channels);
+        if (!prepare(unit, format, channels))
+            prepare(unit, format, channels == 1 ? 2 : 1);
+        if (channels == 1)
+            _both = AudioBlock(format.withChannels(2), BlockFrames);
+        _dry = AudioBlock(format, latency() + BlockFrames);
+    }
+
+    bool works() const { return !_instances.empty(); }
+    int64_t latency() const { return works() ? _instances.front()->latency() : 0; }
+
+    void follow(const QMEffectUnit &unit) {
+        _wanted = unit.bypass() ? 0 : 1;
+        if (unit.settings() == _settings)
+            return;
+        _settings = unit.settings();
+        for (const auto &instance : _instances)
+            instance->setSettings(_settings);
+    }
+
+    void process(const AudioBuffers &buffers) {
+        if (!works())
+            return;
+        copyBlock(buffers, _dry.buffers().after(latencyBytes()));
+        run(buffers);
+        if (_share < 1 || _wanted < 1)
+            blend(buffers);
+        for (const platform::AudioBuffer &dry : _dry.buffers())
+            std::copy(dry.data + BlockBytes, dry.data + BlockBytes + latencyBytes(), dry.data);
+    }
+
+private:
+    /// As many instances as that takes. None: it can't work so.
+    bool prepare(const QMEffectUnit &unit, const StreamDescription &format, int channels) {
+        for (int done = 0; done < int(format.channels); done += channels) {
+            const auto instance = unit.copy();
+            if (!instance->initialiseWithFormat(format.withChannels(channels))) {
+                _instances.clear();
+                return false;
+            }
+            _instances.push_back(instance);
+        }
+        _channels = channels;
+        return true;
+    }
+
+    int64_t latencyBytes() const { return (_dry.frames() - BlockFrames) * int64_t(sizeof(float)); }
+
+    void run(const AudioBuffers &buffers) {
+        if (_channels > buffers.count())
+            return runBothSides(buffers);
+        for (int i = 0; i < int(_instances.size()); i++)
+            _instances[size_t(i)]->process(buffers.part(i * _channels, _channels), BlockFrames);
+    }
+
+    void runBothSides(const AudioBuffers &mono) {
+        copyBlock(mono, _both.buffers());
+        _instances.front()->process(_both.buffers(), BlockFrames);
+        const float *left = _both.buffers().samples<float>(0), *right = _both.buffers().samples<float>(1);
+        for (int64_t i = 0; i < BlockFrames; i++)
+            mono.samples<float>(0)[i] = (left[i] + right[i]) / 2;
+    }
+
+    /// A switch fades over a block.
+    void blend(const AudioBuffers &buffers) {
+        const float step = (_wanted - _share) / float(BlockFrames);
+        for (int channel = 0; channel < buffers.count(); channel++) {
+            const float *dry = _dry.buffers().samples<float>(channel);
+            float *samples = buffers.samples<float>(channel);
+            for (int64_t i = 0; i < BlockFrames; i++) {
+                const float share = _share + step * float(i);
+                samples[i] = (1 - share) * dry[i] + share * samples[i];
+            }
+        }
+        _share = _wanted;
+    }
+
+    QVariantMap _settings;
+    Units _instances;  ///< none: the sound passes
+    int _channels = 0; ///< of each
+    AudioBlock _both;  ///< of a mono track
+    AudioBlock _dry;   ///< the sound from the latency on
+    float _share;      ///< of the unit in what is heard: 0 when it is passed by
+    float _wanted;
+};
+
+QMEffectChain::QMEffectChain(const Units &units) : _originals(units), _units(copiesOf(units)) {}
+
+QMEffectChain::~QMEffectChain() = default;
+
+QMEffectChain::Units QMEffectChain::units() const {
+    const std::lock_guard lock(_mutex);
+    return _units;
+}
+
+bool QMEffectChain::follow(const Units &units) {
+    if (units != _originals)
+        return false;
+    const Units copies = copiesOf(units);
+    const std::lock_guard lock(_mutex);
+    _units = copies;
+    _changed = true;
+    return true;
+}
+
+void QMEffectChain::start() {
+    prepare();
+    QMFloatTransformer::start();
+}
+
+void QMEffectChain::stop() {
+    QMFloatTransformer::stop();
+    _links.clear();
+}
+
+void QMEffectChain::jumpTo(int64_t position) {
+    prepare();
+    QMFloatTransformer::jumpTo(position);
+}
+
+void QMEffectChain::prepare() {
+    _links.clear();
+    _missing.clear();
+    _late = _lead;
+    for (const auto &unit : units()) {
+        const Link &link = _links.emplace_back(*unit, format());
+        _late += link.latency();
+        if (!link.works() && !unit->bypass())
+            _missing += unit->name();
+    }
+    _block = AudioBlock(format(), BlockFrames);
+    _collected = _ready = _end = 0;
+    _owed = -_lead;
+}
+
+bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
+    const int64_t asked = std::exchange(frames, 0);
+    while (frames < asked && (_ready < _end || nextBlock())) {
+        const int64_t count = std::min(asked - frames, _end - _ready);
+        for (int channel = 0; channel < buffers.count(); channel++)
+            std::copy_n(_block.buffers().samples<const float>(channel) + _ready, count,
+                        buffers.samples<float>(channel) + frames);
+        _ready += count;
+        frames += count;
+    }
+    return frames > 0;
+}
+
+/// Behind the end of the source comes silence, until all is delivered. No: there is no more, or nothing at
+/// the moment.
+bool QMEffectChain::nextBlock() {
+    do {
+        const int64_t missing = BlockFrames - _collected;
+        const int64_t filled = _collected * int64_t(sizeof(float));
+        const int64_t count = input().retrieveAll(_block.buffers().after(filled), missing);
+        _collected += count;
+        _owed += count;
+        if (count < missing && (input().moreToCome() || _owed <= 0))
+            return false;
+        _block.buffers().silence(_collected * int64_t(sizeof(float)),
+                                 (BlockFrames - _collected) * int64_t(sizeof(float)));
+        _collected = 0;
+        int64_t frames = BlockFrames;
+        transformData(_block.buffers(), frames);
+        _ready = std::min(_late, BlockFrames);
+        _late -= _ready;
+        _end = _ready + std::clamp<int64_t>(_owed, 0, BlockFrames - _ready);
+        _owed -= _end - _ready;
+    } while (_ready == _end);
+    return true;
+}
+
+void QMEffectChain::transformData(const AudioBuffers &buffers, int64_t &) {
+    if (_changed.exchange(false)) {
+        const Units units = this->units();
+        for (size_t i = 0; i < _links.size(); i++)
+            _links[i].follow(*units[i]);
+    }
+    for (Link &link : _links)
+        link.process(buffers);
+}
