@@ -143,17 +143,14 @@ bool CFile::writeFile(const void *data, int64_t position, int64_t length) {
     return true;
 }
 
-QString CFile::TemporaryFileName(int number) {
-    return QString::asprintf("Temp_Velm_%06d.velmoratemp", number);
-}
-
-void CFile::OpenTemporaryFile() {
-    const auto create = [](const QString &onVolumeOf) {
+void CFile::OpenTemporaryFile(const QString &endOfName) {
+    const auto create = [&](const QString &onVolumeOf) {
         static std::atomic<int> last = 0;
         const platform::Result<QString> folder = platform::temporaryFolder(onVolumeOf);
         if (!folder)
             return folder;
-        return platform::createPrivateFile([&] { return *folder + '/' + TemporaryFileName(++last); });
+        return platform::createPrivateFile(
+            [&] { return *folder + QString::asprintf("/Temp_Velm_%06d", ++last) + endOfName; });
     };
     platform::Result<QString> path = create(tempFilesVolume());
     if (!path) {

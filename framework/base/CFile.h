@@ -33,9 +33,7 @@ protected:
     CFile() = default;
     /// Creates and opens a file that only the user can read, on the volume for temporary files if possible.
     /// Whoever asks for it destroys it.
-    void OpenTemporaryFile();
-
-    static QString TemporaryFileName(int number);
+    void OpenTemporaryFile(const QString &endOfName = ".velmoratemp");
 
 private:
     int64_t Read(int64_t position, void *data, int64_t length) override;

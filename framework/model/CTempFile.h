@@ -6,11 +6,16 @@
 /// A temporary file that goes with its object, and at the latest with the program.
 class CTempFile : public CFile {
 public:
-    CTempFile();
+    /// Throws a QMStorageError when there can be none.
+    explicit CTempFile(const QString &endOfName = ".velmoratemp");
     ~CTempFile() override;
 
-    /// For the start of the program: moves what a crashed run left to the Trash, from where its sound can be
-    /// imported, and tells the user. Files of other copies that still run stay.
+    /// All of it, or they throw a QMStorageError. By position: any number of threads may call them at once.
+    void Store(const void *from, int64_t position, int64_t bytes);
+    void Load(void *to, int64_t position, int64_t bytes);
+
+    /// For the start of the program: removes what killed runs left of sounds that lie elsewhere, and gives
+    /// back what they had recorded. Files of other copies that still run stay.
     static void CleanTempFiles();
     /// For a program that ends without its exit handlers.
     static void DestroyTempFiles();

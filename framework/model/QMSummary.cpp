@@ -83,41 +83,55 @@ void QMSummary::findPeaks(const QMSoundQuality &quality, const void *samples, in
     }
 }
 
-void QMSummary::addFinestLevel(const QMSoundQuality &quality, const void *samples, int64_t frames) {
+QMSummary::QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames) {
+    append(quality, samples, frames);
+}
+
+void QMSummary::append(const QMSoundQuality &quality, const void *samples, int64_t frames) {
+    _channels = quality.channels();
+    if (_levels.empty())
+        _levels.emplace_back();
+    int64_t changed = _frames / Factor;
+    addToFinestLevel(quality, samples, frames);
+    for (size_t level = 1; entries(int(level) - 1) > Step; level++)
+        updateLevel(level, changed /= Step);
+}
+
+void QMSummary::addToFinestLevel(const QMSoundQuality &quality, const void *samples, int64_t frames) {
+    constexpr Entry Nothing{std::numeric_limits<int16_t>::max(), std::numeric_limits<int16_t>::min()};
     auto *bytes = static_cast<const std::byte *>(samples);
-    std::vector<Entry> entries;
-    entries.reserve(size_t((frames + Factor - 1) / Factor * _channels));
     std::vector<QMPeak> peaks(static_cast<size_t>(_channels));
-    for (int64_t start = 0; start < frames; start += Factor) {
-        findPeaks(quality, bytes + start * quality.sample(), std::min(Factor, frames - start), peaks.data());
+    const int64_t end = _frames + frames;
+    _levels[0].resize(size_t((end + Factor - 1) / Factor * _channels), Nothing);
+    while (_frames < end) {
+        const int64_t count = std::min(Factor - _frames % Factor, end - _frames);
+        findPeaks(quality, bytes, count, peaks.data());
+        Entry *entry = &_levels[0][size_t(_frames / Factor * _channels)];
         for (const QMPeak &peak : peaks)
-            entries.push_back({toEntry(peak.low), toEntry(peak.high)});
+            entry++->add({toEntry(peak.low), toEntry(peak.high)});
+        bytes += count * quality.sample();
+        _frames += count;
     }
-    _levels.push_back(std::move(entries));
 }
 
-QMSummary::QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames) :
-    _channels(quality.channels()) {
-    addFinestLevel(quality, samples, frames);
-    while (entries(int(_levels.size()) - 1) > Step)
-        addCoarserLevel();
-}
-
-void QMSummary::addCoarserLevel() {
-    const std::vector<Entry> &finer = _levels.back();
+/// Makes it fit to the next finer one, of which what lies before didn't change.
+void QMSummary::updateLevel(size_t level, int64_t from) {
+    if (level == _levels.size()) {
+        _levels.emplace_back();
+        from = 0;
+    }
+    const std::vector<Entry> &finer = _levels[level - 1];
+    std::vector<Entry> &coarser = _levels[level];
+    coarser.resize(size_t(from * _channels));
     const int64_t count = int64_t(finer.size()) / _channels;
-    std::vector<Entry> coarser;
-    for (int64_t start = 0; start < count; start += Step) {
+    for (int64_t start = from * Step; start < count; start += Step) {
         for (int channel = 0; channel < _channels; channel++) {
             Entry all = finer[size_t(start * _channels + channel)];
-            for (int64_t i = start + 1; i < std::min(start + Step, count); i++) {
-                const Entry &one = finer[size_t(i * _channels + channel)];
-                all = {std::min(all.low, one.low), std::max(all.high, one.high)};
-            }
+            for (int64_t i = start + 1; i < std::min(start + Step, count); i++)
+                all.add(finer[size_t(i * _channels + channel)]);
             coarser.push_back(all);
         }
     }
-    _levels.push_back(std::move(coarser));
 }
 
 int64_t QMSummary::entries(int level) const { return int64_t(_levels[size_t(level)].size()) / _channels; }

@@ -2,6 +2,7 @@
 
 #include "framework/model/QMSoundQuality.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -32,6 +33,9 @@ public:
     /// Of interleaved frames.
     QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames);
 
+    /// Takes in the frames that follow, however few: that costs no more when there are many already.
+    void append(const QMSoundQuality &quality, const void *samples, int64_t frames);
+
     /// The peak of a range, widened to whole stretches of 512 frames.
     QMPeak peak(int channel, int64_t from, int64_t to) const;
 
@@ -39,11 +43,16 @@ private:
     static constexpr int Step = 8; // stretches that one of the next level covers
     struct Entry {
         int16_t low, high;
+        void add(const Entry &other) {
+            low = std::min(low, other.low);
+            high = std::max(high, other.high);
+        }
     };
-    void addFinestLevel(const QMSoundQuality &quality, const void *samples, int64_t frames);
-    void addCoarserLevel();
+    void addToFinestLevel(const QMSoundQuality &quality, const void *samples, int64_t frames);
+    void updateLevel(size_t level, int64_t from);
     int64_t entries(int level) const;
 
     int _channels = 1;
+    int64_t _frames = 0;
     std::vector<std::vector<Entry>> _levels; // the finest first; channels take turns
 };

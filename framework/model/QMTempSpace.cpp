@@ -1,9 +1,7 @@
 #include "framework/model/QMTempSpace.h"
 
 #include "framework/model/CTempFile.h"
-#include "framework/model/QMDataFragment.h"
 
-#include <QCoreApplication>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -62,13 +60,6 @@ QMTempSpace::Files &QMTempSpace::files() {
     return *files;
 }
 
-[[noreturn]] static void fail() {
-    throw QMStorageError(QCoreApplication::translate(
-        "QMDataFragment",
-        "The temporary file could not be resized. Make sure that you have writing permissions and "
-        "that there is sufficient free space on the disk used for temporary files"));
-}
-
 QMTempSpace::QMTempSpace(int64_t size) : _size(size) {
     Files &all = files();
     const std::lock_guard lock(all.mutex);
@@ -80,8 +71,6 @@ QMTempSpace::QMTempSpace(int64_t size) : _size(size) {
         }
     }
     _file = std::make_shared<File>();
-    if (!_file->file.IsValid())
-        fail();
     all.files.push_back(_file);
     _offset = *_file->take(size);
 }
@@ -94,13 +83,8 @@ QMTempSpace::~QMTempSpace() {
         std::erase(all.files, _file);
 }
 
-void QMTempSpace::write(const void *from) const {
-    if (!_file->file.WriteBlock(from, _offset, _size))
-        fail();
-}
+void QMTempSpace::write(const void *from) const { _file->file.Store(from, _offset, _size); }
 
 void QMTempSpace::read(void *to, int64_t offset, int64_t bytes) const {
-    if (_file->file.ReadBlock(to, _offset + offset, bytes) != bytes)
-        throw QMStorageError(
-            QCoreApplication::translate("QMDataFragment", "A temporary file could not be read."));
+    _file->file.Load(to, _offset + offset, bytes);
 }

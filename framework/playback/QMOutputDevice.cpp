@@ -8,33 +8,6 @@ using platform::AudioDevice;
 using platform::Devices;
 using platform::UserDefaults;
 
-QMOutputMap QMOutputMap::forOutputs(int outputs) {
-    return {.outputs = outputs, .layout = std::clamp(outputs, 2, 6)};
-}
-
-QMOutputMap QMOutputMap::forDevice(const AudioDevice &device) {
-    static constexpr std::array Speakers = {"fl", "fr", "bl", "br", "c", "lfr"};
-    const int outputs = int(device.outputs.size());
-    QMOutputMap map = forOutputs(outputs);
-    const QString key = "QMOutputMap" + typeOfDevice(device);
-    const QVariantList entries = UserDefaults::standard().value(key).toList();
-    for (const QVariant &value : entries) {
-        const QVariantMap entry = value.toMap();
-        const int channel = entry["channel"].toInt();
-        const auto speaker = std::ranges::find(Speakers, entry["id"].toString());
-        if (speaker == Speakers.end())
-            continue;
-        if (channel < 0 || channel >= outputs) {
-            UserDefaults::standard().setValue(key, {});
-            return forOutputs(outputs);
-        }
-        const auto index = int(speaker - Speakers.begin());
-        map.channels[size_t(index)] = channel;
-        map.layout = std::max(map.layout, index + 1);
-    }
-    return map;
-}
-
 static QString modelOf(const QString &type) { return type.section('\n', 0, 0); }
 
 QString typeOfDevice(const AudioDevice &device) {

@@ -1,5 +1,6 @@
 #include "framework/playback/QMOutputPlayer.h"
 
+#include "framework/playback/QMOutputDevice.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/system/UserDefaults.h"
 
@@ -118,7 +119,7 @@ void QMOutputPlayer::followDevice() {
     const QString id = _stream->current().output;
     for (const AudioDevice &device : Devices::shared().list())
         if (device.id == id)
-            _mixer->setOutputMap(QMOutputMap::forDevice(device));
+            _mixer->setOutputMap(QMChannelMap::forDevice(device, QMChannelMap::Output));
 }
 
 void QMOutputPlayer::stopAtEnd() {

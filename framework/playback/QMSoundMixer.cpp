@@ -15,7 +15,7 @@ static std::chrono::nanoseconds duration(double seconds) {
 
 QMSoundMixer::QMSoundMixer(double rate) :
     _rate(rate),
-    _map(std::make_unique<const QMOutputMap>()),
+    _map(std::make_unique<const QMChannelMap>()),
     _reels(std::make_unique<const std::shared_ptr<QMReel>>()),
     _varispeed(QMReel::Speakers,
                [this](const AudioBuffers &to, int64_t frames) { return playReel(to, frames); }),
@@ -54,10 +54,10 @@ QMSoundMixer::Heard QMSoundMixer::heard(AudioTime now) const {
 
 void QMSoundMixer::take(const AudioTurn &turn) {
     const int outputs = turn.output.count();
-    const QMOutputMap map = _map.read([&](const QMOutputMap &map) {
-        return map.outputs == outputs ? map : QMOutputMap::forOutputs(outputs);
+    const QMChannelMap map = _map.read([&](const QMChannelMap &map) {
+        return map.available == outputs ? map : QMChannelMap::inOrder(outputs);
     });
-    _layout = map.layout;
+    _layout = map.layout();
 
     const bool on = _on;
     const int64_t wanted =
@@ -156,7 +156,7 @@ void QMSoundMixer::fade(int64_t frames, bool on, double rate) {
     _lastVolume = volume;
 }
 
-void QMSoundMixer::put(const AudioBuffers &output, int64_t frames, const QMOutputMap &map) {
+void QMSoundMixer::put(const AudioBuffers &output, int64_t frames, const QMChannelMap &map) {
     const bool single = output.count() == 1; // hears both sides
     for (int speaker = 0; speaker < _layout; speaker++) {
         const float *from = _speakers.buffers().samples<float>(speaker);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/playback/QMOutputDevice.h"
+#include "framework/playback/QMChannelMap.h"
 #include "framework/playback/QMPlayedSound.h"
 #include "framework/playback/QMReel.h"
 #include "platform/audio/Varispeed.h"
@@ -31,7 +31,7 @@ public:
     bool isSilent() const { return _isSilent; }
     void setVolume(float volume) { _volume = volume; }
     void setSpeed(double speed) { _speed = speed; }
-    void setOutputMap(const QMOutputMap &map) { _map.publish(std::make_unique<const QMOutputMap>(map)); }
+    void setOutputMap(const QMChannelMap &map) { _map.publish(std::make_unique<const QMChannelMap>(map)); }
 
     /// What one hears.
     struct Heard {
@@ -56,7 +56,7 @@ private:
     void fadeIn(const platform::AudioBuffers &speakers, int64_t frames);
     void addTail(const platform::AudioBuffers &speakers, int64_t frames);
     void fade(int64_t frames, bool on, double rate);
-    void put(const platform::AudioBuffers &output, int64_t frames, const QMOutputMap &map);
+    void put(const platform::AudioBuffers &output, int64_t frames, const QMChannelMap &map);
     void measure(int64_t frames, double rate);
 
     const double _rate;
@@ -65,7 +65,7 @@ private:
     std::atomic<bool> _isSilent = false;
     std::atomic<float> _volume = 1;
     std::atomic<double> _speed = 1;
-    platform::Published<QMOutputMap> _map;
+    platform::Published<QMChannelMap> _map;
     platform::Published<std::shared_ptr<QMReel>> _reels;
     platform::Latest<Turn> _last;
     std::shared_ptr<QMPlayedSound> _playedSound; ///< null: nobody listens

@@ -1,6 +1,7 @@
 #include "platform/system/Files.h"
 
 #include "platform/base/Errors.h"
+#include "platform/system/Volumes.h"
 
 #include <QDir>
 #include <QFile>
@@ -8,10 +9,8 @@
 #include <QRandomGenerator>
 #include <fcntl.h>
 #include <filesystem>
-#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
-#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -67,29 +66,6 @@ void copyPermissions(const QByteArray &from, const QByteArray &to) {
     copyAttributes(from, to);
 }
 
-/// Whether locks tell something of all programs that may use the file, and keep none from writing.
-bool hasPlainLocks(int file) {
-    struct statfs volume;
-    if (fstatfs(file, &volume) != 0)
-        return false;
-    switch (uint32_t(volume.f_type)) {
-    case NFS_SUPER_MAGIC:
-    case SMB_SUPER_MAGIC:
-    case SMB2_SUPER_MAGIC:
-    case CIFS_SUPER_MAGIC:
-    case FUSE_SUPER_MAGIC:
-        return false;
-    default:
-        return true;
-    }
-}
-
-/// Negative: it can't be locked.
-OpenFile lockFile(const QString &path, int how) {
-    OpenFile file = openFile(path, O_RDONLY);
-    return file >= 0 && hasPlainLocks(file) && flock(file, how) == 0 ? std::move(file) : OpenFile();
-}
-
 /// What programs that were killed had written for a file.
 void removeLeftovers(const QString &target) {
     const QFileInfo place(target);
@@ -97,7 +73,7 @@ void removeLeftovers(const QString &target) {
     const QDir folder(place.path());
     for (const QString &name : folder.entryList({".velmora-*"}, QDir::Files | QDir::Hidden))
         if (const QString path = folder.filePath(name); name.section('-', 2) == end)
-            if (const OpenFile lock = lockFile(path, LOCK_EX | LOCK_NB); lock >= 0)
+            if (const OpenFile lock = lockFile(path, IfFree); lock >= 0)
                 unlink(QFile::encodeName(path));
 }
 
@@ -111,6 +87,14 @@ OpenFile &OpenFile::operator=(OpenFile other) noexcept {
 OpenFile::~OpenFile() {
     if (_number >= 0)
         close(_number);
+}
+
+OpenFile lockFile(const QString &path, Locking when) {
+    if (!hasSharedLocks(path))
+        return OpenFile();
+    OpenFile file = openFile(path, O_RDWR); // NFS locks nothing that is only read
+    return file >= 0 && flock(file, when == WhenFree ? LOCK_EX : LOCK_EX | LOCK_NB) == 0 ? std::move(file)
+                                                                                         : OpenFile();
 }
 
 Result<QString> createPrivateFile(const std::function<QString()> &nextPath) {
@@ -180,7 +164,7 @@ Result<FileReplacement> FileReplacement::begin(const QString &target) {
         const auto created = createFile(beside, exists ? 0600 : 0666);
         if (!created)
             return created.error();
-        OpenFile lock = lockFile(*created, LOCK_EX);
+        OpenFile lock = lockFile(*created, WhenFree);
         if (QFile::exists(*created)) // else it was taken for a leftover before it was locked
             return FileReplacement(path, *created, std::move(lock));
     }

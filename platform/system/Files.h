@@ -22,6 +22,13 @@ private:
     int _number;
 };
 
+enum Locking { IfFree, WhenFree };
+
+/// Locks a file for as long as the answer lives, against all who lock it in this way. Programs lock the files
+/// that they will remove, so others can tell them from those that a killed program left. Anybody may go on
+/// reading and writing them. Negative: the file is locked or gone, or lies where others can't hear of locks.
+OpenFile lockFile(const QString &path, Locking when);
+
 /// Creates an empty file that only its owner can read and write. Asks for further paths as long as something
 /// has that name already, be it a link, and answers the one that it took.
 Result<QString> createPrivateFile(const std::function<QString()> &nextPath);

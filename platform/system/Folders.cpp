@@ -25,6 +25,10 @@ Result<QString> made(const QString &folder, const Result<> &creation) {
     return folder;
 }
 
+QString folderAtTop(const QString &volume) {
+    return QDir(volume).filePath(".VelmoraPro-" + QString::number(geteuid()));
+}
+
 QString nextNumber() {
     static std::atomic<int> last = 0;
     return QString::number(++last);
@@ -39,8 +43,22 @@ Result<QString> temporaryFolder(const QString &onVolumeOf) {
     const QString volume = volumePath(onVolumeOf.isEmpty() ? ofUser : onVolumeOf);
     if (volume == volumePath(ofUser) || volume == volumePath(QDir::homePath()))
         return made(ofUser, createPrivateFolder(ofUser));
-    const QString atTop = QDir(volume).filePath(".VelmoraPro-" + QString::number(geteuid()));
+    const QString atTop = folderAtTop(volume);
     return made(atTop, createPrivateFolderAmongOthers(atTop));
+}
+
+QStringList temporaryFolders(const QString &onVolumeOf) {
+    QStringList folders;
+    const auto add = [&](const QString &volume) {
+        if (const auto folder = temporaryFolder(volume); folder && !folders.contains(*folder))
+            folders.append(*folder);
+    };
+    add({});
+    add(onVolumeOf);
+    for (const Volume &volume : mountedVolumes())
+        if (volume.local && QFileInfo::exists(folderAtTop(volume.path)))
+            add(volume.path);
+    return folders;
 }
 
 Result<QString> recoveredFolder(const QString &temporaryFolder) {

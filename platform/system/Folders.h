@@ -2,6 +2,8 @@
 
 #include "platform/base/Result.h"
 
+#include <QStringList>
+
 namespace platform {
 
 /// Holds a property list for each domain of settings.
@@ -11,6 +13,9 @@ QString settingsFolder();
 /// write into it. On the volume of the home folder, and without a path, it lies among the user's caches.
 /// Fails where the user may not make one, or somebody else has put something in its place.
 Result<QString> temporaryFolder(const QString &onVolumeOf = {});
+
+/// That folder, and all others that exist by now on volumes of this machine.
+QStringList temporaryFolders(const QString &onVolumeOf);
 
 /// Where files go that a crashed run left in such a folder, when the Trash can't take them.
 Result<QString> recoveredFolder(const QString &temporaryFolder);

@@ -15,6 +15,7 @@ struct Mount {
     QString device;
     QString path;
     QString type;
+    QStringList options;
 };
 
 /// What the kernel lists, so that a server that doesn't answer holds nobody up. Of two mounts at one place
@@ -28,7 +29,8 @@ QList<Mount> mounts() {
         const QString path = QFile::decodeName(entry.mnt_dir);
         found.removeIf([&](const Mount &hidden) { return hidden.path == path; });
         if (strcmp(entry.mnt_type, "autofs") != 0)
-            found.append({QFile::decodeName(entry.mnt_fsname), path, entry.mnt_type});
+            found.append({QFile::decodeName(entry.mnt_fsname), path, entry.mnt_type,
+                          QString(entry.mnt_opts).split(',')});
     }
     return found;
 }
@@ -39,9 +41,18 @@ bool isIn(const QString &path, const QString &folder) {
 
 bool isDisk(const Mount &mount) { return mount.device.startsWith("/dev/"); }
 
-/// Servers are named as "//server/share", "server:/folder" or by an address.
+/// Servers are named as "//server/share", "server:/folder" or by an address, and not at all by GNOME.
 bool isLocal(const Mount &mount) {
+    if (mount.type == "fuse.gvfsd-fuse")
+        return false;
     return isDisk(mount) || !(mount.device.startsWith("//") || mount.device.contains(':'));
+}
+
+/// The only servers that surely hear of locks, and let the owner go on writing, are those of NFS.
+bool hasSharedLocks(const Mount &mount) {
+    if (mount.type.startsWith("nfs"))
+        return !mount.options.contains("local_lock=all") && !mount.options.contains("local_lock=flock");
+    return isLocal(mount);
 }
 
 bool isBrowsable(const Mount &mount) {
@@ -77,6 +88,15 @@ QString existingPart(const QString &path) {
     return info.canonicalFilePath();
 }
 
+Mount mountOf(const QString &path) {
+    const QString place = existingPart(path);
+    Mount found{{}, "/", {}, {}};
+    for (const Mount &mount : mounts())
+        if (isIn(place, mount.path) && mount.path.size() >= found.path.size())
+            found = mount;
+    return found;
+}
+
 } // namespace
 
 bool Volume::isWritable() const {
@@ -95,13 +115,8 @@ QList<Volume> mountedVolumes() {
     return volumes;
 }
 
-QString volumePath(const QString &path) {
-    const QString place = existingPart(path);
-    QString volume = "/";
-    for (const Mount &mount : mounts())
-        if (isIn(place, mount.path) && mount.path.size() > volume.size())
-            volume = mount.path;
-    return volume;
-}
+QString volumePath(const QString &path) { return mountOf(path).path; }
+
+bool hasSharedLocks(const QString &path) { return hasSharedLocks(mountOf(path)); }
 
 } // namespace platform

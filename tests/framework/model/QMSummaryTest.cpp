@@ -27,7 +27,12 @@ TEST(QMSummary, FindsThePeaksOfAnyRange) {
         for (int i = 0; i < 50; i++)
             samples[random() % samples.size()] = i % 2 ? 0.9F : -0.8F;
 
-        const QMSummary summary(QMSoundQuality(44100, 4, channels), samples.data(), frames);
+        QMSummary summary; // which grows as a recording does
+        for (int64_t end = 0; end < frames;) {
+            const int64_t count = std::min(int64_t(random() % 6000), frames - end);
+            summary.append(QMSoundQuality(44100, 4, channels), &samples[size_t(end * channels)], count);
+            end += count;
+        }
         for (int i = 0; i < 300; i++) {
             int64_t from = int64_t(random()) % frames, to = int64_t(random()) % frames;
             if (from > to)

@@ -98,6 +98,24 @@ TEST(Files, AReplacementRemovesWhatAKilledProgramLeft) {
         testing::UnorderedElementsAre("My-Song.wav", "Song.wav", QFileInfo(stillWritten->path()).fileName()));
 }
 
+TEST(Files, ALockKeepsOthersAwayWhereTheyHearOfIt) {
+    const QTemporaryDir folder;
+    withOwnMounts([&] {
+        const QString disk = folder.filePath("disk"), server = folder.filePath("server");
+        mountDisk(disk);
+        ASSERT_TRUE(QDir().mkpath(server));
+        ASSERT_EQ(mount("me@server:/home", QFile::encodeName(server), "tmpfs", 0, ""), 0);
+        ASSERT_TRUE(writeFile(disk + "/file", "") && writeFile(server + "/file", ""));
+        {
+            const OpenFile lock = lockFile(disk + "/file", WhenFree);
+            EXPECT_GE(lock, 0);
+            EXPECT_LT(lockFile(disk + "/file", IfFree), 0);
+        }
+        EXPECT_GE(lockFile(disk + "/file", IfFree), 0);
+        EXPECT_LT(lockFile(server + "/file", IfFree), 0);
+    });
+}
+
 TEST(Files, APrivateFileTakesNoNameThatIsInUse) {
     const QTemporaryDir folder;
     ASSERT_TRUE(writeFile(folder.filePath("1"), "somebody's"));

@@ -1,0 +1,130 @@
+#include "framework/model/LostRecordings.h"
+
+#include "framework/model/RecordedFile.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/events/Threads.h"
+#include "platform/system/Folders.h"
+#include "platform/system/Trash.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDir>
+#include <algorithm>
+#include <sys/sendfile.h>
+#include <tuple>
+#include <unistd.h>
+
+static constexpr int64_t SamplesStart = sizeof(WaveHeader);
+
+namespace {
+
+/// A part of a recording, or all of it.
+struct LostFile {
+    QString path, recording;
+    int64_t start = 0; ///< in the recording: bytes of samples
+    platform::OpenFile file;
+    WaveHeader header = {};
+
+    /// Writes how many samples there are, in whole frames.
+    void setLength(int64_t bytes) {
+        header.setLength(bytes / header.frameBytes * header.frameBytes);
+        (void)!pwrite(file, &header, sizeof header, 0);
+    }
+};
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(LostRecordings)
+};
+
+} // namespace
+
+static std::vector<LostFile> filesIn(const QStringList &folders) {
+    std::vector<LostFile> files;
+    for (const QString &folder : folders) {
+        for (const QFileInfo &info : QDir(folder).entryInfoList({RecordedFile::Names}, QDir::Files)) {
+            const QStringList name = info.completeBaseName().split('_');
+            LostFile lost{info.filePath(), name[3], name[4].toLongLong(),
+                          platform::lockFile(info.filePath(), platform::IfFree)};
+            if (lost.file < 0)
+                continue;
+            const bool isWave =
+                pread(lost.file, &lost.header, sizeof lost.header, 0) == SamplesStart && lost.header.isWave();
+            if (isWave && info.size() > SamplesStart) {
+                lost.setLength(info.size() - SamplesStart);
+                files.push_back(std::move(lost));
+            } else {
+                QFile::remove(lost.path);
+            }
+        }
+    }
+    std::ranges::sort(files, {}, [](const LostFile &file) { return std::tie(file.recording, file.start); });
+    return files;
+}
+
+/// Puts the samples of another file into one, from a byte on.
+static bool copySamples(const LostFile &from, const LostFile &to, int64_t position) {
+    off_t done = SamplesStart;
+    const off_t end = done + from.header.longDataBytes;
+    lseek(to.file, SamplesStart + position, SEEK_SET);
+    while (done < end)
+        if (sendfile(to.file, from.file, &done, size_t(end - done)) <= 0 && errno != EINTR)
+            return false;
+    return fsync(to.file) == 0;
+}
+
+/// Makes one file of two. No: they don't belong together, or there is no room for it.
+static bool join(LostFile &file, const LostFile &next) {
+    if (file.recording != next.recording)
+        return false;
+    const int64_t position = next.start - file.start;
+    if (!copySamples(next, file, position)) {
+        (void)!ftruncate(file.file, SamplesStart + position);
+        return false;
+    }
+    file.setLength(position + next.header.longDataBytes);
+    return QFile::remove(next.path);
+}
+
+/// Gives it a name that says what it is. Answers its new place.
+static QString rename(const LostFile &file) {
+    const platform::Result<QString> folder = platform::recoveredFolder(QFileInfo(file.path).path());
+    if (!folder)
+        return file.path;
+    const QDateTime time = QDateTime::fromString(file.recording.section('-', 0, 1), "yyyyMMdd-HHmmss");
+    const QString start = *folder + '/' + Texts::tr("Recording %1").arg(time.toString("yyyy-MM-dd HH.mm.ss"));
+    QString path = start + ".wav";
+    for (int number = 2; QFile::exists(path); number++)
+        path = start + '_' + QString::number(number) + ".wav";
+    return QFile::rename(file.path, path) ? path : file.path;
+}
+
+static void tellOfRecovery(const QStringList &inTrash, const QStringList &elsewhere) {
+    QStringList text;
+    if (!inTrash.isEmpty())
+        text +=
+            Texts::tr("What had been recorded was recovered and placed into your trash bin. Take it out of "
+                      "there to open it:") +
+            '\n' + inTrash.join('\n');
+    if (!elsewhere.isEmpty())
+        text += Texts::tr("What had been recorded was recovered. You find it here:") + '\n' +
+                elsewhere.join('\n');
+    QMErrorPresenter::showMessage(Texts::tr("Crash recovery"), text.join("\n\n"));
+}
+
+void giveBackRecordings(const QStringList &folders) {
+    std::vector<LostFile> recordings;
+    for (LostFile &file : filesIn(folders))
+        if (recordings.empty() || !join(recordings.back(), file))
+            recordings.push_back(std::move(file));
+
+    QStringList inTrash, elsewhere;
+    for (const LostFile &recording : recordings) {
+        const QString path = rename(recording);
+        if (platform::moveToTrash(path))
+            inTrash += QFileInfo(path).fileName();
+        else
+            elsewhere += path;
+    }
+    if (!recordings.empty())
+        platform::inMainAfter(1, [=] { tellOfRecovery(inTrash, elsewhere); });
+}

@@ -1,0 +1,64 @@
+#include "framework/playback/QMChannelMap.h"
+
+#include "framework/playback/QMOutputDevice.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+
+using platform::AudioDevice;
+using platform::UserDefaults;
+
+static constexpr std::array Speakers = {"fl", "fr", "bl", "br", "c", "lfr"};
+
+static QString keyFor(const AudioDevice &device, QMChannelMap::Direction direction) {
+    return (direction == QMChannelMap::Input ? "QMInputMap" : "QMOutputMap") + typeOfDevice(device);
+}
+
+QMChannelMap QMChannelMap::inOrder(int available) {
+    const int right = available >= 2 ? 1 : 0;
+    const bool hasBack = available >= 4;
+    return {available,
+            {0, right, hasBack ? 2 : 0, hasBack ? 3 : right, available >= 5 ? 4 : 0, available >= 6 ? 5 : 0}};
+}
+
+std::optional<QMChannelMap> QMChannelMap::fromList(const QVariantList &list, int available) {
+    QMChannelMap map = inOrder(available);
+    for (const QVariant &value : list) {
+        const QVariantMap entry = value.toMap();
+        const auto speaker = std::ranges::find(Speakers, entry["id"].toString());
+        if (speaker == Speakers.end())
+            continue;
+        const int channel = entry["channel"].toInt();
+        if (channel < 0 || channel >= available)
+            return {};
+        map.channels[size_t(speaker - Speakers.begin())] = channel;
+    }
+    return map;
+}
+
+QVariantList QMChannelMap::list() const {
+    QVariantList list;
+    for (size_t i = 0; i < Speakers.size(); i++)
+        list.append(QVariantMap{{"id", Speakers[i]}, {"channel", channels[i]}});
+    return list;
+}
+
+QMChannelMap QMChannelMap::forDevice(const AudioDevice &device, Direction direction) {
+    const auto available = int((direction == Input ? device.inputs : device.outputs).size());
+    const QString key = keyFor(device, direction);
+    if (const auto chosen = fromList(UserDefaults::standard().value(key).toList(), available))
+        return *chosen;
+    UserDefaults::standard().setValue(key, {});
+    return inOrder(available);
+}
+
+void QMChannelMap::store(const AudioDevice &device, Direction direction) const {
+    UserDefaults::standard().setValue(keyFor(device, direction), list());
+}
+
+int QMChannelMap::layout() const {
+    auto next = channels.begin() + 2;
+    while (next != channels.end() && std::find(channels.begin(), next, *next) == next)
+        ++next;
+    return int(next - channels.begin());
+}

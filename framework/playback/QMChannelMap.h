@@ -1,0 +1,30 @@
+#pragma once
+
+#include "platform/audio/Devices.h"
+
+#include <QVariantList>
+#include <array>
+#include <optional>
+
+/// Which channel of a device each speaker is played by or, of an input, recorded from.
+struct QMChannelMap {
+    enum Direction { Output, Input };
+
+    int available = 0; ///< channels of the device that it is for
+    /// Front left and right, back left and right, centre, low frequency. Those that the device has no channel
+    /// for share one with the front.
+    std::array<int, 6> channels = {};
+
+    /// The speakers in their order. The user wants nothing else.
+    static QMChannelMap inOrder(int available);
+    /// From settings. What they don't name is as in order; none when they name a channel that isn't there.
+    static std::optional<QMChannelMap> fromList(const QVariantList &list, int available);
+    QVariantList list() const;
+
+    /// What the user has chosen for the device. A choice that it has no channels for is forgotten.
+    static QMChannelMap forDevice(const platform::AudioDevice &device, Direction direction);
+    void store(const platform::AudioDevice &device, Direction direction) const;
+
+    /// How many speakers have channels of their own, from the first on. There are always two.
+    int layout() const;
+};

@@ -1,0 +1,151 @@
+#include "framework/model/QMRecordedData.h"
+
+#include "framework/model/CTempFile.h"
+#include "platform/system/Folders.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/Judge.h"
+#include "tests/support/OwnMounts.h"
+#include "tests/support/Samples.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QMessageBox>
+#include <csignal>
+#include <random>
+#include <thread>
+
+namespace {
+
+constexpr int64_t Rate = 44100, Block = 4096;
+const QMSoundQuality Cd(Rate, 2, 2);
+
+QStringList filesIn(const QString &folder) {
+    return QDir(folder).entryList({"*Velm*", "*.wav"}, QDir::Files);
+}
+
+/// Frames that say which they are.
+platform::Result<> recordMore(QMRecordedData &recording) {
+    std::vector<int16_t> samples(2 * Block);
+    for (int64_t i = 0; i < Block; i++) {
+        samples[size_t(2 * i)] = int16_t(recording.length() + i);
+        samples[size_t(2 * i + 1)] = int16_t((recording.length() + i) >> 16);
+    }
+    return recording.append(samples.data(), Block);
+}
+
+/// How many frames of a file, as another program reads it, are in their order from one on.
+int64_t framesInOrder(const QString &path, int64_t from = 0) {
+    const QByteArray sound = outputOf("sox", {path, "-t", "raw", "-"});
+    const auto *samples = reinterpret_cast<const int16_t *>(sound.constData());
+    int64_t frames = 0;
+    while (frames < sound.size() / 4 && samples[2 * frames] == int16_t(from + frames) &&
+           samples[2 * frames + 1] == int16_t((from + frames) >> 16))
+        frames++;
+    EXPECT_EQ(frames, sound.size() / 4);
+    return frames;
+}
+
+/// Lets another process record something, and be killed when it has.
+template <class F> void recordUntilKilled(int64_t largestFile, const F &record) {
+    const pid_t child = fork();
+    if (child == 0) {
+        QMRecordedData recording(Cd, largestFile);
+        record(recording);
+        raise(testing::Test::HasFailure() ? SIGABRT : SIGKILL);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(WTERMSIG(status), SIGKILL);
+}
+
+bool isTold(const QString &text) {
+    return comesTrue([&] {
+        auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        const QString told = alert ? alert->informativeText() : QString();
+        if (alert)
+            alert->accept();
+        return told.contains(text);
+    });
+}
+
+} // namespace
+
+TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
+    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files";
+    recordUntilKilled(30 << 20, [](QMRecordedData &recording) {
+        static CTempFile edit; // of a sound that lies elsewhere
+        edit.Store("edit", 0, 4);
+        while (recording.length() < 600 * Rate)
+            ASSERT_TRUE(recordMore(recording));
+    });
+    const QString folder = *platform::temporaryFolder();
+    EXPECT_EQ(filesIn(folder).size(), 5);
+
+    CTempFile::CleanTempFiles();
+
+    EXPECT_EQ(filesIn(folder), QStringList());
+    ASSERT_EQ(filesIn(trash).size(), 1);
+    EXPECT_GE(framesInOrder(trash + '/' + filesIn(trash).front()), 600 * Rate);
+    EXPECT_TRUE(isTold(filesIn(trash).front()));
+}
+
+TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
+    std::mt19937 random(3);
+    for (int bytes = 1; bytes <= 4; bytes++) {
+        const QMSoundQuality quality(48000, bytes, 2);
+        std::vector<uint8_t> samples(size_t(400'000 * quality.sample()));
+        for (uint8_t &byte : samples)
+            byte = random() % 0x40; // floats above 0, too
+        QMRecordedData recording(quality, 700'000);
+        std::thread recorder([&] {
+            for (int64_t at = 0; at < 400'000;) {
+                const int64_t count = std::min<int64_t>(random() % 20'000, 400'000 - at);
+                ASSERT_TRUE(recording.append(&samples[size_t(at * quality.sample())], count));
+                at += count;
+            }
+        });
+        const auto isRight = [&](const QMSoundData &data) {
+            std::vector<uint8_t> read(size_t(data.length() * quality.sample()));
+            data.read(read.data(), 0, data.length());
+            return std::equal(read.begin(), read.end(), samples.begin()) &&
+                   data.peak(1, 0, data.length()) ==
+                       QMSummary(quality, samples.data(), data.length()).peak(1, 0, data.length());
+        };
+        std::vector<QMSoundData> seen;
+        while (seen.empty() || seen.back().length() < 400'000)
+            seen.push_back(recording.data());
+        recorder.join();
+        EXPECT_GT(seen.size(), 2);
+        EXPECT_TRUE(isRight(seen[seen.size() / 2]) && isRight(seen.back())) << bytes;
+    }
+    EXPECT_EQ(filesIn(*platform::temporaryFolder()), QStringList());
+}
+
+TEST(QMRecordedData, AFullDiskCostsNothingOfWhatIsThere) {
+    const QString folder = *platform::temporaryFolder();
+    withOwnMounts([&] {
+        mountDisk(folder, "size=5m,mode=700");
+        recordUntilKilled(1 << 20, [&](QMRecordedData &recording) {
+            QFile other(folder + "/other");
+            EXPECT_TRUE(other.open(QFile::WriteOnly) && other.write(QByteArray(1 << 20, 'x')));
+            other.close();
+            while (recordMore(recording)) {}
+            const int64_t length = recording.length();
+            EXPECT_GT(length, 900'000);
+            EXPECT_TRUE(recordMore(recording).error().text.contains("free space"));
+            EXPECT_EQ(recording.data().length(), length);
+            other.remove();
+            EXPECT_TRUE(recordMore(recording));
+            while (recordMore(recording)) {}
+        });
+
+        CTempFile::CleanTempFiles(); // without room to put the files together
+
+        const QString recovered = folder + "/Recovered/";
+        int64_t frames = 0;
+        for (const QString &file : filesIn(recovered))
+            frames += framesInOrder(recovered + file, frames);
+        EXPECT_GT(frames, 1'200'000);
+        EXPECT_TRUE(isTold(recovered));
+    });
+}
