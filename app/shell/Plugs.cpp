@@ -14,5 +14,6 @@ void loadPlugs() {
     LOAD(loadDocument)
     LOAD(loadMarkers)
     LOAD(loadWindow)
+    LOAD(loadActions)
     loadBundles(builtInBundles());
 }

@@ -44,6 +44,8 @@ static int sizeAt(double rate, int nominal) {
                           std::ldexp(1, QMFFT::MostLogSize)));
 }
 
+int64_t QMBlockTransformer::context(double rate) const { return sizeAt(rate, _nominalSize); }
+
 /// Begins anew: half of the first block lies before the sound.
 void QMBlockTransformer::forget() {
     _size = sizeAt(format().rate, _nominalSize);

@@ -12,6 +12,8 @@
 /// whatever their number at a time. Before its beginning and behind its end the sound is silent.
 class QMBlockTransformer : public QMFloatTransformer {
 public:
+    /// So that all blocks with a part in the range are full of sound.
+    int64_t context(double rate) const override;
     bool setFormat(const platform::StreamDescription &format) override;
     void start() override;
     void jumpTo(int64_t position) override;

@@ -8,7 +8,6 @@
 
 using platform::UserDefaults;
 
-static constexpr const char *FavouritesKey = "QMFavoriteActions";
 static constexpr qsizetype Depth = 5; // of the list of the last ones
 
 static QVariantMap storedArgument(const QVariant &value) {

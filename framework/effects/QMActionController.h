@@ -62,7 +62,8 @@ public:
     const QString &lastName() const { return _lastName; }
     void clear(); ///< forgets the last ones
 
-    /// Those that are known. They lie in the user defaults.
+    /// Those that are known. They lie in the user defaults, under this key.
+    static constexpr const char *FavouritesKey = "QMFavoriteActions";
     QList<QMRecordedAction> favourites() const;
     /// Stored ones that aren't known stay there, for when their feature is back.
     void setFavourites(const QList<QMRecordedAction> &favourites);

@@ -31,11 +31,11 @@ public:
             prepare(unit, format, channels == 1 ? 2 : 1);
         if (channels == 1)
             _both = AudioBlock(format.withChannels(2), BlockFrames);
-        _dry = AudioBlock(format, latency() + BlockFrames);
+        _dry = AudioBlock(format, (works() ? _instances.front()->latency() : 0) + BlockFrames);
     }
 
     bool works() const { return !_instances.empty(); }
-    int64_t latency() const { return works() ? _instances.front()->latency() : 0; }
+    int64_t latency() const { return _dry.frames() - BlockFrames; }
 
     void follow(const QMEffectUnit &unit) {
         _wanted = unit.bypass() ? 0 : 1;
@@ -72,7 +72,7 @@ private:
         return true;
     }
 
-    int64_t latencyBytes() const { return (_dry.frames() - BlockFrames) * int64_t(sizeof(float)); }
+    int64_t latencyBytes() const { return latency() * int64_t(sizeof(float)); }
 
     void run(const AudioBuffers &buffers) {
         if (_channels > buffers.count())

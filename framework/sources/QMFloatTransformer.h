@@ -11,11 +11,11 @@ class QMFloatTransformer : public QMAudioTransformer {
 public:
     void setSource(const std::shared_ptr<QMAudioSource> &source) override {
         QMAudioTransformer::setSource(source);
-        if (!format().isEmpty())
-            QMAudioTransformer::setFormat(closestFormatTo(format()));
+        setFormat(closestFormatTo(format()));
     }
     platform::StreamDescription closestFormatTo(const platform::StreamDescription &format) const override {
-        return platform::StreamDescription::native(format.rate, int(format.channels));
+        return format.isEmpty() ? format
+                                : platform::StreamDescription::native(format.rate, int(format.channels));
     }
     bool handlesFormat(const platform::StreamDescription &format) const override {
         return !format.isEmpty() && format == closestFormatTo(format);

@@ -41,7 +41,7 @@ public:
     }
 
 protected:
-    /// For start() and for whatever changes samples.
+    /// For whatever changes samples, and for a start() that has called the one here.
     const Settings &settings() const { return *_settings; }
 
 private:

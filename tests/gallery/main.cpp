@@ -10,6 +10,7 @@
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/shell/Plugs.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "framework/controls/QMSoundLevelIndicator.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMEffectController.h"
@@ -25,6 +26,7 @@
 #include "platform/desktop/Strip.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/gallery/Actions.h"
 #include "tests/gallery/Controls.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
@@ -187,6 +189,11 @@ QWidget *activity() {
         tasksShown.push_back(QMConcreteTaskController::viewForTask(std::make_shared<QMTaskController>()));
         tasksShown.back()->show(status);
     }
+    auto *level = new QMSoundLevelIndicator;
+    level->setValue(18);
+    tasksShown.push_back(
+        QMConcreteTaskController::viewWithWidget(std::make_shared<QMTaskController>(), level));
+    tasksShown.back()->show({.name = "Record 'Morning News'", .progress = 0.3, .timeLeft = "40 minutes"});
     for (QWidget *window : QApplication::topLevelWidgets())
         if (dynamic_cast<QMConcreteTaskController *>(window) && window->isVisible())
             return window;
@@ -241,6 +248,8 @@ const struct {
                 {"SaveSound", saveSound},
                 {"MarkerPopover", markerPopover},
                 {"MarkerPalette", markerPalette},
+                {"ActionPalette", actionPalette},
+                {"NoActions", noActions},
                 {"EditMarker", editMarker},
                 {"GenerateMarkers", generateMarkers},
                 {"ModifyMarkers", modifyMarkers},

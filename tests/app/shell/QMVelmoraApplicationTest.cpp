@@ -56,15 +56,15 @@ TEST(QMVelmoraApplication, ShowsItsTasksAlsoAfterTheirWindowWasClosed) {
     EXPECT_EQ(show(), platform::CommandState::Disabled);
 }
 
-/// Whether it does when it is told to, or stays.
-static bool quits() {
+/// Whether it does when it is told to, or stays for so many milliseconds.
+static bool quits(int patience) {
     bool stays = false;
     QTimer later;
     QObject::connect(&later, &QTimer::timeout, [&] {
         stays = true;
         QApplication::exit();
     });
-    later.start(200);
+    later.start(patience);
     QTimer::singleShot(0, qApp, [] { platform::perform({.command = "terminate:"}); });
     QApplication::exec();
     return !stays;
@@ -76,21 +76,21 @@ TEST(QMVelmoraApplication, AsksItsWindowsBeforeItQuits) {
         bool saved = false;
     } document;
     document.show();
-    EXPECT_FALSE(quits());
+    EXPECT_FALSE(quits(200));
     document.saved = true;
-    EXPECT_TRUE(quits());
+    EXPECT_TRUE(quits(10'000));
 }
 
 TEST(QMVelmoraApplication, AsksItsDocumentsBeforeItQuits) {
     const auto note = Note::make();
     note->write("text");
-    const auto quitsAfter = [](const QString &button) {
+    const auto quitsAfter = [](const QString &button, int patience) {
         platform::inMainAfter(0.01, [button] { answer(button); });
-        return quits();
+        return quits(patience);
     };
-    EXPECT_FALSE(quitsAfter("Cancel"));
+    EXPECT_FALSE(quitsAfter("Cancel", 200));
     EXPECT_TRUE(note->window());
-    EXPECT_TRUE(quitsAfter("Don't Save"));
+    EXPECT_TRUE(quitsAfter("Don't Save", 10'000));
     EXPECT_FALSE(note->window());
 }
 

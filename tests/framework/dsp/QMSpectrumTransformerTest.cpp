@@ -1,7 +1,10 @@
 #include "framework/dsp/QMSpectrumTransformer.h"
 
+#include "framework/effects/ApplyToTrack.h"
+#include "framework/services/QMTaskController.h"
 #include "tests/framework/sources/ListSource.h"
 #include "tests/framework/sources/Pulling.h"
+#include "tests/support/Samples.h"
 
 #include <cmath>
 #include <functional>
@@ -108,6 +111,40 @@ TEST(QMSpectrumTransformer, LeavesNoStepsBetweenBlocks) {
             EXPECT_LT(20 * std::log10(worst), frequency == 100 ? -70 : -60) << frequency << " at " << rate;
         }
     }
+}
+
+namespace {
+
+/// Makes all blocks equally loud.
+class Evener : public QMSpectrumTransformer {
+public:
+    Evener() : QMSpectrumTransformer(4096) {}
+    void transformSpectra(std::vector<Spectrum> &spectra) override {
+        for (Spectrum &spectrum : spectra) {
+            const auto power = [](double sum, std::complex<float> bin) { return sum + std::norm(bin); };
+            const double all = std::accumulate(spectrum.begin(), spectrum.end(), 0.0, power);
+            for (std::complex<float> &bin : spectrum)
+                bin *= float(500 / std::sqrt(all));
+        }
+    }
+};
+
+} // namespace
+
+TEST(QMBlockTransformer, HearsWhatLiesAroundItsRange) {
+    std::vector<float> tone;
+    for (int i = 0; i < 50'000; i++)
+        tone.push_back(float(std::sin(2 * std::numbers::pi * i / 64)));
+    const auto track = trackOf(dataOf(tone));
+    const QMSoundSelection range(10'001, 40'002);
+    const auto task = QMTaskController::taskWithName("");
+    ASSERT_TRUE(applyToTrack(*std::make_shared<Evener>(), *track, range, *task, QMSeams::Hard));
+    std::vector<float> result(tone.size());
+    track->sound()->data().read(result.data(), 0, int64_t(result.size()));
+    const float gain = result[25'616] / tone[25'616];
+    EXPECT_GT(std::abs(gain - 1), 0.1);
+    for (size_t i = 0; i < tone.size(); i++)
+        ASSERT_NEAR(result[i], tone[i] * (i >= 10'001 && i < 40'002 ? gain : 1), 1e-4) << i;
 }
 
 TEST(QMBlockTransformer, TellsSoundFromTheSilenceAroundIt) {

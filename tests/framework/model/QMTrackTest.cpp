@@ -272,6 +272,53 @@ TEST(QMTrack, TellsMarkersWhereTheirSoundIs) {
     }
 }
 
+TEST(QMTrack, MovesSavedSelectionsWithTheirSound) {
+    const QMSoundData data = soundOf(1, 10'000, [](int64_t i, int) { return i + 1; });
+    const QMTrackPiece piece{data.part(0, 700)};
+    const struct {
+        const char *what;
+        std::vector<int64_t> starts; ///< in the first clip, and in the second
+        std::function<void(QMTrack &)> edit;
+    } cases[] = {
+        {"a gap grows",
+         {3000, 8000},
+         [](QMTrack &track) {
+             EXPECT_TRUE(track.clear({100, 300}));
+         }},
+        {"a gap is used up",
+         {3000, 8000},
+         [&](QMTrack &track) {
+             EXPECT_TRUE(track.paste({100, 100}, piece, nullptr));
+         }},
+        {"before all",
+         {3000, 8000},
+         [&](QMTrack &track) {
+             EXPECT_TRUE(track.paste({-900, -900}, piece, nullptr));
+         }},
+        {"the track begins later",
+         {8000},
+         [](QMTrack &track) {
+             EXPECT_TRUE(track.clear({0, 5000}));
+         }},
+    };
+    for (const auto &[what, starts, edit] : cases) {
+        const auto track = twoClips(data, 500);
+        const auto undo = std::make_shared<QMUndoManager>(track->accessController());
+        track->setUndoManager(undo);
+        for (const int64_t start : starts) {
+            const auto numberAt = [&](int64_t place) { return samplesOf(*track).at(size_t(place)); };
+            const int16_t number = numberAt(start);
+            track->sound()->setSelection({start, start + 100});
+            const auto saved = track->sound()->saveSelection();
+            edit(*track);
+            undo->breakGroup();
+            EXPECT_EQ(numberAt(track->sound()->restoreSelection(saved).start()), number) << what;
+            EXPECT_TRUE(undo->undo());
+            EXPECT_EQ(track->sound()->restoreSelection(saved), QMSoundSelection(start, start + 100)) << what;
+        }
+    }
+}
+
 TEST(QMTrack, GivesBackEveryStateByUndo) {
     std::mt19937 random(5);
     const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());

@@ -1,0 +1,89 @@
+#include "app/actions/ActionPalette.h"
+
+#include "app/actions/ActionList.h"
+#include "app/actions/ActionTable.h"
+#include "framework/controls/QMTrashIcon.h"
+
+#include <QPushButton>
+#include <QSplitter>
+#include <QVBoxLayout>
+
+using platform::CommandItem;
+using platform::CommandTable;
+
+static QMActionController &controller() { return QMActionController::sharedInstance(); }
+
+ActionPalette::ActionPalette() :
+    QMPaletteDelegate("QMLastActions"), _last(new ActionList(this)), _favourites(new FavouriteList(this)) {
+    setWindowTitle(tr("Actions"));
+    resize(300, 420);
+    auto *panes = new QSplitter(Qt::Vertical);
+    panes->addWidget(upperPane());
+    panes->addWidget(new ActionTable(_favourites, tr("Drag actions here to keep them.")));
+    panes->setStretchFactor(0, 1);
+    panes->setStretchFactor(1, 0);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->addWidget(panes);
+
+    connect(_lastTable->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            &ActionPalette::showWhatCanBeDone);
+    connect(_last, &QAbstractItemModel::modelReset, this, &ActionPalette::showWhatCanBeDone);
+    showWhatCanBeDone();
+    awake();
+}
+
+/// With what stands between the lists.
+QWidget *ActionPalette::upperPane() {
+    auto *pane = new QWidget;
+    auto *column = new QVBoxLayout(pane);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    _lastTable = new ActionTable(
+        _last, tr("Effects that you apply are listed here.\nDouble-click one to apply it again."));
+    column->addWidget(_lastTable, 1);
+
+    auto *row = new QHBoxLayout;
+    row->setContentsMargins(6, 6, 6, 6);
+    row->setSpacing(6);
+    row->addWidget(_addButton = new QPushButton(tr("Add to Favourites")));
+    row->addWidget(_clearButton = new QPushButton(tr("Clear")));
+    row->addStretch();
+    row->addWidget(new QMTrashIcon);
+    column->addLayout(row);
+    for (QPushButton *button : {_addButton, _clearButton})
+        button->setFocusPolicy(Qt::NoFocus); // or Space would press it instead of playing
+    connect(_addButton, &QPushButton::clicked, this, &ActionPalette::addFavourite);
+    connect(_clearButton, &QPushButton::clicked, this, [] { controller().clear(); });
+    return pane;
+}
+
+void ActionPalette::showWhatCanBeDone() {
+    _addButton->setEnabled(_lastTable->selectionModel()->hasSelection());
+    _clearButton->setEnabled(_last->rowCount() > 0);
+}
+
+void ActionPalette::addFavourite() {
+    _favourites->insert(_favourites->rowCount(), {_last->actions()[_lastTable->currentIndex().row()]});
+}
+
+const CommandTable &ActionPalette::commands() const {
+    static const CommandTable table =
+        CommandTable(QMPaletteDelegate::commands()).add("lastAction:", &ActionPalette::lastAction);
+    return table;
+}
+
+/// The entry has the name of what it would do.
+bool ActionPalette::validate(CommandItem &item) {
+    if (item.command != "lastAction:")
+        return QMPaletteDelegate::validate(item);
+    if (controller().actions().isEmpty())
+        return false;
+    item.title = controller().lastName();
+    return controller().canPerform(controller().actions().last());
+}
+
+void ActionPalette::lastAction() {
+    const QMRecordedAction action = controller().actions().last(); // which is recorded anew
+    controller().perform(action);
+}

@@ -1,0 +1,136 @@
+#include "app/actions/ActionTable.h"
+
+#include "app/actions/ActionList.h"
+
+#include <QClipboard>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QHeaderView>
+#include <QMimeData>
+#include <QPainter>
+#include <set>
+
+using platform::CommandItem;
+using platform::CommandTable;
+
+static constexpr int HintMargin = 12;
+
+ActionTable::ActionTable(ActionList *list, const QString &hint) :
+    _list(*list), _favourites(qobject_cast<FavouriteList *>(list)), _hint(hint) {
+    setModel(list);
+    setFrameShape(NoFrame);
+    setShowGrid(false);
+    setWordWrap(false);
+    setTabKeyNavigation(false);
+    setSelectionMode(_favourites ? ExtendedSelection : SingleSelection);
+    setEditTriggers(EditKeyPressed);
+    setDragDropMode(_favourites ? DragDrop : DragOnly);
+    setDefaultDropAction(_favourites ? Qt::MoveAction : Qt::CopyAction);
+    setDragDropOverwriteMode(false);
+    setAccessibleName(list->headerData(0, Qt::Horizontal, Qt::DisplayRole).toString());
+    horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
+    horizontalHeader()->setHighlightSections(false);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+
+    connect(list, &ActionList::arrived, this, &ActionTable::selectRows);
+    connect(this, &QTableView::doubleClicked, this, &ActionTable::performCurrent);
+    connect(this, &QMTableView::deleteRequested, this, &ActionTable::removeSelected);
+}
+
+const CommandTable &ActionTable::commands() const {
+    static const CommandTable last = CommandTable(QMTableView::commands()).add("copy:", &ActionTable::copy);
+    static const CommandTable favourites = CommandTable(last).add("paste:", &ActionTable::paste);
+    return _favourites ? favourites : last;
+}
+
+bool ActionTable::validate(CommandItem &item) {
+    if (item.command == "paste:")
+        return FavouriteList::canPaste(QGuiApplication::clipboard()->mimeData());
+    return (item.command != "clear:" || _favourites) && QMTableView::validate(item);
+}
+
+void ActionTable::performCurrent() {
+    if (!selectionModel()->hasSelection())
+        return;
+    const QMRecordedAction action = _list.actions()[currentIndex().row()]; // the list may well change
+    QMActionController::sharedInstance().perform(action);
+}
+
+void ActionTable::copy() {
+    QMimeData *data = _list.mimeData(selectedIndexes());
+    QGuiApplication::clipboard()->setMimeData(data);
+}
+
+void ActionTable::paste() {
+    _favourites->paste(*QGuiApplication::clipboard()->mimeData(), std::max(0, currentIndex().row()));
+}
+
+void ActionTable::removeSelected() {
+    std::set<int, std::greater<>> rows; // from the last, so that the others keep their numbers
+    for (const QModelIndex &index : selectedIndexes())
+        rows.insert(index.row());
+    for (const int row : rows)
+        _favourites->removeRow(row);
+}
+
+void ActionTable::selectRows(int first, int count) {
+    if (count == 0)
+        return;
+    setCurrentIndex(_list.index(first));
+    selectionModel()->select({_list.index(first), _list.index(first + count - 1)},
+                             QItemSelectionModel::ClearAndSelect);
+}
+
+void ActionTable::keyPressEvent(QKeyEvent *event) {
+    if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
+        return event->ignore();
+    switch (event->key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (state() != EditingState)
+            performCurrent();
+        return;
+    case Qt::Key_Backspace:
+        return void(platform::perform({.command = "clear:"}, this));
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+    case Qt::Key_Home:
+    case Qt::Key_End:
+    case Qt::Key_F2:
+    case Qt::Key_Delete:
+        return QMTableView::keyPressEvent(event);
+    default:
+        event->ignore();
+    }
+}
+
+/// With Alt it renames at once.
+void ActionTable::mousePressEvent(QMouseEvent *event) {
+    QMTableView::mousePressEvent(event);
+    if (event->modifiers() == Qt::AltModifier)
+        edit(indexAt(event->pos()), AllEditTriggers, nullptr);
+}
+
+/// After a move, the view that a drag came from would remove what is selected there.
+void ActionTable::dropEvent(QDropEvent *event) {
+    if (event->source() != this)
+        event->setDropAction(Qt::CopyAction);
+    QMTableView::dropEvent(event);
+    event->setDropAction(Qt::CopyAction);
+}
+
+void ActionTable::paintEvent(QPaintEvent *event) {
+    QMTableView::paintEvent(event);
+    if (_list.rowCount() > 0)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(viewport()->rect().adjusted(HintMargin, 0, -HintMargin, 0),
+                     Qt::AlignCenter | Qt::TextWordWrap, _hint);
+}
+
+#include "moc_ActionTable.cpp"

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "framework/controls/QMTableView.h"
+
+class ActionList;
+class FavouriteList;
+
+/// Shows a list of actions. A double click or Return does one, and they can be copied and dragged; favourites
+/// can be renamed, removed, sorted and pasted, too. All other keys are for the document.
+class ActionTable : public QMTableView {
+    Q_OBJECT
+public:
+    /// The hint is shown while the list is empty.
+    ActionTable(ActionList *list, const QString &hint);
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    void performCurrent();
+    void copy();
+    void paste();
+    void removeSelected();
+    void selectRows(int first, int count);
+
+    ActionList &_list;
+    FavouriteList *const _favourites; ///< the same; null: it is the last actions
+    const QString _hint;
+};
