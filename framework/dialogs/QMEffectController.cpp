@@ -57,7 +57,8 @@ void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
 }
 
 void QMEffectController::setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source) {
-    const QMSoundSelection range = _track->selectionForEffect();
+    const QMSoundSelection range =
+        source->generates() ? _track->sound()->selection() : _track->selectionForEffect();
     source->readFrom(QMSoundReader::readSound(_track->sound(), range));
     source->setSelection(range);
     setPlayer(std::make_shared<QMSoundPlayer>(source));

@@ -188,13 +188,19 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
     change(std::move(changed), nullptr);
 }
 
+/// Puts those that came along in the place of others, where no sound moved. What was put back where it came
+/// from brings the marker behind its end, too, which is still there.
+void QMMarkerList::exchange(const Markers &old, Markers brought, const QMSoundSelection &range) {
+    for (QMMarker &marker : brought)
+        marker.position += range.start();
+    replaceMarkers(old, without(brought, markersFrom(range.end(), range.end())));
+}
+
 void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     const QMSoundSelection &range = swap.range;
-    if (swap.newLength == range.length() || swap.wasEmpty) { // nothing else moves
-        Markers brought = swap.markers;
-        for (QMMarker &marker : brought)
-            marker.position += range.start();
-        return addMarkers(brought);
+    if (swap.newLength == range.length() || swap.wasEmpty) {
+        const bool stay = keepsReplaced || swap.markers.empty();
+        return exchange(stay ? Markers() : markersFrom(range.start(), range.end() - 1), swap.markers, range);
     }
     if (swap.newLength == 0)
         return clearMarkers(range);

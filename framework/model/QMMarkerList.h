@@ -42,7 +42,7 @@ public:
     /// Takes the range out, with its markers.
     void clearMarkers(const QMSoundSelection &range);
     /// Keeps markers with the sound they are at when a track's edit moves it. Those of a range that got
-    /// another length go, or stay, as far apart as it wants.
+    /// another length, or other markers, go, or stay, as far apart as it wants.
     void follow(const QMTrackSwap &swap, bool keepsReplaced);
 
     /// For a sound that gets another rate: see scaledPosition().
@@ -60,6 +60,7 @@ public:
 
 private:
     void change(Markers markers, const char *action);
+    void exchange(const Markers &old, Markers brought, const QMSoundSelection &range);
 
     std::shared_ptr<const Markers> _markers;
     std::weak_ptr<QMUndoManager> _manager;

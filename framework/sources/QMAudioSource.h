@@ -62,6 +62,7 @@ public:
     /// These frames of the sound come from there.
     virtual void setSelection(const QMSoundSelection &) {}
     /// So many of them, at the beginning and at the end, lie around the range: as context, or to fade over.
+    /// Told last.
     virtual void setMargins(int64_t /*before*/, int64_t /*after*/) {}
 
     /// The user's name for what this does: it names the task and the undo step.

@@ -1,5 +1,7 @@
 #include "app/document/EffectCommand.h"
 
+#include "app/shell/MainMenu.h"
+#include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/effects/ApplyToTrack.h"
 #include "framework/effects/QMActionController.h"
@@ -7,10 +9,10 @@
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
+#include "platform/base/FourChars.h"
 #include "tests/app/document/Editing.h"
 #include "tests/support/Hands.h"
 
-#include <QLabel>
 #include <gmock/gmock.h>
 
 using platform::Result;
@@ -21,7 +23,7 @@ namespace {
 /// Its dialog is a form with a field for the distance of markers, which does for any number.
 class Amplify : public QMStandardBatchAction {
 public:
-    Amplify() : QMStandardBatchAction("TestAmplifyAction", "Amplify", QVariantMap{{"level", 0.5}}) {}
+    Amplify() : QMStandardBatchAction("TestAmplifyAction", "Test Volume", QVariantMap{{"level", 0.5}}) {}
     QString nameWithSettings(const QVariant &settings) const override {
         return QString("Amplify by %1").arg(settings.toMap()["level"].toDouble());
     }
@@ -91,20 +93,33 @@ struct Slower : Neutral {
     }
 };
 
+/// Of a document, and shows nothing of it.
+class Window : public QWidget, public platform::CommandTarget {
+public:
+    explicit Window(const std::shared_ptr<QMSoundDocument> &document) : _document(document) {
+        resize(600, 400);
+    }
+    const platform::CommandTable &commands() const override {
+        static const platform::CommandTable none;
+        return none;
+    }
+    platform::CommandTarget *nextTarget() const override { return _document.lock().get(); }
+
+private:
+    const std::weak_ptr<QMSoundDocument> _document;
+};
+
 class EffectCommandTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        EffectCommand::add<Amplify>({"testAmplify:", "class:TestAmplify", "amplifyWithSettings:"});
+        EffectCommand::add<Amplify>(
+            {"testAmplify:", "class:TestAmplify", "amplifyWithSettings:", platform::fourChars("newe")});
         EffectCommand::add<Action<Louder>>({"testLouder:", "class:Louder", "louder"});
         EffectCommand::add<Action<Raise>>({"testRaise:", "class:Raise", "raise"});
         EffectCommand::add<Action<Neutral>>({"testNeutral:", "class:Neutral", "neutral"});
         EffectCommand::add<Action<Failing>>({"testFailing:", "class:Failing", "failing"});
         EffectCommand::add<Action<Slower>>({"testSlower:", "class:Slower", "slower"});
-        QMSoundDocument::setWindowMaker([](const auto &) {
-            auto *window = new QWidget;
-            window->resize(600, 400);
-            return window;
-        });
+        QMSoundDocument::setWindowMaker([](const auto &document) { return new Window(document); });
     }
     static void TearDownTestSuite() {
         QMSoundDocument::setWindowMaker([](const auto &) -> QWidget * { return nullptr; });
@@ -115,6 +130,13 @@ protected:
     }
     void TearDown() override { closeAll(); }
 
+    static void chooseEffect(const QString &title) {
+        const QMenu *menu = QMVelmoraApplication::sharedInstance().mainMenu().menuForTag(MainMenu::Effects);
+        for (QAction *entry : menu->actions())
+            if (entry->text() == title)
+                return entry->trigger();
+        ADD_FAILURE() << "There is no effect " << title.toStdString();
+    }
     static QStringList recorded() {
         QStringList names;
         for (const QMRecordedAction &action : QMActionController::sharedInstance().actions())
@@ -153,10 +175,10 @@ private:
 TEST_F(EffectCommandTest, GoesFromTheMenuToAnUndoStepAndAgain) {
     const auto track = trackOf(steady(8000, 1000));
     const auto document = QMSoundDocument::documentFromTracks({track});
-    activate(*document->window());
     for (const bool agrees : {false, true}) {
+        activate(*document->window());
         track->sound()->setSelection({100, 200});
-        platform::perform({.command = "testAmplify:"}, document.get());
+        chooseEffect("Test Volume...");
         auto *dialog = dynamic_cast<QMSettingsDialog *>(dialogInFront());
         ASSERT_TRUE(dialog);
         dialog->doSetSettings({{"level", 0.25}});
@@ -169,6 +191,7 @@ TEST_F(EffectCommandTest, GoesFromTheMenuToAnUndoStepAndAgain) {
     std::fill_n(expected.begin() + 100, 100, 2000);
     EXPECT_EQ(samplesOf(*track), expected);
 
+    activate(*document->window());
     auto &actions = QMActionController::sharedInstance();
     track->sound()->setSelection({150, 300});
     actions.perform(actions.actions().last());

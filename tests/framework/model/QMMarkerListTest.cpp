@@ -1,5 +1,5 @@
 #include "framework/model/QMMarkerList.h"
-#include "framework/model/QMSoundSelection.h"
+#include "framework/model/QMTrackContent.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
 
@@ -62,6 +62,24 @@ TEST(QMMarkerList, FollowsEditsAndTakesThemBack) {
     undo->undo();
     EXPECT_EQ(positions(list->markers()), (Positions{50, 100, 150, 200, 250}));
     EXPECT_EQ(undo->contentChanges(), 0);
+}
+
+TEST(QMMarkerList, TakesOverWhatComesInThePlaceOfAsMuchSound) {
+    const struct {
+        bool keepsReplaced;
+        QMMarkerList::Markers brought;
+        Positions expected;
+    } cases[] = {
+        {false, {}, {50, 100, 150, 200, 250}},
+        {false, {{"new", 20}}, {50, 120, 200, 250}},
+        {true, {{"new", 20}}, {50, 100, 120, 150, 200, 250}},
+        {false, {{"100", 0}, {"150", 50}, {"200", 100}}, {50, 100, 150, 200, 250}}, // where it was copied
+    };
+    for (const auto &[keepsReplaced, brought, expected] : cases) {
+        const auto list = listOf({50, 100, 150, 200, 250});
+        list->follow({.range = {100, 200}, .newLength = 100, .markers = brought}, keepsReplaced);
+        EXPECT_EQ(positions(list->markers()), expected);
+    }
 }
 
 TEST(QMMarkerList, RemovesEachMarkerOnceHoweverManyAreAlike) {
