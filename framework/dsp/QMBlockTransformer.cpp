@@ -89,7 +89,7 @@ bool QMBlockTransformer::nextBlock() {
     for (int i = 0; i < channels; i++)
         std::copy_n(_sound.buffers().samples<float>(i), _size, _block.buffers().samples<float>(i));
     int64_t frames = _size;
-    transformData(_block.buffers(), frames);
+    transform(_block.buffers(), frames);
     if (frames == 0 || _error) {
         _ended = true;
         _came = _gone;

@@ -1,14 +1,7 @@
 #pragma once
 
 #include "framework/playback/QMOutputPlayer.h"
-
-/// A source that can also deliver its sound as it was.
-class QMBypassing {
-public:
-    virtual ~QMBypassing() = default;
-    virtual bool bypass() const = 0;
-    virtual void setBypass(bool bypass) = 0;
-};
+#include "framework/sources/QMBypassing.h"
 
 /// Plays a single source, such as the preview of an effect. While it plays it keeps itself alive.
 class QMSoundPlayer : public QMOutputPlayer {

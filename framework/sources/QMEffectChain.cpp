@@ -37,8 +37,8 @@ public:
     bool works() const { return !_instances.empty(); }
     int64_t latency() const { return _dry.frames() - BlockFrames; }
 
-    void follow(const QMEffectUnit &unit) {
-        _wanted = unit.bypass() ? 0 : 1;
+    void follow(const QMEffectUnit &unit, bool bypass) {
+        _wanted = bypass || unit.bypass() ? 0 : 1;
         if (unit.settings() == _settings)
             return;
         _settings = unit.settings();
@@ -131,6 +131,11 @@ bool QMEffectChain::follow(const Units &units) {
     return true;
 }
 
+void QMEffectChain::setBypass(bool bypass) {
+    QMFloatTransformer::setBypass(bypass);
+    _changed = true;
+}
+
 void QMEffectChain::start() {
     prepare();
     QMFloatTransformer::start();
@@ -202,7 +207,7 @@ void QMEffectChain::transformData(const AudioBuffers &buffers, int64_t &) {
     if (_changed.exchange(false)) {
         const Units units = this->units();
         for (size_t i = 0; i < _links.size(); i++)
-            _links[i].follow(*units[i]);
+            _links[i].follow(*units[i], bypass());
     }
     for (Link &link : _links)
         link.process(buffers);

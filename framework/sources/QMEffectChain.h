@@ -37,6 +37,7 @@ public:
     /// the sound pass. Once it has started.
     const QStringList &missing() const { return _missing; }
 
+    void setBypass(bool bypass) override;
     void start() override;
     void stop() override;
     void jumpTo(int64_t position) override;

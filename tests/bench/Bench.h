@@ -9,10 +9,11 @@ QString hourOfSound();
 /// A file beside it, for what is made of it.
 QString resultFile();
 
-/// Other programs that do the same.
+/// Another program that does the same, or a library.
 struct Rival {
-    QString program;
+    QString name;
     QStringList arguments;
+    std::function<void()> work = {}; ///< in place of running a program
 };
 
 /// Does it, lets the others do it, and prints how long all take. Each has its best of three.
@@ -21,5 +22,6 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 // One for each thing that is measured; main() calls them.
 void benchCodecTools();
 void benchRateConversion();
+void benchTransform();
 void benchWaveFiles();
 void benchWaveforms();

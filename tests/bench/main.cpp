@@ -49,10 +49,12 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
     std::printf("%s: %.2f s", what, seconds);
     for (const Rival &rival : rivals) {
         const double others = secondsOf([&rival] {
-            if (QProcess::execute(rival.program, rival.arguments) != 0)
-                qFatal("%s failed", qPrintable(rival.program));
+            if (rival.work)
+                rival.work();
+            else if (QProcess::execute(rival.name, rival.arguments) != 0)
+                qFatal("%s failed", qPrintable(rival.name));
         });
-        std::printf(", %.2f of %s (%.2f s)", seconds / others, qPrintable(rival.program), others);
+        std::printf(", %.2f of %s (%.2f s)", seconds / others, qPrintable(rival.name), others);
     }
     std::puts("");
 }
@@ -65,5 +67,6 @@ int main(int argc, char **argv) {
     benchWaveforms();
     benchWaveFiles();
     benchRateConversion();
+    benchTransform();
     benchCodecTools();
 }

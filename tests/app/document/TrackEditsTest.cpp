@@ -19,19 +19,18 @@ std::shared_ptr<QMTrack> trackWith(const QMSoundQuality &quality, int type, int6
 
 /// What a batch does while the user works: nothing of it needs the main thread, which is busy here.
 TEST(TrackEdits, ServeFilesThatNobodySees) {
-    QString all;
+    QStringList all;
     const auto describe = [&](const QMTracks &tracks) {
         for (const auto &track : tracks) {
             const QMSoundQuality quality = track->sound()->quality();
-            all += QString("%1 Hz %2x%3 at %4 heard %5 for %6; ")
+            all += QString("%1 Hz, %2x%3 bytes: %4 frames at %5, heard at %6")
                        .arg(quality.rate())
                        .arg(quality.channels())
                        .arg(quality.bytes())
+                       .arg(track->sound()->length())
                        .arg(track->offset())
-                       .arg(track->type())
-                       .arg(track->sound()->length());
+                       .arg(track->type());
         }
-        all += "\n";
     };
     std::thread([&] {
         const auto task = std::make_shared<QMTaskController>();
@@ -43,7 +42,16 @@ TEST(TrackEdits, ServeFilesThatNobodySees) {
         describe({mixOfAll({stereo, mono}, *task).value(), mixOfAll({mono, mono}, *task).value()});
         describe({merged({stereo, mono}, stereo, *task).value(), bounced(stereo, *task).value()});
     }).join();
-    EXPECT_EQ(all.toStdString(), "");
+    EXPECT_EQ(all.join('\n').toStdString(), R"(24000 Hz, 2x4 bytes: 2400 frames at 240, heard at 1
+24000 Hz, 1x4 bytes: 2400 frames at 0, heard at 2
+48000 Hz, 1x2 bytes: 4800 frames at 480, heard at 5
+48000 Hz, 2x2 bytes: 4800 frames at 0, heard at 0
+48000 Hz, 1x2 bytes: 4800 frames at 480, heard at 3
+48000 Hz, 1x2 bytes: 4800 frames at 480, heard at 4
+48000 Hz, 2x2 bytes: 5280 frames at 0, heard at 0
+48000 Hz, 1x2 bytes: 4800 frames at 0, heard at 2
+48000 Hz, 2x2 bytes: 5280 frames at 0, heard at 1
+48000 Hz, 2x2 bytes: 4800 frames at 480, heard at 1)");
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "framework/sources/QMAudioTransformer.h"
 
 #include "framework/sources/QMAudioConverter.h"
+#include "framework/sources/QMFloatTransformer.h"
 #include "tests/framework/sources/ListSource.h"
 #include "tests/framework/sources/Pulling.h"
 
@@ -20,6 +21,18 @@ public:
                 buffers.samples<float>(i)[sample] *= 2;
         }
     }
+};
+
+/// Makes each frame as loud as its number.
+class Rise : public QMFloatTransformer {
+public:
+    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override {
+        for (int64_t i = 0; i < frames; i++)
+            buffers.samples<float>(0)[i] *= float(_position++);
+    }
+
+private:
+    int64_t _position = 0;
 };
 
 } // namespace
@@ -63,4 +76,19 @@ TEST(QMAudioTransformer, PassesOnWhatItsSourceSays) {
     EXPECT_EQ(outer.currentPos(), 22050);
     EXPECT_EQ(pullSamples(outer).size(), 24000U);
     EXPECT_EQ(outer.error(), source->failure);
+}
+
+TEST(QMFloatTransformer, WorksOnWhileItIsBypassed) {
+    Rise rise;
+    rise.setSource(std::make_shared<ListSource>(std::vector<float>(6, 1)));
+    rise.start();
+    std::vector<float> heard;
+    for (const bool bypass : {false, true, false}) {
+        rise.setBypass(bypass);
+        const platform::AudioBlock block(rise.format(), 2);
+        rise.retrieveAll(block.buffers(), 2);
+        const auto *samples = block.buffers().samples<const float>(0);
+        heard.insert(heard.end(), samples, samples + 2);
+    }
+    EXPECT_THAT(heard, ElementsAre(0, 1, 1, 1, 4, 5));
 }

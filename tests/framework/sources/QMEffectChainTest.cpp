@@ -88,6 +88,10 @@ TEST(QMEffectChain, FollowsSettingsAndSwitchesWhileItRuns) {
     gain->setSettings({{"factor", 4}});
     EXPECT_TRUE(chain.follow(units));
     EXPECT_EQ(next().back(), 3);
+    chain.setBypass(true);
+    EXPECT_EQ(next().back(), 0.5F);
+    chain.setBypass(false);
+    EXPECT_EQ(next().back(), 3);
     for (const auto &unit : units)
         unit->setBypass(true);
     EXPECT_TRUE(chain.follow(units));
