@@ -60,8 +60,8 @@ static Result<QMTrackPiece> changed(QMAudioSource &source, const QMTrack &track,
     const QMSoundData data = (*sound)->data();
     const double ratio = double(data.length()) / double(read.length());
     QMTrackPiece piece{data, scaledPosition(range.start() - read.start(), ratio),
-                       scaledPosition(read.end() - range.end(), ratio), range.start() == read.start(),
-                       range.end() == read.end()};
+                       data.length() - scaledPosition(range.end() - read.start(), ratio),
+                       range.start() == read.start(), range.end() == read.end()};
     if (source.reverses()) {
         std::swap(piece.before, piece.after);
         std::swap(piece.clipStart, piece.clipEnd);

@@ -2,6 +2,7 @@
 
 #include "app/shell/MainMenu.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "framework/controls/Converters.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/effects/ApplyToTrack.h"
 #include "framework/effects/QMActionController.h"
@@ -119,6 +120,7 @@ protected:
         EffectCommand::add<Action<Neutral>>({"testNeutral:", "class:Neutral", "neutral"});
         EffectCommand::add<Action<Failing>>({"testFailing:", "class:Failing", "failing"});
         EffectCommand::add<Action<Slower>>({"testSlower:", "class:Slower", "slower"});
+        addConverters([] { return QMTimeBase(); });
         QMSoundDocument::setWindowMaker([](const auto &document) { return new Window(document); });
     }
     static void TearDownTestSuite() {

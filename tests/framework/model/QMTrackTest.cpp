@@ -319,6 +319,20 @@ TEST(QMTrack, MovesSavedSelectionsWithTheirSound) {
     }
 }
 
+/// As an effect would, with the clips in the range unless it changes only some channels.
+static void stretch(QMTrack &track, const QMSoundSelection &range, int64_t newLength) {
+    if (range.isEmpty())
+        return;
+    const int all = track.sound()->quality().channels(), some = range.numberSelected(all);
+    QMTrackPiece piece{soundOf(some, newLength, [](auto...) { return 5000; })};
+    if (some == all)
+        piece.gaps =
+            scaledGaps(track.content().gapsIn(range), double(newLength) / double(range.length()), newLength);
+    piece.clipStart = piece.clipEnd = newLength % 2 == 0;
+    piece.sameSound = true;
+    EXPECT_TRUE(track.replace(range, piece, "Stretch"));
+}
+
 TEST(QMTrack, GivesBackEveryStateByUndo) {
     std::mt19937 random(5);
     const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
@@ -359,7 +373,7 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         const qint64 undoState = undo->state();
         const std::vector<QMGap> gaps = track->gaps();
         const QMSoundSelection selection = track->sound()->selection();
-        switch (random() % 13) {
+        switch (random() % 15) {
         case 0:
             piece = track->copy();
             continue;
@@ -392,6 +406,13 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         case 9:
             if (selection.within(track->sound()->length()).length() > 1000)
                 track->crop();
+            break;
+        case 10:
+        case 11:
+            stretch(
+                *track,
+                selection.within(track->sound()->length()).forChannels(track->sound()->quality().channels()),
+                int64_t(random() % 2500));
             break;
         default:
             ASSERT_TRUE(track->paste(piece));
