@@ -11,7 +11,6 @@
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMEffectUnit.h"
 #include "framework/sources/QMQuantiser.h"
-#include "platform/events/Threads.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,13 +18,15 @@
 using platform::Result;
 using Track = std::shared_ptr<QMTrack>;
 
-/// Documents change their tracks on the main thread, others belong to whoever has them.
-template <class F> static auto whereItBelongs(const QMTrack &track, F function) {
-    return track.undoManager() ? platform::inMain(function) : function();
+/// Makes something of a track as it is now.
+template <class F> static auto madeOf(const QMTrack &track, F make) {
+    std::invoke_result_t<F> made;
+    track.sound()->change([&] { made = make(); });
+    return made;
 }
 
 static Track withSound(const QMTrack &track, const std::shared_ptr<QMSound> &sound) {
-    return whereItBelongs(track, [&] { return track.duplicateWithSound(sound); });
+    return madeOf(track, [&] { return track.duplicateWithSound(sound); });
 }
 
 // --- Quality
@@ -143,7 +144,7 @@ Result<QMTracks> splitChannels(const Track &track, QMProcessing &task) {
 
 /// What tracks play from a place of the timeline on, as it is now.
 static std::shared_ptr<QMAudioSource> mixFrom(int64_t start, const QMTracks &tracks, int channels) {
-    return whereItBelongs(*tracks.front(), [&] {
+    return madeOf(*tracks.front(), [&] {
         QMTracks proxies;
         for (const Track &track : tracks)
             proxies.push_back(
@@ -195,7 +196,7 @@ Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &
 }
 
 Result<std::shared_ptr<QMSound>> playedBy(const Track &track, bool withEffects, QMProcessing &task) {
-    const auto reader = whereItBelongs(*track, [&] {
+    const auto reader = madeOf(*track, [&] {
         const Track copy = track->duplicateTrack();
         if (!withEffects)
             copy->setEffects({});

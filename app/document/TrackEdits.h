@@ -1,20 +1,12 @@
 #pragma once
 
-#include "platform/base/Result.h"
+#include "framework/effects/QMBatchAction.h"
 
-#include <QVariantMap>
-#include <memory>
-#include <vector>
-
-class QMProcessing;
 class QMSound;
-class QMTrack;
 
 // Edits of whole tracks, for the commands of documents and for files that nobody sees. On a worker, which has
 // access to the tracks if they are a document's. Those given stay as they are; the answers are new ones,
 // nothing of which can be undone.
-
-using QMTracks = std::vector<std::shared_ptr<QMTrack>>;
 
 /// Another sample rate and depth, as the settings of the user's question say it.
 struct QualityChange {
