@@ -77,6 +77,9 @@ QMRecordedAction recorded(const EffectCommand &command, const QMStandardBatchAct
 }
 
 void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command, const Action &action) {
+    const auto current = document.currentTrack();
+    if (!current)
+        return; // it was closed while the dialog was open
     const auto edit = [=, &document](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         const platform::Result<> done = action->applyTo(*track, range, task);
         platform::inMainAsync([=, owner = document.shared_from_this()] {
@@ -86,16 +89,18 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
                 QMErrorPresenter::presentError(done.error(), owner->window());
         });
     };
-    document.editInBackground(document.currentTrack(), Texts::tr("Apply effect '%1'").arg(action->title()),
-                              edit);
+    document.editInBackground(current, Texts::tr("Apply effect '%1'").arg(action->title()), edit);
 }
 
-/// Repeats it on the track in front.
+/// Repeats it on the track in front. Settings that weren't there yet when it was stored have their defaults.
 QMActionController::Kind kindOf(const Effect &effect) {
     const auto perform = [=](const QVariantList &arguments) {
         const Action action = effect.make();
-        if (!arguments.isEmpty())
-            action->setSettings(arguments.first());
+        if (action->hasSettings()) {
+            QVariantMap settings = action->settings().toMap();
+            settings.insert(arguments.first().toMap());
+            action->setSettings(settings);
+        }
         EffectCommands::run(*QMSoundDocument::current(), effect.command, action);
     };
     const auto canPerform = [=] {

@@ -201,7 +201,14 @@ TEST_F(EffectCommandTest, GoesFromTheMenuToAnUndoStepAndAgain) {
     std::fill_n(expected.begin() + 150, 50, 500);
     std::fill_n(expected.begin() + 200, 100, 2000);
     EXPECT_EQ(samplesOf(*track), expected);
-    EXPECT_EQ(undoNames(*document), QStringList({"Amplify", "Amplify"}));
+    QMRecordedAction bare = actions.actions().last();
+    bare.arguments = {QVariantMap()}; // as one that was stored before there was a level
+    track->sound()->setSelection({900, 901});
+    actions.perform(bare);
+    perform(*document, {});
+    expected[900] = 4000;
+    EXPECT_EQ(samplesOf(*track), expected);
+    EXPECT_EQ(undoNames(*document), QStringList({"Amplify", "Amplify", "Amplify"}));
     EXPECT_EQ(samplesOf(*track), std::vector<int16_t>(1000, 8000));
     EXPECT_EQ(QMSoundDocument::withTrack(*track), document);
     closeAll();
