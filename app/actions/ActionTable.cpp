@@ -84,33 +84,16 @@ void ActionTable::selectRows(int first, int count) {
 }
 
 void ActionTable::keyPressEvent(QKeyEvent *event) {
-    if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
-        return event->ignore();
-    switch (event->key()) {
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        if (state() != EditingState)
-            performCurrent();
-        return;
-    case Qt::Key_Backspace:
-        return void(platform::perform({.command = "clear:"}, this));
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-    case Qt::Key_PageUp:
-    case Qt::Key_PageDown:
-    case Qt::Key_Home:
-    case Qt::Key_End:
-    case Qt::Key_F2:
-    case Qt::Key_Delete:
-        return QMTableView::keyPressEvent(event);
-    default:
-        event->ignore();
-    }
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isReturn || event->modifiers() & ~Qt::KeypadModifier)
+        return QMPaletteTable::keyPressEvent(event);
+    if (state() != EditingState)
+        performCurrent();
 }
 
 /// With Alt it renames at once.
 void ActionTable::mousePressEvent(QMouseEvent *event) {
-    QMTableView::mousePressEvent(event);
+    QMPaletteTable::mousePressEvent(event);
     if (event->modifiers() == Qt::AltModifier)
         edit(indexAt(event->pos()), AllEditTriggers, nullptr);
 }
@@ -119,7 +102,7 @@ void ActionTable::mousePressEvent(QMouseEvent *event) {
 void ActionTable::dropEvent(QDropEvent *event) {
     if (event->source() != this)
         event->setDropAction(Qt::CopyAction);
-    QMTableView::dropEvent(event);
+    QMPaletteTable::dropEvent(event);
     event->setDropAction(Qt::CopyAction);
 }
 

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "framework/controls/QMTableView.h"
+#include "framework/controls/QMPaletteTable.h"
 
 class ActionList;
 class FavouriteList;
 
 /// Shows a list of actions. A double click or Return does one, and they can be copied and dragged; favourites
-/// can be renamed, removed, sorted and pasted, too. All other keys are for the document.
-class ActionTable : public QMTableView {
+/// can be renamed, removed, sorted and pasted, too.
+class ActionTable : public QMPaletteTable {
     Q_OBJECT
 public:
     /// The hint is shown while the list is empty.

@@ -4,37 +4,15 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/markers/MarkerEditing.h"
 #include "app/markers/MarkerTable.h"
-#include "framework/controls/QMTableView.h"
+#include "framework/controls/QMPaletteTable.h"
 #include "platform/desktop/Refresh.h"
 
 #include <QComboBox>
 #include <QHeaderView>
-#include <QKeyEvent>
 #include <QStyledItemDelegate>
 #include <QVBoxLayout>
 
 namespace {
-
-/// The keys that move in a table and change it. All others are for the document.
-class Table : public QMTableView {
-    void keyPressEvent(QKeyEvent *event) override {
-        switch (event->key()) {
-        case Qt::Key_Up:
-        case Qt::Key_Down:
-        case Qt::Key_PageUp:
-        case Qt::Key_PageDown:
-        case Qt::Key_Home:
-        case Qt::Key_End:
-        case Qt::Key_Left:
-        case Qt::Key_Right:
-        case Qt::Key_F2:
-        case Qt::Key_Delete:
-            return QMTableView::keyPressEvent(event);
-        default:
-            event->ignore();
-        }
-    }
-};
 
 /// Lets the user choose from a list that is as wide as it has to be.
 class ColorDelegate : public QStyledItemDelegate {
@@ -74,7 +52,7 @@ protected:
 } // namespace
 
 QMMarkerController::QMMarkerController() :
-    QMPaletteDelegate("QMMarkerController"), _markers(new MarkerTable(this)), _table(new Table) {
+    QMPaletteDelegate("QMMarkerController"), _markers(new MarkerTable(this)), _table(new QMPaletteTable) {
     setWindowTitle(tr("Markers"));
     resize(320, 400);
     auto *layout = new QVBoxLayout(this);

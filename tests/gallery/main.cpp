@@ -216,8 +216,8 @@ QWidget *changeQuality() {
 QWidget *alert() {
     QMErrorPresenter::showInfo(
         {.message = "Crash recovery",
-         .description = "One or several temporary files were recovered and placed into your trash bin. You "
-                        "may be able to recover some of their content with the 'Import Raw Data' function."},
+         .description = "What had been recorded was recovered and placed into your trash bin. Take it out of "
+                        "there to open it:\nRecording 2026-12-31 23.59.54.wav"},
         nullptr);
     return QApplication::activeModalWidget();
 }

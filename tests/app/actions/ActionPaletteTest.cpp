@@ -6,7 +6,7 @@
 #include "framework/effects/QMActionController.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Hands.h"
-#include "tests/support/Judge.h"
+#include "tests/support/OnScreen.h"
 
 #include <QClipboard>
 #include <QMimeData>
@@ -176,14 +176,8 @@ void ActionPaletteTest::drag(QPoint from, QPoint to) {
 }
 
 TEST_F(ActionPaletteTest, SortsCopiesAndRemovesByDragging) {
-    if (QGuiApplication::platformName() == "offscreen") {
-        // Without a screen Qt drags nothing.
-        qputenv("QT_QPA_PLATFORM", "xcb");
-        qputenv("ASAN_OPTIONS", "detect_leaks=0"); // of the X server's libraries
-        outputOf("xvfb-run",
-                 {"-a", QCoreApplication::applicationFilePath(), "--gtest_filter=ActionPaletteTest.Sorts*"});
+    if (ranOnScreen("ActionPaletteTest.Sorts*"))
         return;
-    }
     for (const char *name : {"A", "B", "C"})
         record(name);
     drag(placeOf(last, 0), favouriteTable->geometry().center());

@@ -1,7 +1,7 @@
 #include "framework/controls/QMTrashIcon.h"
 
 #include "platform/base/PropertyList.h"
-#include "tests/support/Judge.h"
+#include "tests/support/OnScreen.h"
 
 #include <QApplication>
 #include <QDrag>
@@ -46,14 +46,8 @@ struct QMTrashIconTest : testing::Test {
 };
 
 TEST_F(QMTrashIconTest, RemovesTheRowsThatAreDroppedOnIt) {
-    if (QGuiApplication::platformName() == "offscreen") {
-        // Without a screen Qt drags nothing.
-        qputenv("QT_QPA_PLATFORM", "xcb");
-        qputenv("ASAN_OPTIONS", "detect_leaks=0"); // of the X server's libraries
-        outputOf("xvfb-run",
-                 {"-a", QCoreApplication::applicationFilePath(), "--gtest_filter=QMTrashIconTest.*"});
+    if (ranOnScreen("QMTrashIconTest.*"))
         return;
-    }
     EXPECT_EQ(dropOnTrash("MOVED_ROWS_TYPE"), Qt::IgnoreAction);
     EXPECT_EQ(actions.rowCount(), 4);
     table.selectRow(2);

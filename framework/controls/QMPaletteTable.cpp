@@ -1,0 +1,25 @@
+#include "framework/controls/QMPaletteTable.h"
+
+#include <QKeyEvent>
+
+void QMPaletteTable::keyPressEvent(QKeyEvent *event) {
+    if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
+        return event->ignore();
+    switch (event->key()) {
+    case Qt::Key_Backspace: // the document would delete sound
+        return void(platform::perform({.command = "clear:"}, this));
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+    case Qt::Key_Home:
+    case Qt::Key_End:
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+    case Qt::Key_F2:
+    case Qt::Key_Delete:
+        return QMTableView::keyPressEvent(event);
+    default:
+        event->ignore();
+    }
+}
