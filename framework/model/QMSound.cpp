@@ -13,7 +13,6 @@
 #include <QScopeGuard>
 #include <QSet>
 #include <algorithm>
-#include <cassert>
 #include <mutex>
 #include <utility>
 
@@ -60,17 +59,6 @@ Result<std::shared_ptr<QMSound>> QMSound::soundFromSource(const std::shared_ptr<
 QMSoundData QMSound::data() const {
     const std::lock_guard lock(_state->mutex);
     return _state->data;
-}
-
-void QMSound::writeData(const void *from, int64_t position, int64_t frames) {
-    const QMSoundData written = QMSoundData::store(quality(), from, frames);
-    {
-        const std::lock_guard lock(_state->mutex);
-        QMSoundData &data = _state->data;
-        assert(position <= data.length());
-        data = data.replaced(position, std::min(position + frames, data.length()), written);
-    }
-    announce(Changed);
 }
 
 /// Fills the buffers as far as the source goes, in steps so short that the user sees progress and needn't

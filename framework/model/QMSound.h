@@ -51,10 +51,6 @@ public:
     /// Interleaved frames. Whatever lies outside the sound reads as silence.
     void readData(void *to, int64_t position, int64_t frames) const { data().read(to, position, frames); }
 
-    /// From at most the end on, which may move. For filling new sounds: it can't be undone. Each call makes a
-    /// fragment, copies the list of all, and takes longer than the one before: it is for few, large blocks. A
-    /// QMSoundStorer takes streams.
-    void writeData(const void *from, int64_t position, int64_t frames);
     /// Adds all that the source delivers. On failure the sound is as it was. Can't be undone.
     platform::Result<> appendSource(const std::shared_ptr<QMAudioSource> &source,
                                     QMProcessing *task = nullptr);
