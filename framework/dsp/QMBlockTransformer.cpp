@@ -69,9 +69,7 @@ bool QMBlockTransformer::retrieveData(const AudioBuffers &buffers, int64_t &fram
         const int64_t count = std::min(asked - frames, std::min(_start, _came) - _gone);
         if (count > 0) {
             const int64_t first = _gone - (_start - _size / 2);
-            for (int i = 0; i < buffers.count(); i++)
-                std::copy_n(_block.buffers().samples<float>(i) + first, count,
-                            buffers.samples<float>(i) + frames);
+            buffers.after(frames * Sample).copyFrom(_block.buffers().after(first * Sample), count * Sample);
             frames += count;
             _gone += count;
         } else if (!nextBlock()) {
@@ -85,9 +83,7 @@ bool QMBlockTransformer::retrieveData(const AudioBuffers &buffers, int64_t &fram
 bool QMBlockTransformer::nextBlock() {
     if (!fill() || std::max<int64_t>(_start, 0) >= _came)
         return false;
-    const int channels = _sound.buffers().count();
-    for (int i = 0; i < channels; i++)
-        std::copy_n(_sound.buffers().samples<float>(i), _size, _block.buffers().samples<float>(i));
+    _block.buffers().copyFrom(_sound.buffers(), _size * Sample);
     int64_t frames = _size;
     transform(_block.buffers(), frames);
     if (frames == 0 || _error) {
@@ -95,7 +91,7 @@ bool QMBlockTransformer::nextBlock() {
         _came = _gone;
         return false;
     }
-    for (int i = 0; i < channels; i++)
+    for (int i = 0; i < _block.buffers().count(); i++)
         join(i);
     _start += _size / 2;
     return true;

@@ -11,12 +11,12 @@
 std::vector<float> QMSpectrumTransformer::fade(int size) const { return sineWindow(size); }
 
 void QMSpectrumTransformer::prepare(int channels, int size) {
-    if (!_transform || _transform->size() != size) {
+    if (!_transform || _transform->size() != size || _spectra.size() != size_t(channels)) {
         _transform = std::make_unique<QMFFT>(std::bit_width(unsigned(size)) - 1);
         _window = sineWindow(size);
         _samples.resize(size_t(size));
+        _spectra.assign(size_t(channels), Spectrum(size_t(_transform->bins())));
     }
-    _spectra.assign(size_t(channels), Spectrum(size_t(_transform->bins())));
 }
 
 /// A damaged sample, which is no number, counts as silence: it would spread over all frequencies.

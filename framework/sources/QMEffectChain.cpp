@@ -6,19 +6,14 @@ using platform::AudioBlock;
 using platform::AudioBuffers;
 using platform::StreamDescription;
 
-static constexpr int64_t BlockBytes = QMEffectChain::BlockFrames * int64_t(sizeof(float));
+static constexpr int64_t Sample = sizeof(float);
+static constexpr int64_t BlockBytes = QMEffectChain::BlockFrames * Sample;
 
 static QMEffectChain::Units copiesOf(const QMEffectChain::Units &units) {
     QMEffectChain::Units copies;
     for (const auto &unit : units)
         copies.push_back(unit->copy());
     return copies;
-}
-
-static void copyBlock(const AudioBuffers &from, const AudioBuffers &to) {
-    for (int channel = 0; channel < to.count(); channel++)
-        std::copy_n(from.samples<const float>(std::min(channel, from.count() - 1)),
-                    QMEffectChain::BlockFrames, to.samples<float>(channel));
 }
 
 /// A unit at its place in the chain, and the sound that passes it by.
@@ -49,7 +44,7 @@ public:
     void process(const AudioBuffers &buffers) {
         if (!works())
             return;
-        copyBlock(buffers, _dry.buffers().after(latencyBytes()));
+        _dry.buffers().after(latencyBytes()).copyFrom(buffers, BlockBytes);
         run(buffers);
         if (_share < 1 || _wanted < 1)
             blend(buffers);
@@ -72,7 +67,7 @@ private:
         return true;
     }
 
-    int64_t latencyBytes() const { return latency() * int64_t(sizeof(float)); }
+    int64_t latencyBytes() const { return latency() * Sample; }
 
     void run(const AudioBuffers &buffers) {
         if (_channels > buffers.count())
@@ -82,7 +77,8 @@ private:
     }
 
     void runBothSides(const AudioBuffers &mono) {
-        copyBlock(mono, _both.buffers());
+        for (const int side : {0, 1})
+            _both.buffers().part(side, 1).copyFrom(mono, BlockBytes);
         _instances.front()->process(_both.buffers(), BlockFrames);
         const float *left = _both.buffers().samples<float>(0), *right = _both.buffers().samples<float>(1);
         for (int64_t i = 0; i < BlockFrames; i++)
@@ -170,9 +166,7 @@ bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     const int64_t asked = std::exchange(frames, 0);
     while (frames < asked && (_ready < _end || nextBlock())) {
         const int64_t count = std::min(asked - frames, _end - _ready);
-        for (int channel = 0; channel < buffers.count(); channel++)
-            std::copy_n(_block.buffers().samples<const float>(channel) + _ready, count,
-                        buffers.samples<float>(channel) + frames);
+        buffers.after(frames * Sample).copyFrom(_block.buffers().after(_ready * Sample), count * Sample);
         _ready += count;
         frames += count;
     }
@@ -184,14 +178,12 @@ bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
 bool QMEffectChain::nextBlock() {
     do {
         const int64_t missing = BlockFrames - _collected;
-        const int64_t filled = _collected * int64_t(sizeof(float));
-        const int64_t count = input().retrieveAll(_block.buffers().after(filled), missing);
+        const int64_t count = input().retrieveAll(_block.buffers().after(_collected * Sample), missing);
         _collected += count;
         _owed += count;
         if (count < missing && (input().moreToCome() || _owed <= 0))
             return false;
-        _block.buffers().silence(_collected * int64_t(sizeof(float)),
-                                 (BlockFrames - _collected) * int64_t(sizeof(float)));
+        _block.buffers().silence(_collected * Sample, (BlockFrames - _collected) * Sample);
         _collected = 0;
         int64_t frames = BlockFrames;
         transformData(_block.buffers(), frames);

@@ -36,6 +36,13 @@ AudioBuffers AudioBuffers::part(int first, int count) const {
     return some;
 }
 
+void AudioBuffers::copyFrom(const AudioBuffers &others, int64_t bytes) const {
+    for (int i = 0; i < _count; i++) {
+        assert(bytes <= (*this)[i].bytes && bytes <= others[i].bytes);
+        std::memcpy((*this)[i].data, others[i].data, size_t(bytes));
+    }
+}
+
 void AudioBuffers::silence(int64_t offset, int64_t bytes) const {
     for (const AudioBuffer &buffer : *this) {
         assert(offset + bytes <= buffer.bytes);

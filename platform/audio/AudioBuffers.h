@@ -46,6 +46,8 @@ public:
     AudioBuffers after(int64_t bytes) const;
     /// The buffers from first on, that many.
     AudioBuffers part(int first, int count) const;
+    /// Fills bytes of each buffer from the one at its place in others.
+    void copyFrom(const AudioBuffers &others, int64_t bytes) const;
     /// Zeroes bytes of each buffer.
     void silence(int64_t offset, int64_t bytes) const;
 

@@ -65,9 +65,8 @@ int64_t Varispeed::process(const AudioBuffers &to, int64_t frames, double speed)
 }
 
 void Varispeed::copy(const AudioBuffers &to, int64_t frame, int64_t count) {
-    for (int channel = 0; channel < to.count(); channel++)
-        std::copy_n(_frames.buffers().samples<float>(channel) + int64_t(_at), count,
-                    to.samples<float>(channel) + frame);
+    constexpr int64_t Sample = sizeof(float);
+    to.after(frame * Sample).copyFrom(_frames.buffers().after(int64_t(_at) * Sample), count * Sample);
     _at += double(count);
 }
 
