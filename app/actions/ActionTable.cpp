@@ -18,10 +18,6 @@ static constexpr int HintMargin = 12;
 ActionTable::ActionTable(ActionList *list, const QString &hint) :
     _list(*list), _favourites(qobject_cast<FavouriteList *>(list)), _hint(hint) {
     setModel(list);
-    setFrameShape(NoFrame);
-    setShowGrid(false);
-    setWordWrap(false);
-    setTabKeyNavigation(false);
     setSelectionMode(_favourites ? ExtendedSelection : SingleSelection);
     setEditTriggers(EditKeyPressed);
     setDragDropMode(_favourites ? DragDrop : DragOnly);
@@ -29,10 +25,6 @@ ActionTable::ActionTable(ActionList *list, const QString &hint) :
     setDragDropOverwriteMode(false);
     setAccessibleName(list->headerData(0, Qt::Horizontal, Qt::DisplayRole).toString());
     horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
-    horizontalHeader()->setHighlightSections(false);
-    verticalHeader()->hide();
-    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
 
     connect(list, &ActionList::arrived, this, &ActionTable::selectRows);
     connect(this, &QTableView::doubleClicked, this, &ActionTable::performCurrent);

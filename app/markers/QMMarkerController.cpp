@@ -61,18 +61,10 @@ QMMarkerController::QMMarkerController() :
 
     _table->setModel(_markers);
     _table->setItemDelegateForColumn(MarkerTable::Color, new ColorDelegate(_table));
-    _table->setFrameShape(QFrame::NoFrame);
-    _table->setShowGrid(false);
     _table->setAlternatingRowColors(true);
-    _table->setWordWrap(false);
-    _table->setTabKeyNavigation(false);
     _table->setSelectionBehavior(QTableView::SelectRows);
     _table->setEditTriggers(QTableView::DoubleClicked | QTableView::EditKeyPressed);
-    _table->verticalHeader()->hide();
-    _table->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    _table->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
     QHeaderView *header = _table->horizontalHeader();
-    header->setHighlightSections(false);
     header->setSectionResizeMode(MarkerTable::Color, QHeaderView::Fixed);
     header->resizeSection(MarkerTable::Color, 30);
     header->setSectionResizeMode(MarkerTable::Name, QHeaderView::Stretch);

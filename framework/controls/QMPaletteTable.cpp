@@ -1,6 +1,18 @@
 #include "framework/controls/QMPaletteTable.h"
 
+#include <QHeaderView>
 #include <QKeyEvent>
+
+QMPaletteTable::QMPaletteTable() {
+    setFrameShape(NoFrame);
+    setShowGrid(false);
+    setWordWrap(false);
+    setTabKeyNavigation(false);
+    horizontalHeader()->setHighlightSections(false);
+    verticalHeader()->hide();
+    verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
+}
 
 void QMPaletteTable::keyPressEvent(QKeyEvent *event) {
     if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
