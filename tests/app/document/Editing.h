@@ -2,10 +2,9 @@
 
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/Documents.h"
-#include "framework/base/QMPasteboard.h"
 #include "framework/services/QMUndoManager.h"
-#include "platform/system/UserDefaults.h"
 #include "tests/support/Samples.h"
+#include "tests/support/SmartEdits.h"
 
 #include <QCoreApplication>
 #include <random>
@@ -18,13 +17,6 @@ inline bool perform(QMSoundDocument &document, const QString &command, int tag =
     while (platform::waitForBackground());
     document.undoManager()->breakGroup();
     return state == platform::CommandState::Enabled;
-}
-
-/// Also empties the clipboard, of which the user would be asked whether it still fits.
-inline void setSmartEdits(double milliseconds) {
-    QMPasteboard::sharedInstance().clear();
-    platform::UserDefaults::standard().setValue("QMSmartEdit", milliseconds > 0);
-    platform::UserDefaults::standard().setValue("QMOverlapLength", milliseconds);
 }
 
 inline QMSoundData noise(int64_t frames, int channels, unsigned seed) {

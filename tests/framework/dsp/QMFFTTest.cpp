@@ -1,23 +1,14 @@
 #include "framework/dsp/QMFFT.h"
 
+#include "tests/framework/dsp/Noise.h"
 #include "tests/support/Judge.h"
 
 #include <gtest/gtest.h>
-#include <random>
-#include <vector>
-
-static std::vector<float> noise(int samples) {
-    std::mt19937 random{unsigned(samples)};
-    std::vector<float> noise(static_cast<size_t>(samples));
-    for (float &sample : noise)
-        sample = std::uniform_real_distribution<float>(-1, 1)(random);
-    return noise;
-}
 
 TEST(QMFFT, GivesTheSamplesBack) {
     for (int logSize = QMFFT::LeastLogSize; logSize <= QMFFT::MostLogSize; logSize++) {
         QMFFT transform(logSize);
-        const std::vector<float> samples = noise(transform.size());
+        const std::vector<float> samples = noise(size_t(transform.size()));
         std::vector<std::complex<float>> bins(size_t(transform.bins()));
         std::vector<float> back(samples.size());
         transform.fft(samples.data(), bins.data());

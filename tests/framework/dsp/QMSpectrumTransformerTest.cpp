@@ -2,6 +2,7 @@
 
 #include "framework/effects/ApplyToTrack.h"
 #include "framework/services/QMTaskController.h"
+#include "tests/framework/dsp/Noise.h"
 #include "tests/framework/sources/ListSource.h"
 #include "tests/framework/sources/Pulling.h"
 #include "tests/support/Samples.h"
@@ -11,7 +12,6 @@
 #include <gtest/gtest.h>
 #include <limits>
 #include <numbers>
-#include <random>
 
 using platform::AudioBuffers;
 
@@ -59,14 +59,6 @@ private:
 } // namespace
 
 static double same(double) { return 1; }
-
-static std::vector<float> noise(size_t samples) {
-    std::minstd_rand random;
-    std::vector<float> noise(samples);
-    for (float &sample : noise)
-        sample = std::uniform_real_distribution<float>(-1, 1)(random);
-    return noise;
-}
 
 TEST(QMSpectrumTransformer, GivesBackWhatItsFilterLeavesAlone) {
     for (const size_t frames : {0, 1, 2048, 4096, 30'001})

@@ -7,8 +7,8 @@
 #include "framework/sources/QMFloatTransformer.h"
 #include "framework/sources/QMSoundGenerator.h"
 #include "platform/base/Errors.h"
-#include "platform/system/UserDefaults.h"
 #include "tests/support/Samples.h"
+#include "tests/support/SmartEdits.h"
 
 #include <gmock/gmock.h>
 #include <numeric>
@@ -17,11 +17,6 @@ using platform::AudioBuffers;
 using platform::StreamDescription;
 using testing::Each;
 using testing::ElementsAre;
-
-static void setSmartEdits(double milliseconds) {
-    platform::UserDefaults::standard().setValue("QMSmartEdit", milliseconds > 0);
-    platform::UserDefaults::standard().setValue("QMOverlapLength", milliseconds);
-}
 
 static platform::Result<> apply(const std::shared_ptr<QMAudioSource> &source, QMTrack &track,
                                 const QMSoundSelection &range, QMSeams seams = QMSeams::Smart) {

@@ -5,19 +5,14 @@
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/events/Notifications.h"
-#include "platform/system/UserDefaults.h"
 #include "tests/support/Samples.h"
+#include "tests/support/SmartEdits.h"
 
 #include <cmath>
 #include <functional>
 #include <gtest/gtest.h>
 #include <optional>
 #include <random>
-
-static void setSmartEdits(double milliseconds) {
-    platform::UserDefaults::standard().setValue("QMSmartEdit", milliseconds > 0);
-    platform::UserDefaults::standard().setValue("QMOverlapLength", milliseconds);
-}
 
 /// Interleaved frames, each sample as a function says.
 template <class F> static QMSoundData soundOf(int channels, int64_t frames, F sample) {
