@@ -56,10 +56,8 @@ void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cut
             piece->markers = markersIn(range, _document, track);
             use(*track, *piece);
         });
-        if (!cuts)
-            return;
-        if (const auto cut = track->clear(range, &task, tr("Cut")); !cut)
-            QMErrorPresenter::presentError(cut.error());
+        if (cuts)
+            QMErrorPresenter::presentFailure(track->clear(range, &task, tr("Cut")));
     };
     _document.editAtOnce(_document.currentTrack(), taskName, edit, cuts);
 }
@@ -126,8 +124,7 @@ void QMClipboardCommands::paste() {
     if (!hasFittingMargin(*track))
         return;
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &task) {
-        if (const auto pasted = track->paste(range, *piece, &task); !pasted)
-            QMErrorPresenter::presentError(pasted.error());
+        QMErrorPresenter::presentFailure(track->paste(range, *piece, &task));
         platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
     };
     piece->data.quality() == track->sound()->quality()
@@ -177,8 +174,7 @@ void QMClipboardCommands::pasteOver() {
     const auto mix = [track = _document.currentTrack(), piece = clipboard()](QMSoundDocument &document,
                                                                              const QVariantMap &settings) {
         const auto edit = [=](const auto &, const QMSoundSelection &range, QMProcessing &task) {
-            if (const auto pasted = pasteOverRange(*track, range, *piece, settings, task); !pasted)
-                QMErrorPresenter::presentError(pasted.error());
+            QMErrorPresenter::presentFailure(pasteOverRange(*track, range, *piece, settings, task));
         };
         document.editInBackground(track, tr("Paste Over"), edit, true);
     };

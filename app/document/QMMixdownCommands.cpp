@@ -50,8 +50,7 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
 // --- Several tracks
 
 /// Has what an edit answers used on the main thread.
-template <class T>
-static void use(const platform::Result<T> &made, const std::function<void(const T &)> &use) {
+template <class T, class F> static void use(const platform::Result<T> &made, const F &use) {
     if (!made)
         return QMErrorPresenter::presentError(made.error());
     platform::inMain([&] { use(*made); });
@@ -84,8 +83,8 @@ void QMMixdownCommands::mergeTrack() {
                                            [&](const auto &track) { return _document.indexOf(track) < 0; });
             }))
             return;
-        use<Track>(merged(tracks, master, task),
-                   [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
+        use(merged(tracks, master, task),
+            [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
     };
     _document.editInBackground(_document.currentTrack(), tr("Merge tracks"), merge);
 }
@@ -93,7 +92,7 @@ void QMMixdownCommands::mergeTrack() {
 void QMMixdownCommands::bounceDocument(const Use &useMix) {
     const auto bounce = [=, this](const auto &, const auto &, QMProcessing &task) {
         const Tracks tracks = platform::inMain([&] { return _document.tracks(); });
-        use<Track>(mixOfAll(tracks, task), useMix);
+        use(mixOfAll(tracks, task), useMix);
     };
     _document.editInBackground(_document.currentTrack(), tr("Bounce Document"), bounce);
 }
@@ -116,9 +115,8 @@ void QMMixdownCommands::flattenToNew() {
 
 void QMMixdownCommands::flattenTrack() {
     const auto bounce = [this](const auto &track, const auto &, QMProcessing &task) {
-        use<Track>(bounced(track, task), [&](const Track &bounced) {
-            _document.replaceTracks({track}, {bounced}, tr("Bounce Track"));
-        });
+        use(bounced(track, task),
+            [&](const Track &bounced) { _document.replaceTracks({track}, {bounced}, tr("Bounce Track")); });
     };
     _document.editInBackground(_document.currentTrack(), tr("Bounce Track"), bounce);
 }
@@ -134,7 +132,7 @@ static void clear(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, c
 
 void QMMixdownCommands::applyEnvelope() {
     const auto apply = [](const auto &track, const auto &, QMProcessing &task) {
-        use<std::shared_ptr<QMSound>>(playedBy(track, false, task), [&](const auto &rendered) {
+        use(playedBy(track, false, task), [&](const auto &rendered) {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
                 const auto sound = track->sound();
                 sound->exchange(rendered->data(), sound->selection(), {0, sound->length()});

@@ -22,21 +22,16 @@ bool QMRemovalCommands::validate(platform::CommandItem &) {
     return track && !track->sound()->selection().isEmpty();
 }
 
-static void tellFailure(const platform::Result<> &done) {
-    if (!done)
-        QMErrorPresenter::presentError(done.error());
-}
-
 void QMRemovalCommands::clear() {
     const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        tellFailure(track->clear(range, &task));
+        QMErrorPresenter::presentFailure(track->clear(range, &task));
     };
     _document.editAtOnce(_document.currentTrack(), tr("Delete"), edit, true);
 }
 
 void QMRemovalCommands::silence() {
     const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        tellFailure(track->silence(range, &task));
+        QMErrorPresenter::presentFailure(track->silence(range, &task));
     };
     _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
 }

@@ -178,9 +178,10 @@ Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &
         start = std::min(start, track->offset());
     QMSoundQuality quality = master->sound()->quality();
     const int type = master->type();
-    quality.setChannels(areInOnePlace(tracks) && type > 0 ? 1
-                                                          : 2); // the front left one leaves room beside it
-    const auto sound = QMSound::soundFromSource(mixFrom(start, tracks, quality.channels()), quality, &task);
+    // The front left one leaves room beside it.
+    const int channels = areInOnePlace(tracks) && type > 0 ? 1 : 2;
+    quality.setChannels(channels);
+    const auto sound = QMSound::soundFromSource(mixFrom(start, tracks, channels), quality, &task);
     if (!sound)
         return sound.error();
     const Track merged = QMTrack::trackForSound(*sound);
@@ -188,8 +189,7 @@ Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &
     metadata.remove("QMGapsList");
     metadata.remove("mute");
     metadata["volume"] = 1.0; // the mix has it
-    metadata["type"] =
-        quality.channels() == channelsOf(*master) ? type : QMTrack::locationFor(quality.channels(), type);
+    metadata["type"] = channels == channelsOf(*master) ? type : QMTrack::locationFor(channels, type);
     merged->metadata()->replaceEntriesFromDictionary(metadata);
     merged->setOffset(start);
     return merged;

@@ -85,8 +85,7 @@ static void exportTrack(const QMSoundDocument &document, const std::shared_ptr<Q
             written = QMRawExportController::write(data, path, endianness, *task);
         }
         task->stopTask();
-        if (!written)
-            QMErrorPresenter::presentError(written.error());
+        QMErrorPresenter::presentFailure(written);
     });
 }
 

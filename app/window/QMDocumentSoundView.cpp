@@ -305,8 +305,7 @@ void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, 
     to.sound()->setSelection({place, place});
     _document.setCurrentTrack(to._track);
     const auto paste = [piece](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        if (const platform::Result<> pasted = track->paste(range, piece, &task); !pasted)
-            QMErrorPresenter::presentError(pasted.error());
+        QMErrorPresenter::presentFailure(track->paste(range, piece, &task));
     };
     _document.editInBackground(to._track, tr("Paste"), paste);
 }

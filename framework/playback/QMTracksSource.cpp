@@ -24,8 +24,8 @@ public:
         QMBasicAudioTransformer(readerOf(track, scale, range)),
         _range(range),
         _scale(scale),
-        _start(scaledPosition(range.start, scale) - track.offset()),
-        _first(scaledPosition(range.from, scale) - track.offset()) {}
+        _start(frameAt(range.start, track, scale)),
+        _first(frameAt(range.from, track, scale)) {}
 
     void start() override {
         QMBasicAudioTransformer::start();
@@ -45,14 +45,14 @@ public:
     }
 
 private:
+    static int64_t frameAt(int64_t position, const QMTrack &track, double scale) {
+        return scaledPosition(position, scale) - track.offset();
+    }
     static std::shared_ptr<QMAudioSource> readerOf(const QMTrack &track, double scale,
                                                    const QMPlayRange &range) {
-        const auto frameAt = [&](int64_t position) {
-            return scaledPosition(position, scale) - track.offset();
-        };
         // At another rate, some rounds are a frame longer.
-        return QMSoundReader::readSound(track.sound(),
-                                        {frameAt(range.start), frameAt(range.end) + int(range.loops)});
+        return QMSoundReader::readSound(track.sound(), {frameAt(range.start, track, scale),
+                                                        frameAt(range.end, track, scale) + int(range.loops)});
     }
 
     /// Counted from the beginning, as other tracks do: they stay together however often it loops.

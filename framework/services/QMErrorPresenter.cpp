@@ -187,6 +187,11 @@ void QMErrorPresenter::presentError(const platform::Error &error, QWidget *windo
         showMessage(error.text, {}, window);
 }
 
+void QMErrorPresenter::presentFailure(const platform::Result<> &done) {
+    if (!done)
+        presentError(done.error());
+}
+
 bool QMErrorPresenter::doContinue(const QString &question, const QString &description, const QString &key) {
     return showInfo({.message = question,
                      .description = description,

@@ -56,6 +56,8 @@ public:
                             QWidget *window = nullptr);
     /// The same. Nothing is shown of work that the user cancelled.
     static void presentError(const platform::Error &error, QWidget *window = nullptr);
+    /// The same for what may have gone well: then nothing is shown either.
+    static void presentFailure(const platform::Result<> &done);
 
     /// Waits for a yes or no. With a key the user may have it say yes from then on.
     static bool doContinue(const QString &question, const QString &description, const QString &key = {});
