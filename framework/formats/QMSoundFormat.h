@@ -3,6 +3,7 @@
 #include "framework/model/QMSoundQuality.h"
 #include "platform/base/Result.h"
 
+#include <QByteArrayView>
 #include <QCoreApplication>
 #include <QIcon>
 #include <QStringList>
@@ -36,6 +37,10 @@ public:
     virtual QStringList validExtensions() const { return {defaultExtension()}; }
     /// The types by which old programs of the Mac know such files.
     virtual std::vector<uint32_t> fileTypes() const { return {}; }
+    /// Whether a file with these first bytes is surely of this kind, whatever it is called. There are
+    /// `bytesToRecognise` of them, or the whole file.
+    virtual bool recognises(QByteArrayView) const { return false; }
+    static constexpr qint64 bytesToRecognise = 8192;
 
     struct Properties {
         bool canRead = true;
@@ -58,6 +63,10 @@ public:
     bool settingsForMetadata(QVariantMap &metadata) const {
         return settingsForMetadata(metadata, QMSoundQuality::defaultQuality());
     }
+
+    /// The keys of the metadata that tell how this format encodes sound, such as "QMBitrate". They mean
+    /// nothing to other formats.
+    virtual QStringList encodingKeys() const { return {}; }
 
     /// What a file says, without reading its samples. Given to setMetadata it loses nothing. Nothing: it
     /// can't be told so quickly, and the file has to be read as a whole. Empty: it says nothing.

@@ -34,9 +34,9 @@ static Formats listed(Formats formats, bool (*condition)(const Format &)) {
     return formats;
 }
 
-static QString firstLetters(const QString &path) {
+static QByteArray beginningOf(const QString &path) {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString::fromLatin1(file.read(4)).toLower() : QString();
+    return file.open(QIODevice::ReadOnly) ? file.read(QMSoundFormat::bytesToRecognise) : QByteArray();
 }
 
 QMSoundFormatManager &QMSoundFormatManager::sharedInstance() {
@@ -83,6 +83,9 @@ Format QMSoundFormatManager::formatForExtension(const QString &extension) const 
 Format QMSoundFormatManager::formatForFile(const QString &path) const {
     Formats formats = allFormats();
     std::erase_if(formats, std::not_fn(canRead));
+    const QByteArray beginning = beginningOf(path);
+    if (Format sure = find(formats, [&](const Format &format) { return format->recognises(beginning); }))
+        return sure;
 
     const uint32_t type = platform::fileType(path).type;
     const QString extension = QFileInfo(path).suffix().toLower();
@@ -96,7 +99,7 @@ Format QMSoundFormatManager::formatForFile(const QString &path) const {
         return known;
 
     std::ranges::reverse(formats); // codecs that came later know better
-    const QString letters = firstLetters(path);
+    const QString letters = QString::fromLatin1(beginning.left(4)).toLower();
     return find(formats, [&](const Format &format) { return format->validExtensions().contains(letters); });
 }
 

@@ -28,7 +28,8 @@ public:
 
     Format formatForName(const QString &name) const;
     Format formatForExtension(const QString &extension) const;
-    /// Who opens that file: by its type or extension, else by the letters that it begins with.
+    /// Who opens that file: the format that recognises it, else by its type or extension, else by the letters
+    /// that it begins with.
     Format formatForFile(const QString &path) const;
     /// The one that the user saved in last ("QMDefaultFormat").
     Format defaultFormat() const;
