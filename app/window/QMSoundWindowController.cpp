@@ -324,19 +324,22 @@ void QMSoundWindowController::jumpToPlaypos() {
 
 // The popover of a marker
 
-void QMSoundWindowController::editMarker(const QMMarker &marker, bool deleteWhenCancel) {
+void QMSoundWindowController::editMarker(const QMMarker &marker) {
     using Command = QMMarkerViewController::Command;
     const auto popover = std::make_shared<QPointer<QMMarkerViewController>>();
-    const auto act = [this, popover, isNew = deleteWhenCancel](const QMMarker &before, const QMMarker &edited,
-                                                               Command command) mutable {
-        if (command == Command::Confirm)
-            replaceMarker(*_document->markers(), before, edited);
-        if (command == Command::Delete || (command == Command::Cancel && isNew))
+    const QMMarkerList::Markers &markers = _document->markers()->markers();
+    const auto act = [this, popover, isNew = std::ranges::find(markers, marker) == markers.end()](
+                         const QMMarker &before, const QMMarker &edited, Command command) mutable {
+        if (command == Command::Confirm) {
+            if (std::exchange(isNew, false))
+                addMarker(*_document->markers(), edited);
+            else
+                replaceMarker(*_document->markers(), before, edited);
+        }
+        if (command == Command::Delete && !isNew)
             replaceMarker(*_document->markers(), before, {});
-        if (command != Command::Previous && command != Command::Next)
-            return;
-        isNew = false;
-        stepPopover(**popover, before, command == Command::Next);
+        if (command == Command::Previous || command == Command::Next)
+            stepPopover(**popover, before, command == Command::Next);
     };
     const QMTimeBase timeBase = {_document->rate(), double(_document->beats())};
     *popover = new QMMarkerViewController(marker, timeBase, act, this);

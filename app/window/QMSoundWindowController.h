@@ -37,7 +37,7 @@ public:
     bool perform(const QString &command);
 
     void moveToSelection() override;
-    void editMarker(const QMMarker &marker, bool deleteWhenCancel) override;
+    void editMarker(const QMMarker &marker) override;
 
     double logZoom() const override;
     void setLogZoom(double zoom) override;

@@ -78,6 +78,16 @@ protected:
         release(to, keys);
     }
 
+    /// So soon after other clicks that it counts as one more.
+    void clickAtOnce(QPoint place) const {
+        const int time = QTest::lastMouseTimestamp - 400;
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            qt_handleMouseEvent(list->windowHandle(), place, list->mapToGlobal(place),
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
+                                Qt::LeftButton, type, {}, time);
+        QCoreApplication::processEvents();
+    }
+
     /// Starts and ends of a track's clips on the timeline, in thousands.
     std::vector<int> clips(int index = 0) const {
         std::vector<int> places;
@@ -165,6 +175,9 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
     UserDefaults::standard().setValue("QMShowVolumes", true);
     const QMVolumeList &list = *tracks[1]->volumes();
     const QMVolumeList::Points before = list.volumes();
+    drag(at(20, 0.5, 1), at(20, 0.5, 1), Qt::ControlModifier);
+    EXPECT_EQ(list.volumes().size(), 3);
+    document->undoManager()->breakGroup();
     drag(at(20, 0.5, 1), at(25, 0.25, 1));
     ASSERT_EQ(list.volumes().size(), 3);
     EXPECT_EQ(list.volumes()[1].position, 25'000);
@@ -175,9 +188,9 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
     EXPECT_EQ(list.volumes()[1].position, 25'000);
     drag(at(25, 0.25, 1), at(25, 0.25, 1), Qt::ControlModifier);
     EXPECT_EQ(list.volumes(), before);
-    document->undoManager()->undo();
-    document->undoManager()->undo();
-    EXPECT_EQ(list.volumes(), before);
+    for (int i = 0; i < 2; ++i)
+        document->undoManager()->undo();
+    EXPECT_EQ(list.volumes().size(), 3);
 
     drag(at(0, 0.5, 1), at(10, 0.75, 1)); // a clip's end stays
     EXPECT_EQ(list.volumes()[0].position, 0);
@@ -196,10 +209,58 @@ TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
     EXPECT_TRUE(comesTrue([&] { return window.scrolled > 0; }));
     release(at(5, 0.5, 1));
 
-    QTest::keyClick(&view(1), Qt::Key_M);
-    ASSERT_EQ(window.edited.size(), 1);
-    EXPECT_EQ(window.edited[0].position, 5000);
-    EXPECT_EQ(document->markers()->markers().size(), 1);
+    QTest::keyClick(&view(1), 'M');
+    ASSERT_EQ(document->markers()->markers().size(), 1);
+    EXPECT_EQ(document->markers()->markers()[0].position, 5000);
+}
+
+/// Whatever the height at which it is done.
+TEST_F(TrackViews, SelectInAllChannelsAndChangeNothing) {
+    UserDefaults::standard().setValue("QMShowVolumes", true);
+    tracks.push_back(trackOf(QMSoundData::silence({44100, 2, 1}, 50'000)));
+    document->addTrack(tracks[2]);
+    view(1).setZoomLevel(Zoom, -1500);
+    list->addTrack(tracks[2], 2)->soundView()->setZoomLevel(Zoom, -1500);
+    QCoreApplication::processEvents();
+    document->markers()->replaceMarkersWith({{"A", 10'000, 0}, {"B", 30'000, 0}});
+    document->undoManager()->clear();
+    const auto state = document->state();
+    const struct {
+        const char *what;
+        double from, to; ///< in points from the start of the sound
+        int clicks;
+        QMSoundSelection wanted;
+    } gestures[] = {
+        {"click", 205, 205, 1, {20'500, 20'500}},
+        {"drag", 205, 265, 1, {20'500, 26'500}},
+        {"drag back", 265, 205, 1, {20'500, 26'500}},
+        {"drag from the very start", 0, 60, 1, {0, 6000}},
+        {"drag from before the start", -10, 60, 1, {0, 6000}},
+        {"drag beyond the end", 400, 600, 1, {40'000, 50'000}},
+        {"drag close to a marker", 205, 303, 1, {20'500, 30'000}},
+        {"click close to a marker", 98, 98, 1, {10'000, 10'000}},
+        {"double click between markers", 205, 205, 2, {10'000, 30'000}},
+        {"double click behind them", 405, 405, 2, {30'000, 50'000}},
+        {"triple click", 205, 205, 3, {0, 50'000}},
+    };
+    for (const int track : {1, 2}) {
+        for (double part = 0.05; part < 1; part += 0.1) {
+            for (const auto &[what, from, to, clicks, wanted] : gestures) {
+                tracks[size_t(track)]->sound()->setSelection({45'000, 45'000}); // nothing has edges
+                const auto place = [&, track = track](double x) { return at((x + 15.01) / 10, part, track); };
+                if (clicks > 1)
+                    QTest::mouseDClick(list->windowHandle(), Qt::LeftButton, {}, place(from));
+                if (clicks == 3)
+                    clickAtOnce(place(from));
+                if (clicks == 1)
+                    drag(place(from), place(to));
+                EXPECT_EQ(tracks[size_t(track)]->sound()->selection(), wanted)
+                    << what << " at " << part << " of track " << track;
+            }
+        }
+    }
+    EXPECT_EQ(document->state(), state);
+    EXPECT_FALSE(document->undoManager()->canUndo());
 }
 
 TEST_F(TrackViews, OrderTracksByDroppingThem) {
