@@ -10,6 +10,7 @@
 #include "app/markers/QMMarkerViewController.h"
 #include "app/shell/FileDrops.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "app/window/ContextMenus.h"
 #include "app/window/CurrentTrackCommands.h"
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
@@ -25,6 +26,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QShortcut>
@@ -106,8 +108,8 @@ void QMSoundWindowController::buildViews() {
     connect(this, &QMScrollableController::viewChanged, _overview->overview(),
             &QMWholeSoundView::showVisiblePart);
     connect(_scrollView, &QMScrollView::resized, this, &QMSoundWindowController::fitViews);
-    connect(_scaleView, &QMScaleView::playHeadMoved, this,
-            [this](int64_t position) { playbackController()->setPlayerPos(position); });
+    const auto movePlayHead = [this](int64_t position) { playbackController()->setPlayerPos(position); };
+    connect(_scaleView, &QMScaleView::playHeadMoved, this, movePlayHead);
 }
 
 void QMSoundWindowController::followDocument() {
@@ -154,10 +156,11 @@ void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, i
     _overview->overview()->moveTrack(track, index);
 }
 
-/// A name or a number that is being typed keeps the focus.
+/// A name or a number that is being typed keeps the focus, and so does a control of the track itself.
 void QMSoundWindowController::showCurrentTrack() {
     showSelection();
-    if (!focusWidget() || !focusWidget()->testAttribute(Qt::WA_InputMethodEnabled))
+    const QWidget *focus = focusWidget(), *view = _tracks->viewForTrack(_document->currentTrack());
+    if (!focus || !(focus->testAttribute(Qt::WA_InputMethodEnabled) || (view && view->isAncestorOf(focus))))
         makeCurrentTrackKey();
     QTimer::singleShot(0, this, &QMSoundWindowController::revealCurrentTrack); // it may be new
 }
@@ -207,11 +210,16 @@ QMSoundSelection QMSoundWindowController::selection() const {
     return track ? track->sound()->safeSelection() : QMSoundSelection();
 }
 
-void QMSoundWindowController::showSelection() { _scaleView->setSelection(selection()); }
+void QMSoundWindowController::showSelection() {
+    _scaleView->setSelection(selection());
+    showPlayHead();
+}
 
+/// Where it rests at the insertion point, that is to be seen instead.
 void QMSoundWindowController::showPlayHead() {
     const int64_t position = playbackController()->playerPos();
-    const bool shown = isPlaying() || UserDefaults::standard().boolean("QMAlwaysShowPlayback");
+    const bool shown = isPlaying() || position != selection().start() ||
+                       UserDefaults::standard().boolean("QMAlwaysShowPlayback");
     _scaleView->setPlayHead(position);
     _overview->overview()->setPlayHead(position);
     for (const QMTrackView *view : trackViews()) {
@@ -389,6 +397,8 @@ bool QMSoundWindowController::validate(platform::CommandItem &item) {
         item.checked = isFullScreen();
     if (item.command == "shiftTrack:")
         return trackViews().size() > 1;
+    if (item.command == "jumpToSelection:")
+        return !selection().isEmpty();
     const bool hasSound = _document->currentTrack() && _document->currentTrack()->sound()->length() > 0;
     if (item.command == "extendToCrossing:")
         return hasSound;
@@ -413,6 +423,32 @@ void QMSoundWindowController::arrangeToolBar() { _toolBar->arrange(); }
 
 bool QMSoundWindowController::perform(const QString &command) {
     return platform::perform({.command = command, .inMenu = false}, this) == platform::CommandState::Enabled;
+}
+
+/// For the part of the window under the pointer, or with the focus.
+void QMSoundWindowController::contextMenuEvent(QContextMenuEvent *event) {
+    const bool byKey = event->reason() == QContextMenuEvent::Keyboard;
+    const QWidget *part = byKey ? focusWidget() : childAt(event->pos());
+    while (part && commandsFor(*part).isEmpty())
+        part = part->parentWidget();
+    if (!part)
+        return event->ignore();
+    const auto marker = part == _markerView
+                            ? _markerView->markerUnder(_markerView->mapFromGlobal(event->globalPos()))
+                            : std::nullopt;
+    openContextMenu(commandsFor(*part), event->globalPos(),
+                    marker ? actionsFor(*marker) : QList<QAction *>());
+}
+
+QList<QAction *> QMSoundWindowController::actionsFor(const QMMarker &marker) {
+    auto *edit = new QAction(tr("Edit Marker..."));
+    connect(edit, &QAction::triggered, this, [this, marker] { editMarker(marker); });
+    auto *remove = new QAction(tr("Delete Marker"));
+    connect(remove, &QAction::triggered, this,
+            [this, marker] { replaceMarker(*_document->markers(), marker, {}); });
+    auto *line = new QAction;
+    line->setSeparator(true);
+    return {edit, remove, line};
 }
 
 void QMSoundWindowController::keyPressEvent(QKeyEvent *event) {

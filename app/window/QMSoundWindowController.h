@@ -56,6 +56,7 @@ protected:
     double anchorAt(double x) const override;
     bool isSelecting() const override;
 
+    void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     bool focusNextPrevChild(bool next) override;
@@ -94,6 +95,7 @@ private:
     void jumpTo(const QMSoundSelection &selection);
     void showPasted();
     void revealCurrentTrack();
+    QList<QAction *> actionsFor(const QMMarker &marker);
     void showPopover(QMMarkerViewController &popover, const QMMarker &marker) const;
     void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
 
