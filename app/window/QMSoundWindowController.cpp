@@ -15,10 +15,12 @@
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
 #include "app/window/QMDocumentSoundView.h"
+#include "app/window/QMScrubberController.h"
 #include "app/window/QMTrackListView.h"
 #include "app/window/QMTrackView.h"
 #include "app/window/QMWholeSoundView.h"
 #include "app/window/ReadOuts.h"
+#include "app/window/SoundStrip.h"
 #include "app/window/SoundToolBar.h"
 #include "app/window/WindowPlace.h"
 #include "framework/model/QMSound.h"
@@ -50,7 +52,8 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     _markerView(new QMMarkerView),
     _scaleView(new QMScaleView),
     _scrollView(new QMScrollView),
-    _tracks(new QMTrackListView(*document)) {
+    _tracks(new QMTrackListView(*document)),
+    _scrubber(new QMScrubberController(*this, this)) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     openDroppedFiles(this);
     addToolBar(_toolBar);
@@ -65,6 +68,7 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     showCurrentTrack();
     showTitle();
     showChange();
+    addSoundStrip(*this, *_scrubber);
     placeDocumentWindow(*this, _overview->height());
 
     // As shortcuts they come before the keys of a button that has the focus, but after what is typed.
@@ -110,6 +114,7 @@ void QMSoundWindowController::buildViews() {
     connect(_scrollView, &QMScrollView::resized, this, &QMSoundWindowController::fitViews);
     const auto movePlayHead = [this](int64_t position) { playbackController()->setPlayerPos(position); };
     connect(_scaleView, &QMScaleView::playHeadMoved, this, movePlayHead);
+    connect(_scrubber, &QMScrubberController::playHeadMoved, this, movePlayHead);
 }
 
 void QMSoundWindowController::followDocument() {
@@ -143,12 +148,14 @@ void QMSoundWindowController::addTrack(const std::shared_ptr<QMTrack> &track, in
     view->setMagnification(std::exp(_magnification));
     addView(view);
     _overview->overview()->addTrack(track, index);
+    _scrubber->setTracks(_document->tracks());
     showPlayHead();
 }
 
 void QMSoundWindowController::removeTrack(const std::shared_ptr<QMTrack> &track) {
     _tracks->removeTrack(track);
     _overview->overview()->removeTrack(track);
+    _scrubber->setTracks(_document->tracks());
 }
 
 void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
@@ -222,6 +229,7 @@ void QMSoundWindowController::showPlayHead() {
                        UserDefaults::standard().boolean("QMAlwaysShowPlayback");
     _scaleView->setPlayHead(position);
     _overview->overview()->setPlayHead(position);
+    _scrubber->setPlayHead(position);
     for (const QMTrackView *view : trackViews()) {
         view->soundView()->setShowPlay(shown);
         view->soundView()->setPlayHead(double(position));

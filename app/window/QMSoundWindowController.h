@@ -14,6 +14,7 @@ class QMMarkerView;
 class QMMarkerViewController;
 class QMScaleView;
 class QMScrollView;
+class QMScrubberController;
 class QMSoundDocument;
 class QMTrack;
 class QMTrackListView;
@@ -108,6 +109,7 @@ private:
     QMScaleView *_scaleView;
     QMScrollView *_scrollView;
     QMTrackListView *_tracks;
+    QMScrubberController *const _scrubber;
     double _magnification = 0;
     bool _isEmpty = true; ///< the next sound that comes is fitted to the window
 };

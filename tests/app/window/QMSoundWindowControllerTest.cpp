@@ -8,6 +8,7 @@
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
 #include "app/window/QMDocumentSoundView.h"
+#include "app/window/QMScrubberView.h"
 #include "app/window/QMTrackListView.h"
 #include "app/window/QMTrackView.h"
 #include "app/window/QMWholeSoundView.h"
@@ -15,6 +16,7 @@
 #include "app/window/SoundToolBar.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/playback/QMMixerPlayer.h"
+#include "platform/desktop/Refresh.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/window/OpenedWindow.h"
 #include "tests/support/Playing.h"
@@ -23,6 +25,7 @@
 #include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QPainter>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSlider>
 #include <QToolButton>
@@ -378,6 +381,42 @@ TEST_F(SoundWindow, WorksOnTheTrackWhoseControlsAreUsed) {
             EXPECT_TRUE(control->hasFocus()) << control->accessibleName().toStdString();
         }
     }
+}
+
+TEST_F(SoundWindow, HasAStripOfLargeButtons) {
+    const auto buttons = [&] {
+        QMap<int, QPushButton *> found; // from left to right
+        for (auto *button : window->findChildren<QPushButton *>())
+            if (button->isVisible())
+                found[button->x()] = button;
+        return found.values();
+    };
+    EXPECT_TRUE(buttons().isEmpty());
+    window->resize(1000, 560);
+    UserDefaults::standard().setValue("QMShowStrip", true);
+    QCoreApplication::processEvents();
+    QStringList titles;
+    for (const QPushButton *button : buttons())
+        titles << button->text();
+    EXPECT_THAT(titles, ElementsAre("Play", "Record", "Info", "Zoom", "Full Screen"));
+    Q_EMIT platform::Refresh::shared().due();
+    EXPECT_TRUE(buttons()[0]->isEnabled() && !buttons()[1]->isEnabled());
+
+    click(buttons()[0]);
+    EXPECT_TRUE(document->playback().isPlaying());
+    Q_EMIT platform::Refresh::shared().due();
+    EXPECT_EQ(buttons()[0]->text(), "Stop");
+    click(buttons()[0]);
+    click(buttons()[3]);
+    auto *zoom = QApplication::activePopupWidget()->findChild<QSlider *>();
+    zoom->setValue(zoom->minimum());
+    EXPECT_DOUBLE_EQ(window->zoomLevel(), 1);
+    QApplication::activePopupWidget()->close();
+
+    auto *scrubber = find<QMScrubberView>();
+    click(scrubber);
+    EXPECT_NEAR(double(document->playback().position()), double(length) / 2, double(length) / 300);
+    UserDefaults::standard().setValue("QMShowStrip", {});
 }
 
 TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
