@@ -21,6 +21,11 @@ using platform::Notifications;
 static constexpr double Reach = 4;     ///< around what the mouse catches
 static constexpr double Trembling = 3; ///< of a hand that clicks
 
+/// An insertion point is one in all channels, whatever was selected before.
+static uint16_t channelsOf(const QMSoundSelection &selection) {
+    return selection.isEmpty() ? QMSoundSelection::AllChannels : selection.mask();
+}
+
 static QColor colour(const char *key) { return QMVelmoraController::colorForKey(key); }
 
 /// A colour with another, which may be translucent, over it.
@@ -225,16 +230,9 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
 void QMSoundView::paintInsertionPoint(QPainter &painter) const {
     if (!_sound || !_sound->selection().isEmpty())
         return;
-    const QMSoundSelection selection = _sound->selection();
-    QRectF line = lineAt(double(selection.start() + _shift));
-    if (_data.quality().channels() == 2 && selection.numberSelected(2) == 1) {
-        line.setHeight(line.height() / 2);
-        if (selection.channelSelected(1))
-            line.translate(0, line.height());
-    }
     QColor shown = colour("QMInsertionColor");
     shown.setAlphaF(shown.alphaF() * (_active ? 1 : 0.4F));
-    painter.fillRect(line, shown);
+    painter.fillRect(lineAt(double(_sound->selection().start() + _shift)), shown);
 }
 
 QVariant QMSoundView::inputMethodQuery(Qt::InputMethodQuery query) const {
@@ -340,7 +338,7 @@ public:
         if (event.modifiers() & Qt::ShiftModifier) {
             const bool movesStart = std::abs(_anchor - old.start()) <= std::abs(_anchor - old.end());
             _anchor = movesStart ? old.end() : old.start();
-            _channels = old.mask();
+            _channels = channelsOf(old);
             _hasMoved = true;
         } else if (const auto edge = view.selectionEdgeAt(_pressed)) {
             _fromEdge = view.posToScreen(double(*edge)) - _pressed.x();
@@ -377,10 +375,8 @@ private:
                                                                                  : *nearest;
     }
 
-    /// An insertion point is one in all channels.
     void select(int64_t from, int64_t to) {
-        const uint16_t channels = from == to ? QMSoundSelection::AllChannels : _channels;
-        _view.select({from, to, channels}, {from, from, channels});
+        _view.select({from, to, from == to ? QMSoundSelection::AllChannels : _channels}, {from, from});
         _view._movesStart = to < from;
     }
 
@@ -583,7 +579,7 @@ void QMSoundView::moveInsertionPoint(int direction, bool extend) {
         const int64_t anchor = _movesStart ? old.end() : old.start();
         place = std::max<int64_t>(0, (_movesStart ? old.start() : old.end()) + distance);
         _movesStart = place < anchor;
-        select({anchor, place, old.mask()}, {anchor, anchor, old.mask()});
+        select({anchor, place, channelsOf(old)}, {anchor, anchor});
     } else {
         const int64_t end = direction < 0 ? old.start() : old.end();
         place = old.isEmpty() ? std::max<int64_t>(0, end + distance) : end;

@@ -102,6 +102,9 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
 
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
     mute->setText(tr("M", "on the button that mutes a track"));
+    connect(mute, &QToolButton::toggled, mute, [mute](bool isMute) {
+        mute->setPalette(isMute ? QPalette(QPalette::ButtonText, QColor("#d8403a")) : QPalette());
+    });
 
     _location->setProperty("settingsKey", "type");
     _location->setFrame(false);
