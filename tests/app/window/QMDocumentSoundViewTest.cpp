@@ -1,4 +1,5 @@
 #include "app/window/QMDocumentSoundView.h"
+#include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/window/DraggedTrack.h"
 #include "app/window/QMTrackListView.h"
@@ -78,14 +79,20 @@ protected:
         release(to, keys);
     }
 
+    /// An event as the desktop tells it.
+    void send(QEvent::Type type, QPoint place, Qt::KeyboardModifiers keys = {},
+              int time = QTest::lastMouseTimestamp) const {
+        const bool isDown = type != QEvent::MouseButtonRelease;
+        qt_handleMouseEvent(list->windowHandle(), place, list->mapToGlobal(place),
+                            isDown ? Qt::LeftButton : Qt::NoButton,
+                            type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, type, keys, time);
+        QCoreApplication::processEvents();
+    }
     /// So soon after other clicks that it counts as one more.
     void clickAtOnce(QPoint place) const {
         const int time = QTest::lastMouseTimestamp - 400;
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-            qt_handleMouseEvent(list->windowHandle(), place, list->mapToGlobal(place),
-                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton,
-                                Qt::LeftButton, type, {}, time);
-        QCoreApplication::processEvents();
+        send(QEvent::MouseButtonPress, place, {}, time);
+        send(QEvent::MouseButtonRelease, place, {}, time);
     }
 
     /// Starts and ends of a track's clips on the timeline, in thousands.
@@ -212,6 +219,21 @@ TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
     QTest::keyClick(&view(1), 'M');
     ASSERT_EQ(document->markers()->markers().size(), 1);
     EXPECT_EQ(document->markers()->markers()[0].position, 5000);
+}
+
+TEST_F(TrackViews, CatchAtClipsMarkersAndThePlayHead) {
+    document->markers()->addMarker({"A", 15'000, 0});
+    document->playback().controller().setPlayerPos(25'000);
+    const auto selection = [&] { return tracks[1]->sound()->selection(); };
+    drag(at(14.7, 0.4, 1), at(25.3, 0.4, 1));
+    EXPECT_EQ(selection(), QMSoundSelection(15'000, 25'000));
+    drag(at(5, 0.4, 1), at(40.2, 0.4, 1)); // where a clip of the other track ends
+    EXPECT_EQ(selection(), QMSoundSelection(5000, 40'000));
+
+    press(at(10, 0.4, 1));
+    send(QEvent::MouseMove, at(15.2, 0.4, 1), Qt::ControlModifier);
+    EXPECT_EQ(selection(), QMSoundSelection(10'000, 15'200));
+    send(QEvent::MouseButtonRelease, at(15.2, 0.4, 1), Qt::ControlModifier);
 }
 
 /// Whatever the height at which it is done.
