@@ -11,7 +11,7 @@
 #include <QCoreApplication>
 #include <QFrame>
 #include <QHBoxLayout>
-#include <QLabel>
+#include <QScreen>
 #include <QSlider>
 
 using platform::Strip;
@@ -64,7 +64,9 @@ static void openZoom(QMSoundWindowController &window, const QPushButton &button)
     auto *row = new QHBoxLayout(popover);
     row->addWidget(slider);
     popover->adjustSize();
-    popover->move(button.mapToGlobal(QPoint(0, -popover->height())));
+    const QPoint place = button.mapToGlobal(QPoint(0, -popover->height()));
+    const int farthest = window.screen()->availableGeometry().right() + 1 - popover->width();
+    popover->move(std::min(place.x(), farthest), place.y());
     popover->show();
 }
 

@@ -103,7 +103,10 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
     mute->setText(tr("M", "on the button that mutes a track"));
     connect(mute, &QToolButton::toggled, mute, [mute](bool isMute) {
-        mute->setPalette(isMute ? QPalette(QPalette::ButtonText, QColor("#d8403a")) : QPalette());
+        QPalette palette;
+        if (isMute)
+            palette.setColor(QPalette::ButtonText, "#d8403a");
+        mute->setPalette(palette);
     });
 
     _location->setProperty("settingsKey", "type");
