@@ -431,7 +431,7 @@ void QMSoundView::endDrag(bool drop) {
 
 /// What a menu offers is meant for the place where it was opened, or for what is selected around that.
 void QMSoundView::selectForMenu(const QMouseEvent &event) {
-    if (!_sound || !_canSelect || isSelected(event.position().x()))
+    if (_drag || !_sound || !_canSelect || isSelected(event.position().x()))
         return;
     const int64_t place = frameAt(event.position().x());
     select({place, place}, {place, place});

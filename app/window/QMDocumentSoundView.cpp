@@ -94,11 +94,12 @@ void QMDocumentSoundView::select(const QMSoundSelection &wanted, const QMSoundSe
         std::erase_if(reached, [&](const QMClip &clip) {
             return clip.end <= range.start() || range.end() <= clip.start;
         });
-        if (!reached.empty() && range.start() == from.start())
-            range.setStart(reached.front().start);
-        else if (!reached.empty())
-            range.setEnd(reached.back().end);
-        from = range;
+        if (!reached.empty()) {
+            const bool forwards = range.start() == from.start();
+            const int64_t edge = forwards ? reached.front().start : reached.back().end;
+            forwards ? range.setStart(edge) : range.setEnd(edge);
+            from = {edge, edge};
+        }
     }
     selectInClip(_document, *_track, range, from);
 }

@@ -19,18 +19,20 @@ using platform::Strip;
 static constexpr int Low = -1000; ///< priority
 static constexpr int ZoomSteps = 100;
 
-static QString tr(const char *text) { return QCoreApplication::translate("SoundStrip", text); }
+struct SoundStrip {
+    Q_DECLARE_TR_FUNCTIONS(SoundStrip)
+};
 
 static const platform::Arrangement &arrangement() {
     static const platform::Arrangement arrangement = {
         .items = {"Play", "Record", "Sound", "Infos", "Zoom", "Full"},
-        .choice = {{"Play", tr("Play")},
-                   {"Record", tr("Record")},
-                   {"Sound", tr("Playback Position")},
-                   {"Infos", tr("Infos")},
-                   {"Zoom", tr("Zoom")},
-                   {"Full", tr("Full Screen")},
-                   {Strip::Space, tr("Flexible Space")}},
+        .choice = {{"Play", SoundStrip::tr("Play")},
+                   {"Record", SoundStrip::tr("Record")},
+                   {"Sound", SoundStrip::tr("Playback Position")},
+                   {"Infos", SoundStrip::tr("Infos")},
+                   {"Zoom", SoundStrip::tr("Zoom")},
+                   {"Full", SoundStrip::tr("Full Screen")},
+                   {Strip::Space, SoundStrip::tr("Flexible Space")}},
         .key = "QMSoundTouchBar"};
     return arrangement;
 }
@@ -55,7 +57,7 @@ static void openZoom(QMSoundWindowController &window, const QPushButton &button)
     popover->setAttribute(Qt::WA_DeleteOnClose);
     popover->setFrameStyle(int(QFrame::StyledPanel) | QFrame::Raised);
     auto *slider = new QSlider(Qt::Horizontal);
-    slider->setAccessibleName(tr("Zoom"));
+    slider->setAccessibleName(SoundStrip::tr("Zoom"));
     slider->setMinimumWidth(300);
     slider->setRange(0, 12 * ZoomSteps);
     slider->setValue(int(std::lround(window.logZoom() * ZoomSteps)));
@@ -77,25 +79,27 @@ static Strip::Item scrubberItem(QMScrubberController &scrubber) {
 }
 
 static Strip::Item zoomButton(QMSoundWindowController &window) {
-    QPushButton *button = Strip::dress(new QMWiderButton(tr("Zoom")));
+    QPushButton *button = Strip::dress(new QMWiderButton(SoundStrip::tr("Zoom")));
     QObject::connect(button, &QPushButton::clicked, &window, [=, &window] { openZoom(window, *button); });
     return {button};
 }
 
 void addSoundStrip(QMSoundWindowController &window, QMScrubberController &scrubber) {
-    const auto make = [&](const QString &item) -> Strip::Item {
+    const auto make = [&window, &scrubber](const QString &item) -> Strip::Item {
         if (item == "Play")
             return commandButton(
                 window, "togglePause:", [&] { return window.playbackController()->playName(); },
                 QColor::fromRgbF(0, 0.55F, 0));
         if (item == "Record")
             return commandButton(
-                window, "recordGeneric:", [] { return tr("Record"); }, QColor::fromRgbF(0.7F, 0, 0));
+                window, "recordGeneric:", [] { return SoundStrip::tr("Record"); },
+                QColor::fromRgbF(0.7F, 0, 0));
         if (item == "Infos")
-            return commandButton(window, "getInfos:", [] { return tr("Infos"); });
+            return commandButton(window, "getInfos:", [] { return SoundStrip::tr("Infos"); });
         if (item == "Full")
             return commandButton(window, "goFullScreen:", [&] {
-                return window.isFullScreen() ? tr("Leave Full Screen") : tr("Full Screen");
+                return window.isFullScreen() ? SoundStrip::tr("Leave Full Screen")
+                                             : SoundStrip::tr("Full Screen");
             });
         if (item == "Sound")
             return scrubberItem(scrubber);

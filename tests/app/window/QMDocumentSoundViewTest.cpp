@@ -205,8 +205,18 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
 }
 
 TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
-    drag(at(35, 0.5), at(70, 0.5));
-    EXPECT_EQ(tracks[0]->sound()->selection(), QMSoundSelection(35'000, 40'000));
+    const struct {
+        double from, to;
+        QMSoundSelection wanted;
+    } drags[] = {{35, 70, {35'000, 40'000}},
+                 {25, 50, {30'000, 40'000}}, // from a gap to the first clip that it reaches
+                 {73, 35, {40'000, 60'000}},
+                 {64, 68, {68'000, 68'000}}};
+    for (const auto &[from, to, wanted] : drags) {
+        tracks[0]->sound()->setSelection({});
+        drag(at(from), at(to));
+        EXPECT_EQ(tracks[0]->sound()->selection(), wanted) << from;
+    }
     drag(at(10, 0.5, 1), at(10, 0.5, 1));
     EXPECT_EQ(document->currentTrack(), tracks[1]);
     EXPECT_FALSE(view(0).isActive());
