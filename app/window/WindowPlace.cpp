@@ -4,6 +4,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QGuiApplication>
+#include <QPointer>
 #include <QRegularExpression>
 #include <QScreen>
 #include <QWidget>
@@ -25,7 +26,9 @@ static QSize rememberedSize() {
 }
 
 void placeDocumentWindow(QWidget &window, int overviewHeight) {
-    const QWidget *front = platform::frontWindow();
+    static QPointer<const QWidget> newest; // of several that open together none is in front yet
+    const QWidget *front = newest && newest->isVisible() ? newest : platform::frontWindow();
+    newest = &window;
     const QScreen *screen = front ? front->screen() : QGuiApplication::primaryScreen();
     const QRect room = screen->availableGeometry();
     QSize size = rememberedSize();
