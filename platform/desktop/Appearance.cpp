@@ -58,6 +58,8 @@ Appearance &Appearance::shared() {
 Appearance::Appearance(QObject *application) : QObject(application) { application->installEventFilter(this); }
 
 bool Appearance::isDark() const {
+    if (_papers > 0)
+        return false;
     const QPalette palette = QApplication::palette();
     return palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
 }
@@ -66,6 +68,11 @@ bool Appearance::eventFilter(QObject *object, QEvent *event) {
     if (event->type() == QEvent::ApplicationPaletteChange && object == parent())
         Q_EMIT changed();
     return false;
+}
+
+QPalette OnPaper::palette() {
+    return {Qt::black, Qt::white, Qt::white, Qt::gray, Qt::lightGray,
+            Qt::black, Qt::white, Qt::white, Qt::white};
 }
 
 QIcon tintedIcon(const QString &file) {
