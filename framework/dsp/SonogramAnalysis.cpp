@@ -1,0 +1,52 @@
+#include "framework/dsp/SonogramAnalysis.h"
+
+#include "framework/dsp/WindowResponse.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+/// The block is transformed as it is, and the higher bins are left out: with fewer samples, the tones there
+/// would show up among the lower ones.
+SonogramBands::SonogramBands(const SonogramAnalysis &analysis) :
+    _bands(bandsOf(analysis)),
+    _spectrum(std::countr_zero(uint64_t(analysis.frames())), analysis.window),
+    _powers(size_t(1) << (analysis.logSize - 1)),
+    _scale(float(std::pow(windowMean(analysis.window), -2))) {}
+
+std::vector<SonogramBands::Band> SonogramBands::bandsOf(const SonogramAnalysis &analysis) {
+    const double bins = std::exp2(analysis.logSize - 1);
+    const auto edge = [&](int rowsFromTop) {
+        return analysis.rowsPerTone > 0 ? bins * std::exp2(-rowsFromTop / (12 * analysis.rowsPerTone))
+                                        : bins * (analysis.rows - rowsFromTop) / analysis.rows;
+    };
+    std::vector<Band> bands;
+    for (int row = 0; row < analysis.rows; ++row)
+        bands.push_back({edge(row + 1), edge(row)});
+    return bands;
+}
+
+/// The mean of the bins that it covers, or what lies between two bins.
+float SonogramBands::powerOf(const Band &band) const {
+    const auto [low, high] = band;
+    const size_t first = size_t(low), bins = _powers.size();
+    if (high - low <= 1) {
+        const auto part = float(low - double(first));
+        return first + 1 < bins ? _powers[first + 1] * part + _powers[first] * (1 - part) : _powers.back();
+    }
+    const size_t from = first + 1, to = size_t(high);
+    double sum = _powers[first] * (double(from) - low);
+    for (size_t bin = from; bin < to; ++bin)
+        sum += double(_powers[bin]);
+    if (to < bins)
+        sum += _powers[to] * (high - double(to));
+    return float(sum / (high - low));
+}
+
+void SonogramBands::add(const float *samples, float *rows) {
+    const auto &bins = _spectrum.of(samples);
+    std::transform(bins.begin(), bins.begin() + int64_t(_powers.size()), _powers.begin(),
+                   [this](const std::complex<float> &bin) { return std::norm(bin) * _scale; });
+    for (size_t row = 0; row < _bands.size(); ++row)
+        rows[row] = std::max(rows[row], powerOf(_bands[row]));
+}
