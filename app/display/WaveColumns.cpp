@@ -124,3 +124,10 @@ WaveColumns WaveColumns::stretched(double wantedStep, int64_t from, int64_t to) 
     }
     return columns;
 }
+
+WaveColumns WaveColumns::merged() const {
+    WaveColumns one{step, shift, first, 1, Peaks(size_t(end() - first))};
+    for (size_t i = 0; i < peaks.size(); i++)
+        one.peaks[i / size_t(lanes)].add(peaks[i]);
+    return one;
+}
