@@ -126,6 +126,9 @@ void QMSonogramController::buildViews() {
     connect(_plot->view(), &QMSonogramView::pointed, readOut, showReadOut);
     connect(_plot->view(), &QMSonogramView::clicked, _document.get(), &QMSonogramDocument::showInSource);
     connect(_scrollView, &QMScrollView::resized, this, &QMSonogramController::fitViews);
+    // Most of what one wants to see is at the lower edge.
+    QScrollBar *height = _scrollView->verticalScrollBar();
+    connect(height, &QScrollBar::rangeChanged, height, [height](int, int end) { height->setValue(end); });
     connect(_scaleView, &QMScaleView::playHeadMoved, &_document->playback(),
             &QMPlaybackController::setPlayerPos);
     connect(this, &QMStandardSoundWindowController::playHeadMoved, this, [this](int64_t position) {

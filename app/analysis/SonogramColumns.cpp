@@ -23,15 +23,12 @@ public:
     SonogramColumn make(int64_t index, int blocks) {
         const int64_t frames = _source.analysis.frames();
         const double distance = _source.step / blocks;
-        SonogramColumn column(size_t(_source.analysis.rows));
         for (int block = 0; block < blocks; ++block) {
             const double middle = double(index) * _source.step + (block + 0.5) * distance;
             const auto start = std::llround(middle - double(frames) / 2);
-            _bands.add(_reader.mixed(start, frames, int64_t(distance)), column.data());
+            _bands.add(_reader.mixed(start, frames, int64_t(distance)));
         }
-        for (float &row : column)
-            row = 10 * std::log10(std::max(1e-30f, row));
-        return column;
+        return _bands.takeColumn();
     }
 
 private:

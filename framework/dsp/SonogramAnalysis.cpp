@@ -11,8 +11,9 @@
 SonogramBands::SonogramBands(const SonogramAnalysis &analysis) :
     _bands(bandsOf(analysis)),
     _spectrum(std::countr_zero(uint64_t(analysis.frames())), analysis.window),
+    _scale(float(std::pow(windowMean(analysis.window), -2))),
     _powers(size_t(1) << (analysis.logSize - 1)),
-    _scale(float(std::pow(windowMean(analysis.window), -2))) {}
+    _levels(_powers.size()) {}
 
 std::vector<SonogramBands::Band> SonogramBands::bandsOf(const SonogramAnalysis &analysis) {
     const double bins = std::exp2(analysis.logSize - 1);
@@ -26,27 +27,36 @@ std::vector<SonogramBands::Band> SonogramBands::bandsOf(const SonogramAnalysis &
     return bands;
 }
 
+static float decibels(float power) { return 10 * std::log10(std::max(1e-30f, power)); }
+
 /// The mean of the bins that it covers, or what lies between two bins.
-float SonogramBands::powerOf(const Band &band) const {
+float SonogramBands::levelOf(const Band &band) const {
     const auto [low, high] = band;
     const size_t first = size_t(low), bins = _powers.size();
     if (high - low <= 1) {
         const auto part = float(low - double(first));
-        return first + 1 < bins ? _powers[first + 1] * part + _powers[first] * (1 - part) : _powers.back();
+        return first + 1 < bins ? _levels[first + 1] * part + _levels[first] * (1 - part) : _levels.back();
     }
     const size_t from = first + 1, to = size_t(high);
-    double sum = _powers[first] * (double(from) - low);
+    double sum = double(_powers[first]) * (double(from) - low);
     for (size_t bin = from; bin < to; ++bin)
         sum += double(_powers[bin]);
     if (to < bins)
-        sum += _powers[to] * (high - double(to));
-    return float(sum / (high - low));
+        sum += double(_powers[to]) * (high - double(to));
+    return decibels(float(sum / (high - low)));
 }
 
-void SonogramBands::add(const float *samples, float *rows) {
+void SonogramBands::add(const float *samples) {
     const auto &bins = _spectrum.of(samples);
-    std::transform(bins.begin(), bins.begin() + int64_t(_powers.size()), _powers.begin(),
-                   [this](const std::complex<float> &bin) { return std::norm(bin) * _scale; });
-    for (size_t row = 0; row < _bands.size(); ++row)
-        rows[row] = std::max(rows[row], powerOf(_bands[row]));
+    for (size_t bin = 0; bin < _powers.size(); ++bin)
+        _powers[bin] = std::max(_powers[bin], std::norm(bins[bin]) * _scale);
+}
+
+std::vector<float> SonogramBands::takeColumn() {
+    std::ranges::transform(_powers, _levels.begin(), decibels);
+    std::vector<float> column;
+    for (const Band &band : _bands)
+        column.push_back(levelOf(band));
+    std::ranges::fill(_powers, 0.0f);
+    return column;
 }

@@ -22,9 +22,11 @@ class SonogramBands {
 public:
     explicit SonogramBands(const SonogramAnalysis &analysis);
 
-    /// Raises each row to the power of its band in a block. Row 0 is the highest band; a tone of amplitude 1
-    /// has the power 1.
-    void add(const float *samples, float *rows);
+    /// A frequency keeps the power of the loudest block.
+    void add(const float *samples);
+    /// The level of each row in dB, from the top, of all blocks since the last call. A tone of amplitude 1
+    /// has 0 dB.
+    std::vector<float> takeColumn();
 
 private:
     /// Between two places among the bins.
@@ -32,10 +34,11 @@ private:
         double low, high;
     };
     static std::vector<Band> bandsOf(const SonogramAnalysis &analysis);
-    float powerOf(const Band &band) const;
+    float levelOf(const Band &band) const;
 
     const std::vector<Band> _bands; ///< a row each
     BlockSpectrum _spectrum;
-    std::vector<float> _powers; ///< of the bins that are shown
     const float _scale;
+    std::vector<float> _powers; ///< of the bins that are shown
+    std::vector<float> _levels; ///< of the same, in dB
 };

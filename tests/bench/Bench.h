@@ -20,6 +20,7 @@ struct Rival {
 void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals);
 
 // One for each thing that is measured; main() calls them.
+void benchAnalysis();
 void benchCodecTools();
 void benchRateConversion();
 void benchTransform();

@@ -69,4 +69,5 @@ int main(int argc, char **argv) {
     benchRateConversion();
     benchTransform();
     benchCodecTools();
+    benchAnalysis();
 }
