@@ -13,8 +13,9 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Judge.h"
-#include "tests/support/Samples.h"
+#include "tests/support/Playing.h"
 
+#include <QFileDialog>
 #include <QMessageBox>
 #include <QTemporaryDir>
 
@@ -166,4 +167,33 @@ TEST_F(QMSonogramDocumentTest, WritesThePicturesThatTheirNamesPromise) {
     EXPECT_TRUE(outputOf("pdftoppm", {"-r", "20", pathOf("a.pdf")}).startsWith("P6"));
     EXPECT_FALSE(saves(*sonogram, "a.png"));
     EXPECT_FALSE(QFile::exists(pathOf("a.png")));
+}
+
+TEST_F(QMSonogramDocumentTest, PlaysFromThePlayHeadToItsEnd) {
+    FakeDevices devices;
+    source = QMSoundDocument::documentFromTracks({ramp(48000)}, "Ramp");
+    source->currentTrack()->sound()->setSelection({24000, 48000});
+    const auto sonogram = makeSonogram();
+    sonogram->playback().setPlayerPos(12000);
+    platform::perform({.command = "togglePause:"}, sonogram.get());
+    EXPECT_TRUE(sonogram->playback().isPlaying());
+    run(devices, *sonogram->playback().player(), 0.2);
+    EXPECT_NEAR(double(devices.played("speaker", 0).at(2400)), (24000 + 12000 + 2400) / 48000.0, 0.001);
+    run(devices, *sonogram->playback().player(), 0.2);
+    EXPECT_TRUE(comesTrue([&] { return !sonogram->playback().isPlaying(); }));
+    EXPECT_EQ(sonogram->playback().playerPos(), 0);
+}
+
+TEST_F(QMSonogramDocumentTest, OffersAPictureOfWhatIsTooLongForAFile) {
+    const QMSoundData silence = QMSoundData::silence(QMSoundQuality(44100, 2, 1), 1 << 30);
+    source = QMSoundDocument::documentFromTracks({trackOf(silence)}, "Long");
+    source->setSaved(source->state());
+    const auto sonogram = makeSonogram();
+    platform::perform({.command = "saveDocumentAs:"}, sonogram.get());
+    ASSERT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
+    EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->text(), "This sonogram is too long to be saved.");
+    click(dialogInFront(), "Save a Picture...");
+    ASSERT_TRUE(comesTrue([] { return qobject_cast<QFileDialog *>(dialogInFront()); }));
+    EXPECT_EQ(qobject_cast<QFileDialog *>(dialogInFront())->selectedNameFilter(), "PDF Document (*.pdf)");
+    dialogInFront()->close();
 }

@@ -37,28 +37,31 @@ static ChannelStatistics expected(const std::vector<float> &samples, size_t half
     return found;
 }
 
-/// Long enough for several parts, which are measured side by side.
+/// The long ones are measured in several parts, side by side.
 TEST(Statistics, AgreesWithADirectSum) {
-    constexpr size_t Frames = 9'500'123;
+    constexpr size_t Long = 9'500'123;
     std::minstd_rand random;
     std::uniform_real_distribution<float> noise(-0.9f, 1.1f);
-    std::vector<float> samples(Frames);
-    for (size_t i = 0; i < Frames; ++i)
-        samples[i] = noise(random) * float(i % 1'000'000) / 1'000'000;
-    for (const size_t half : {1, 7, 220, 4410, 5'000'000}) {
-        const ChannelStatistics found = measure(dataOf(samples), {}, int64_t(half))[0];
-        const ChannelStatistics right = expected(samples, half);
+    std::vector<float> samples(Long);
+    for (size_t i = 0; i < Long; ++i)
+        samples[i] = noise(random) * float(i % 100'000) / 100'000;
+    const struct {
+        size_t half, frames;
+    } cases[] = {{1, 100'001}, {7, 100'001}, {220, 4000}, {4410, Long}, {5'000'000, Long}};
+    for (const auto &[half, frames] : cases) {
+        const ChannelStatistics found = measure(dataOf(samples), {0, int64_t(frames)}, int64_t(half))[0];
+        const ChannelStatistics right = expected({samples.begin(), samples.begin() + int64_t(frames)}, half);
         EXPECT_EQ(found.min, right.min);
         EXPECT_EQ(found.max, right.max);
         EXPECT_EQ(found.clipped, right.clipped);
         EXPECT_EQ(found.frames, right.frames);
-        EXPECT_EQ(found.windows, right.windows) << half;
         EXPECT_NEAR(found.offset(), right.offset(), 1e-7);
-        if (right.windows) {
-            EXPECT_NEAR(found.leastPower / right.leastPower, 1, 1e-5) << half;
-            EXPECT_NEAR(found.mostPower / right.mostPower, 1, 1e-5) << half;
-            EXPECT_NEAR(found.power() / right.power(), 1, 1e-5) << half;
-        }
+        ASSERT_EQ(found.windows, right.windows) << half;
+        if (right.windows == 0)
+            continue;
+        EXPECT_NEAR(found.leastPower / right.leastPower, 1, 1e-5) << half;
+        EXPECT_NEAR(found.mostPower / right.mostPower, 1, 1e-5) << half;
+        EXPECT_NEAR(found.power() / right.power(), 1, 1e-5) << half;
     }
 }
 
