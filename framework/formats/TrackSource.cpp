@@ -1,4 +1,4 @@
-#include "app/formats/TrackSource.h"
+#include "framework/formats/TrackSource.h"
 
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
