@@ -142,6 +142,12 @@ uint32_t usualSpeakers(int channels) {
     return channels > 0 && size_t(channels) < std::size(Masks) ? Masks[channels] : 0;
 }
 
+bool areUsualSpeakers(uint32_t mask, int channels) {
+    constexpr uint32_t Back = 0x30, Sides = 0x600;
+    const uint32_t usual = usualSpeakers(channels);
+    return mask == 0 || mask == usual || (!(mask & Back) && (mask & ~Sides) + (mask & Sides) / 32 == usual);
+}
+
 std::vector<TrackChannels> tracksInPairs(int channels) {
     if (channels < 3)
         return tracksWithoutMask(channels);
