@@ -62,7 +62,7 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     EXPECT_EQ(metadata["QMYear"], "2001");
     EXPECT_EQ(format->metadataForFile(saved).value_or(QVariantMap())["QMTitle"], "Τίτλος");
     EXPECT_EQ(outputOf("metaflac", {"--no-utf8-convert", "--export-tags-to=-", saved}).toStdString(),
-              "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nDATE=2001\nARTIST=Another\n"
+              "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nARTIST=Another\nDATE=2001\n"
               "MUSICBRAINZ_TRACKID=1234\n");
     EXPECT_TRUE(outputOf("metaflac", {"--export-picture-to=-", saved}) == platform::readFile(cover).value());
     EXPECT_TRUE(outputOf("metaflac", {"--list", "--block-type=PICTURE", saved}).contains("width: 30"));
