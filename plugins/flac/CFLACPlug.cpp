@@ -41,7 +41,8 @@ public:
     using QMGenericFormat::QMGenericFormat;
 
     bool recognises(QByteArrayView beginning) const override {
-        return beginning.startsWith("fLaC") || isOggOf(beginning, FlacInOgg);
+        const int64_t start = std::min<int64_t>(startOfFlac(beginning), beginning.size());
+        return beginning.sliced(start).startsWith("fLaC") || isOggOf(beginning, FlacInOgg);
     }
 
 protected:

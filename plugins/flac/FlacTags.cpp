@@ -1,6 +1,7 @@
 #include "plugins/flac/FlacTags.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
@@ -23,18 +24,6 @@ struct Block {
 };
 constexpr qsizetype MostBytes = (1 << 24) - 1;
 constexpr quint8 IsLast = 0x80;
-
-/// Some programs put an ID3 tag before all else.
-int64_t sizeOfTag(CFile &file) {
-    const QByteArray header = file.ReadBytes(10);
-    file.SetMarker(0);
-    if (!header.startsWith("ID3") || header.size() < 10)
-        return 0;
-    int64_t size = 0;
-    for (int i = 6; i < 10; i++)
-        size = size << 7 | (header[i] & 0x7F);
-    return size + 10;
-}
 
 /// Leaves the marker where the sound begins. Empty: this is no FLAC file.
 std::vector<Block> readBlocks(CFile &file) {
@@ -114,11 +103,24 @@ double rateOf(const Block &info) {
 
 } // namespace
 
+int64_t startOfFlac(QByteArrayView beginning) {
+    constexpr qsizetype HeaderBytes = 10;
+    if (!beginning.startsWith("ID3") || beginning.size() < HeaderBytes)
+        return 0;
+    int64_t size = 0;
+    for (const char byte : beginning.first(HeaderBytes).sliced(6))
+        size = size << 7 | (byte & 0x7F);
+    return HeaderBytes + size;
+}
+
 Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
                           const QVariantMap &metadata, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, type), CFile::ReadWrite);
     const auto progress = [&](double fraction) { return task.progressTask(fraction); };
-    if (Result<> copied = copyBytes(from, sizeOfTag(from), to, progress); !copied)
+    const int64_t start =
+        std::min(startOfFlac(from.ReadBytes(QMSoundFormat::bytesToRecognise)), from.GetStreamLength());
+    from.SetMarker(0);
+    if (Result<> copied = copyBytes(from, start, to, progress); !copied)
         return copied;
     const std::vector<Block> blocks = readBlocks(from);
     if (blocks.empty())

@@ -3,6 +3,7 @@
 #include "platform/base/Result.h"
 #include "platform/system/FileTypes.h"
 
+#include <QByteArrayView>
 #include <QVariantMap>
 
 class QMProcessing;
@@ -12,6 +13,9 @@ inline constexpr char FlacInOgg[] = "\x7F"
                                     "FLAC";
 /// The speakers, as the mask of a WAV file has them. Programs disagree where it is missing.
 inline constexpr char SpeakersComment[] = "WAVEFORMATEXTENSIBLE_CHANNEL_MASK=";
+
+/// Some programs put an ID3 tag before all else.
+int64_t startOfFlac(QByteArrayView beginning);
 
 /// Copies a FLAC file with other tags, markers and cover. The sound and all else stay as they are. Fails
 /// where something else lies in the file.

@@ -2,6 +2,8 @@
 #include "tests/support/CodecTest.h"
 
 #include <QImage>
+#include <cmath>
+#include <numeric>
 #include <random>
 
 using platform::Result;
@@ -48,6 +50,21 @@ TEST_F(FlacTest, LosesNothing) {
     }
 }
 
+TEST_F(FlacTest, DithersWhatIsFainterThanASample) {
+    std::vector<float> tone(48000);
+    for (size_t i = 0; i < tone.size(); i++)
+        tone[i] = 0.4F / 32768 * std::sin(float(i) * 0.1F);
+    metadata = {{"QMBitdepth", 16}};
+    QMSoundData data{QMSoundQuality()};
+    saveAndOpen(trackOf(dataOf(tone, 1, 48000)), data);
+    std::vector<float> found(tone.size());
+    data.read(found.data(), 0, data.length());
+    const auto level = [&](const std::vector<float> &sound) {
+        return std::inner_product(sound.begin(), sound.end(), tone.begin(), 0.0);
+    };
+    EXPECT_NEAR(level(found), level(tone), 0.05 * level(tone));
+}
+
 TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     makeNoise("16");
     const QString tags = folder.filePath("tags"), cover = folder.filePath("cover.jpg");
@@ -72,6 +89,25 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     outputOf("flac", {"-s", "-t", saved});
     ASSERT_TRUE(open(saved));
     EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), big.size());
+}
+
+TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
+    makeNoise("16");
+    outputOf("flac", {"-s", "-f", "-o", saved, wave});
+    const QByteArray tag = "ID3" + QByteArray("\3\0\0\0\0\1\2", 7) + QByteArray(130, '\0');
+    ASSERT_TRUE(platform::writeFile(saved, tag + platform::readFile(saved).value()));
+    const QString unnamed = folder.filePath("unnamed"), inOgg = folder.filePath("sound.oga");
+    ASSERT_TRUE(QFile::copy(saved, unnamed));
+    EXPECT_EQ(QMSoundFormatManager::sharedInstance().formatForFile(unnamed), format);
+    changeTitle();
+    EXPECT_TRUE(platform::readFile(saved).value().startsWith(tag));
+
+    const QByteArray samples = outputOf("sox", {wave, "-t", "raw", "-"});
+    outputOf("flac", {"-s", "--ogg", "-o", inOgg, wave});
+    saved = inOgg;
+    convert(inOgg);
+    EXPECT_TRUE(platform::readFile(saved).value().startsWith("OggS"));
+    EXPECT_TRUE(decoded() == samples);
 }
 
 TEST_F(FlacTest, ReadsManyChannelsAndLongFrames) {
