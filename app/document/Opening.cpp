@@ -135,12 +135,11 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
             return end([=, tracks = *tracks, missesParts = reader->missesParts()] {
                 document->finishReading(path, tracks, metadata);
                 if (missesParts)
-                    QMErrorPresenter::showMessage(
-                        tr("Parts of this file are missing."),
-                        tr("'%1' is damaged. What follows a missing part stays in its place, with silence "
-                           "before it.")
-                            .arg(name),
-                        document->window());
+                    QMErrorPresenter::showMessage(tr("Parts of this file are missing."),
+                                                  tr("'%1' is damaged. Gaps in its sound are silent, so that "
+                                                     "all else stays in its place.")
+                                                      .arg(name),
+                                                  document->window());
             });
         qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
         end([document, error = tracks.error()] {

@@ -32,13 +32,12 @@ std::vector<Block> readBlocks(CFile &file) {
         return {};
     quint8 type = 0;
     while (!(type & IsLast)) {
+        if (file.GetMarker() >= file.GetStreamLength())
+            return {};
         quint8 high;
         quint16 low;
         file >> type >> high >> low;
-        const int64_t size = high << 16 | low;
-        blocks.push_back({quint8(type & ~IsLast), file.ReadBytes(size)});
-        if (blocks.back().bytes.size() < size || file.GetMarker() >= file.GetStreamLength())
-            return {};
+        blocks.push_back({quint8(type & ~IsLast), file.ReadBytes(high << 16 | low)});
     }
     return blocks.front().type == Info ? blocks : std::vector<Block>();
 }

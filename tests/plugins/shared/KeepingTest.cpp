@@ -241,6 +241,23 @@ TEST_P(KeepingTest, AFileIsWhatItsContentSays) {
     }
 }
 
+TEST_P(KeepingTest, DamagedTagsEndNothing) {
+    make({"-r", "8000", "-c", "1", wave, "synth", "0.1", "sine"});
+    ASSERT_TRUE(QImage(9, 9, QImage::Format_RGB32).save(saved + ".png"));
+    withMutagen(Tagged);
+    const QByteArray file = platform::readFile(saved).value();
+    std::mt19937 random;
+    for (int round = 0; round < 100; round++) {
+        QByteArray damaged = file.left(round % 3 ? file.size() : qsizetype(random() % 2000));
+        for (int fault = 0; fault < round % 7 && !damaged.isEmpty(); fault++)
+            damaged[qsizetype(random() % size_t(std::min<qsizetype>(damaged.size(), 1500)))] = char(random());
+        ASSERT_TRUE(platform::writeFile(saved, damaged));
+        const QVariantMap told = format->metadataForFile(saved).value_or(QVariantMap());
+        if (!format->setMetadata(told, saved, saved, *task))
+            EXPECT_EQ(platform::readFile(saved).value(), damaged);
+    }
+}
+
 TEST_P(KeepingTest, AnEmptySoundStaysEmpty) {
     ASSERT_TRUE(save({trackOf(dataOf(std::vector<float>(), 2, 44100))}));
     outputOf("ffprobe", {"-v", "error", saved});
