@@ -114,7 +114,8 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
 }
 
 bool CFLACDecoder::start() {
-    const bool isOgg = isOggOf(_file.ReadBytes(QMSoundFormat::bytesToRecognise), FlacInOgg);
+    const int64_t some = std::min<int64_t>(QMSoundFormat::bytesToRecognise, _file.GetStreamLength());
+    const bool isOgg = isOggOf(_file.ReadBytes(some), FlacInOgg);
     _file.SetMarker(0);
     FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_VORBIS_COMMENT);
     FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_PICTURE);

@@ -1,7 +1,6 @@
 #include "plugins/flac/FlacTags.h"
 
 #include "framework/base/CFile.h"
-#include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
@@ -116,8 +115,8 @@ Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::Fi
                           const QVariantMap &metadata, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, type), CFile::ReadWrite);
     const auto progress = [&](double fraction) { return task.progressTask(fraction); };
-    const int64_t start =
-        std::min(startOfFlac(from.ReadBytes(QMSoundFormat::bytesToRecognise)), from.GetStreamLength());
+    const int64_t length = from.GetStreamLength(),
+                  start = std::min(startOfFlac(from.ReadBytes(std::min<int64_t>(length, 10))), length);
     from.SetMarker(0);
     if (Result<> copied = copyBytes(from, start, to, progress); !copied)
         return copied;
@@ -129,7 +128,7 @@ Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::Fi
     if (std::ranges::any_of(changed, [](const Block &block) { return block.bytes.size() > MostBytes; }))
         return platform::errorWithCode(EFBIG);
     writeBlocks(changed, to);
-    if (Result<> copied = copyBytes(from, from.GetStreamLength() - from.GetMarker(), to, progress); !copied)
+    if (Result<> copied = copyBytes(from, length - from.GetMarker(), to, progress); !copied)
         return copied;
     to.CloseFile();
     return resultOf(to);
