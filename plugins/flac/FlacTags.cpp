@@ -4,6 +4,7 @@
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/shared/OggComments.h"
 #include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
 
@@ -14,75 +15,70 @@ using platform::Result;
 
 namespace {
 
-enum Type : quint8 { Info, Comments = 4, Picture = 6 };
+/// A part of the file before its sound. It begins with its type and its size.
+using Block = QByteArray;
+using Blocks = std::vector<Block>;
+enum Type { Info, Comments = 4, Picture = 6 };
 
-/// A part of the file before its sound.
-struct Block {
-    quint8 type;
-    QByteArray bytes;
-};
-constexpr qsizetype MostBytes = (1 << 24) - 1;
-constexpr quint8 IsLast = 0x80;
+constexpr qsizetype HeaderBytes = 4, MostBytes = (1 << 24) - 1;
+constexpr char IsLast = char(0x80);
 
-/// Leaves the marker where the sound begins. Empty: this is no FLAC file.
-std::vector<Block> readBlocks(CFile &file) {
-    std::vector<Block> blocks;
-    if (file.ReadBytes(4) != "fLaC")
-        return {};
-    quint8 type = 0;
-    while (!(type & IsLast)) {
-        if (file.GetMarker() >= file.GetStreamLength())
-            return {};
-        quint8 high;
-        quint16 low;
-        file >> type >> high >> low;
-        blocks.push_back({quint8(type & ~IsLast), file.ReadBytes(high << 16 | low)});
-    }
-    return blocks.front().type == Info ? blocks : std::vector<Block>();
+int typeOf(const Block &block) { return block[0] & ~IsLast; }
+
+Block makeBlock(Type type, const QByteArray &content) {
+    const qsizetype size = content.size();
+    return char(type) + QByteArray{1, char(size >> 16)} + char(size >> 8) + char(size) + content;
 }
 
-void writeBlocks(const std::vector<Block> &blocks, CFile &file) {
-    file.WriteData("fLaC", 4);
-    for (const Block &block : blocks) {
-        const auto size = quint32(block.bytes.size());
-        file << quint8(block.type | (&block == &blocks.back() ? IsLast : 0)) << quint8(size >> 16)
-             << quint16(size);
-        file.WriteData(block.bytes.constData(), block.bytes.size());
-    }
+/// Leaves the marker where the sound begins. Empty: this is no FLAC file.
+Blocks readBlocks(CFile &file) {
+    if (file.ReadBytes(4) != "fLaC")
+        return {};
+    Blocks blocks;
+    do {
+        Block block = file.ReadBytes(HeaderBytes);
+        if (block.size() < HeaderBytes)
+            return {};
+        block += file.ReadBytes(quint8(block[1]) << 16 | quint8(block[2]) << 8 | quint8(block[3]));
+        blocks.push_back(block);
+    } while (!(blocks.back()[0] & IsLast));
+    return blocks;
 }
 
 /// With the pictures, which Ogg files have among them.
-VorbisComments commentsOf(const std::vector<Block> &blocks) {
+VorbisComments commentsOf(const Blocks &blocks) {
     VorbisComments comments;
     for (const Block &block : blocks)
-        if (block.type == Comments)
-            comments = CommentBlock::fromBytes(block.bytes).comments;
+        if (typeOf(block) == Comments)
+            comments = CommentBlock::fromBytes(block.mid(HeaderBytes)).comments;
     for (const Block &block : blocks)
-        if (block.type == Picture)
-            comments.push_back(PictureBlock::CommentName + block.bytes.toBase64());
+        if (typeOf(block) == Picture)
+            comments.push_back(PictureBlock::CommentName + block.mid(HeaderBytes).toBase64());
     return comments;
 }
 
 /// What isn't new stays in its place.
-std::vector<Block> withComments(std::vector<Block> blocks, VorbisComments comments) {
+Blocks withComments(Blocks blocks, VorbisComments comments) {
     const auto isPicture = [](const QByteArray &comment) {
         return comment.startsWith(PictureBlock::CommentName);
     };
     const auto pictures = std::ranges::stable_partition(comments, std::not_fn(isPicture));
     auto picture = pictures.begin();
     const auto nextPicture = [&] {
-        return Block{Picture, QByteArray::fromBase64((picture++)->mid(qstrlen(PictureBlock::CommentName)))};
+        return makeBlock(Picture,
+                         QByteArray::fromBase64((picture++)->mid(qstrlen(PictureBlock::CommentName))));
     };
 
-    if (std::ranges::find(blocks, Comments, &Block::type) == blocks.end())
-        blocks.insert(blocks.begin() + 1, {Comments, CommentBlock{"Velmora Pro", {}}.bytes()});
-    std::vector<Block> changed;
+    if (std::ranges::find(blocks, Comments, typeOf) == blocks.end())
+        blocks.insert(blocks.begin() + 1, makeBlock(Comments, CommentBlock{"Velmora Pro", {}}.bytes()));
+    Blocks changed;
     for (const Block &block : blocks) {
-        if (block.type == Comments)
-            changed.push_back({Comments, CommentBlock{CommentBlock::fromBytes(block.bytes).encoder,
-                                                      {comments.begin(), pictures.begin()}}
-                                             .bytes()});
-        else if (block.type != Picture)
+        if (typeOf(block) == Comments)
+            changed.push_back(
+                makeBlock(Comments, CommentBlock{CommentBlock::fromBytes(block.mid(HeaderBytes)).encoder,
+                                                 {comments.begin(), pictures.begin()}}
+                                        .bytes()));
+        else if (typeOf(block) != Picture)
             changed.push_back(block);
         else if (picture != pictures.end())
             changed.push_back(nextPicture());
@@ -93,10 +89,34 @@ std::vector<Block> withComments(std::vector<Block> blocks, VorbisComments commen
 }
 
 double rateOf(const Block &info) {
-    const auto byte = [&](qsizetype i) {
-        return uint32_t(quint8(info.bytes.size() > i ? info.bytes[i] : 0));
-    };
-    return byte(10) << 12 | byte(11) << 4 | byte(12) >> 4;
+    const auto byte = [&](qsizetype i) { return uint32_t(quint8(info.size() > i ? info[i] : 0)); };
+    return byte(14) << 12 | byte(15) << 4 | byte(16) >> 4;
+}
+
+/// No: there is no room for all that.
+bool changeBlocks(Blocks &blocks, const QVariantMap &metadata) {
+    blocks =
+        withComments(blocks, changedVorbisComments(commentsOf(blocks), metadata, rateOf(blocks.front())));
+    for (Block &block : blocks)
+        block[0] = char(typeOf(block) | (&block == &blocks.back() ? IsLast : 0));
+    return std::ranges::all_of(blocks,
+                               [](const Block &block) { return block.size() - HeaderBytes <= MostBytes; });
+}
+
+/// In an Ogg file each block is a packet. Before the first one stands how many follow.
+bool changePackets(Blocks &packets, const QVariantMap &metadata) {
+    constexpr qsizetype Count = 7, InfoStart = 13;
+    if (!packets.front().startsWith(FlacInOgg) || packets.front().size() < InfoStart + HeaderBytes)
+        return false;
+    QByteArray start = packets.front().left(InfoStart);
+    packets.front().remove(0, InfoStart);
+    const bool changed =
+        std::ranges::all_of(packets, [](const Block &block) { return block.size() >= HeaderBytes; }) &&
+        changeBlocks(packets, metadata);
+    start[Count] = char((packets.size() - 1) >> 8);
+    start[Count + 1] = char(packets.size() - 1);
+    packets.front().prepend(start);
+    return changed;
 }
 
 } // namespace
@@ -113,21 +133,24 @@ int64_t startOfFlac(QByteArrayView beginning) {
 
 Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
                           const QVariantMap &metadata, QMProcessing &task) {
-    CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, type), CFile::ReadWrite);
     const auto progress = [&](double fraction) { return task.progressTask(fraction); };
-    const int64_t length = from.GetStreamLength(),
-                  start = std::min(startOfFlac(from.ReadBytes(std::min<int64_t>(length, 10))), length);
+    CFile from(CFileRec(path), CFile::ReadOnly);
+    const int64_t length = from.GetStreamLength();
+    const QByteArray beginning = from.ReadBytes(std::min<int64_t>(length, 10));
+    if (beginning.startsWith("OggS"))
+        return copyOggWithHeaders(
+            path, copy, type, [&](Blocks &packets) { return changePackets(packets, metadata); }, progress);
+
+    CFile to(CFileRec(copy, type), CFile::ReadWrite);
     from.SetMarker(0);
-    if (Result<> copied = copyBytes(from, start, to, progress); !copied)
+    if (Result<> copied = copyBytes(from, std::min(startOfFlac(beginning), length), to, progress); !copied)
         return copied;
-    const std::vector<Block> blocks = readBlocks(from);
-    if (blocks.empty())
+    Blocks blocks = readBlocks(from);
+    if (blocks.empty() || !changeBlocks(blocks, metadata))
         return platform::errorWithCode(ENOTSUP);
-    const std::vector<Block> changed =
-        withComments(blocks, changedVorbisComments(commentsOf(blocks), metadata, rateOf(blocks.front())));
-    if (std::ranges::any_of(changed, [](const Block &block) { return block.bytes.size() > MostBytes; }))
-        return platform::errorWithCode(EFBIG);
-    writeBlocks(changed, to);
+    to.WriteData("fLaC", 4);
+    for (const Block &block : blocks)
+        to.WriteData(block.constData(), block.size());
     if (Result<> copied = copyBytes(from, length - from.GetMarker(), to, progress); !copied)
         return copied;
     to.CloseFile();

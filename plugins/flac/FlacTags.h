@@ -8,9 +8,6 @@
 
 class QMProcessing;
 
-/// How the first packet of a FLAC stream begins in an Ogg file.
-inline constexpr char FlacInOgg[] = "\x7F"
-                                    "FLAC";
 /// The speakers, as the mask of a WAV file has them. Programs disagree where it is missing.
 inline constexpr char SpeakersComment[] = "WAVEFORMATEXTENSIBLE_CHANNEL_MASK=";
 

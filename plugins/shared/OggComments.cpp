@@ -22,6 +22,15 @@ struct Headers {
     int pages = 0;
 };
 
+/// Vorbis has three, Opus two. FLAC marks the last one.
+bool areComplete(const std::vector<QByteArray> &packets) {
+    if (packets.size() < 2)
+        return false;
+    if (packets.front().startsWith(FlacInOgg))
+        return packets.back().isEmpty() || packets.back()[0] & 0x80;
+    return packets.size() == (packets[1].startsWith(Vorbis) ? 3 : 2);
+}
+
 /// Of a file from its start on.
 std::optional<Headers> readHeaders(OggPages &pages) {
     ogg_page page;
@@ -29,18 +38,14 @@ std::optional<Headers> readHeaders(OggPages &pages) {
         return {};
     Headers headers{ogg_page_serialno(&page), {}};
     OggStream stream(headers.serial);
-    size_t count = 2;
     do {
         headers.pages++;
         if (ogg_stream_pagein(&stream, &page) != 0) // it belongs to another stream
             return {};
         ogg_packet packet;
-        while (headers.packets.size() < count && ogg_stream_packetout(&stream, &packet) == 1) {
+        while (!areComplete(headers.packets) && ogg_stream_packetout(&stream, &packet) == 1)
             headers.packets.emplace_back(reinterpret_cast<char *>(packet.packet), packet.bytes);
-            if (headers.packets.back().startsWith(Vorbis))
-                count = 3;
-        }
-        if (headers.packets.size() == count)
+        if (areComplete(headers.packets))
             return stream.lacing_returned == stream.lacing_fill ? std::optional(headers) : std::nullopt;
     } while (pages.next(page));
     return {};
@@ -77,18 +82,18 @@ void setNumber(ogg_page &page, long number) {
 }
 
 /// Empty: a file of another kind.
-QByteArray nameOfComments(const Headers &headers) {
+QByteArray nameOfComments(const std::vector<QByteArray> &packets) {
     for (const char *name : {Vorbis, Opus})
-        if (headers.packets[1].startsWith(name))
+        if (packets[1].startsWith(name))
             return name;
     return {};
 }
 
-std::optional<OggSound> soundFrom(const std::optional<Headers> &headers) {
-    const QByteArray name = headers ? nameOfComments(*headers) : QByteArray();
+std::optional<OggSound> soundFrom(const std::vector<QByteArray> &packets) {
+    const QByteArray name = nameOfComments(packets);
     if (name.isEmpty())
         return {};
-    CIOHandle from(headers->packets[0]);
+    CIOHandle from(packets[0]);
     from.SetNumberType(CStream::LittleEndian);
     quint8 channels;
     quint32 rate;
@@ -96,8 +101,7 @@ std::optional<OggSound> soundFrom(const std::optional<Headers> &headers) {
     from >> channels;
     from.SetMarker(12);
     from >> rate;
-    return OggSound{channels, double(rate),
-                    CommentBlock::fromBytes(headers->packets[1].mid(name.size())).comments};
+    return OggSound{channels, double(rate), CommentBlock::fromBytes(packets[1].mid(name.size())).comments};
 }
 
 } // namespace
@@ -112,22 +116,34 @@ bool isOggOf(QByteArrayView beginning, QByteArrayView codec) {
 std::optional<OggSound> OggSound::read(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);
-    return soundFrom(readHeaders(pages));
+    const std::optional<Headers> headers = readHeaders(pages);
+    return headers ? soundFrom(headers->packets) : std::nullopt;
 }
 
 Result<> copyWithComments(const QString &path, const QString &copy, platform::FileType type,
                           const std::function<VorbisComments(const OggSound &)> &change,
                           const std::function<bool(double)> &progress) {
+    const auto changeSecond = [&](std::vector<QByteArray> &packets) {
+        const std::optional<OggSound> sound = soundFrom(packets);
+        if (!sound)
+            return false;
+        const QByteArray name = nameOfComments(packets);
+        const CommentBlock block{CommentBlock::fromBytes(packets[1].mid(name.size())).encoder,
+                                 change(*sound)};
+        packets[1] = name + block.bytes() + (name == Vorbis ? "\1" : "");
+        return true;
+    };
+    return copyOggWithHeaders(path, copy, type, changeSecond, progress);
+}
+
+Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::FileType type,
+                            const std::function<bool(std::vector<QByteArray> &)> &change,
+                            const std::function<bool(double)> &progress) {
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, type), CFile::ReadWrite);
     OggPages pages(from);
     std::optional<Headers> headers = readHeaders(pages);
-    const std::optional<OggSound> sound = soundFrom(headers);
-    if (!sound)
+    if (!headers || !change(headers->packets))
         return platform::errorWithCode(ENOTSUP);
-    const QByteArray name = nameOfComments(*headers);
-    QByteArray &packet = headers->packets[1];
-    const CommentBlock block{CommentBlock::fromBytes(packet.mid(name.size())).encoder, change(*sound)};
-    packet = name + block.bytes() + (name == Vorbis ? "\1" : "");
 
     ogg_page page;
     int added = writeHeaders(headers->packets, headers->serial, to) - headers->pages;

@@ -8,6 +8,10 @@
 #include <functional>
 #include <optional>
 
+/// How the first packet of a FLAC stream begins in an Ogg file.
+inline constexpr char FlacInOgg[] = "\x7F"
+                                    "FLAC";
+
 /// Whether an Ogg file that begins so has a first stream whose header begins with that name.
 bool isOggOf(QByteArrayView beginning, QByteArrayView codec);
 
@@ -27,3 +31,8 @@ struct OggSound {
 platform::Result<> copyWithComments(const QString &path, const QString &copy, platform::FileType type,
                                     const std::function<VorbisComments(const OggSound &)> &change,
                                     const std::function<bool(double)> &progress);
+
+/// The same for all packets before the sound. The function answers whether it could change them.
+platform::Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::FileType type,
+                                      const std::function<bool(std::vector<QByteArray> &)> &change,
+                                      const std::function<bool(double)> &progress);

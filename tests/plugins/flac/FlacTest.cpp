@@ -105,6 +105,8 @@ TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
     const QByteArray samples = outputOf("sox", {wave, "-t", "raw", "-"});
     outputOf("flac", {"-s", "--ogg", "-o", inOgg, wave});
     saved = inOgg;
+    changeTitle();
+    outputOf("flac", {"-s", "-t", saved});
     convert(inOgg);
     EXPECT_TRUE(platform::readFile(saved).value().startsWith("OggS"));
     EXPECT_TRUE(decoded() == samples);
