@@ -202,6 +202,21 @@ TEST_P(KeepingTest, SpeakersStayWhereTheyAre) {
                                             {300, 500, 700, 50, 900, 1100}));
 }
 
+TEST_P(KeepingTest, UnusualSpeakersAreMixedWhereNobodyCanTellThem) {
+    const std::tuple<const char *, const char *, bool> layouts[] = {
+        {"3.1", isFlac() ? "3.1" : "stereo", isFlac()}, {"5.1(side)", isFlac() ? "5.1(side)" : "5.1", true}};
+    for (const auto &[layout, expected, isKept] : layouts) {
+        outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "anoisesrc=d=0.2", "-af",
+                            QString("aformat=channel_layouts=") + layout, "-c:a", "pcm_s16le", wave});
+        const auto wav = QMSoundFormatManager::sharedInstance().formatForFile(wave);
+        const Result<Tracks> tracks = wav->reader()->readSoundFromFile(wave, metadata, *task);
+        ASSERT_TRUE(tracks);
+        EXPECT_EQ(format->unfaithfulReasons(*tracks, {}).isEmpty(), isKept) << layout;
+        ASSERT_TRUE(save(*tracks));
+        EXPECT_EQ(probed("stream=channel_layout"), expected);
+    }
+}
+
 TEST_P(KeepingTest, WhatIsMissingMovesNothing) {
     make({"-r", "44100", "-b", "16", "-c", "2", wave, "synth", "20", "noise", "gain", "-20"});
     std::vector<float> samples(2 * 20 * 44100);
