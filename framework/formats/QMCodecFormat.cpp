@@ -57,8 +57,7 @@ QStringList QMCodecFormat::encodingKeys() const {
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons =
         movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
-    if (!_descriptor.keepsApart(tracks))
-        reasons = tracksMixed(tracks) + reasons;
+    reasons = (_descriptor.keepsApart(tracks) ? volumesLost(tracks) : tracksMixed(tracks)) + reasons;
     if (!_descriptor.keepsMarkers)
         reasons += markersLost(metadata);
     if (!_descriptor.keepsArtwork)

@@ -1,5 +1,6 @@
 /// What FLAC, Vorbis and Opus have to keep in common.
 
+#include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/Files.h"
 #include "tests/support/CodecTest.h"
 
@@ -196,6 +197,15 @@ TEST_P(KeepingTest, SpeakersStayWhereTheyAre) {
             swings += samples[(frame - 1) * 6 + channel] < 0 && samples[frame * 6 + channel] >= 0;
         pitches.push_back(2 * swings);
     }
+    const Result<Tracks> tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    EXPECT_EQ(format->unfaithfulReasons(*tracks, {}), QStringList());
+    (*tracks)[1]->metadata()->setValue("mute", true);
+    EXPECT_EQ(format->unfaithfulReasons(*tracks, {}).size(), 1);
+    ASSERT_TRUE(save(*tracks));
+    const QMSoundData muted = (*open(saved))[1]->sound()->data();
+    EXPECT_LT(muted.peak(0, 1000, 40'000).high, 0.001F);
+
     EXPECT_THAT(pitches, testing::Pointwise(testing::Truly([](const auto &pair) {
                                                 return std::abs(std::get<0>(pair) - std::get<1>(pair)) < 5;
                                             }),
