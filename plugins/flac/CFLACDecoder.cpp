@@ -82,6 +82,10 @@ struct CFLACDecoder::Callbacks {
                 self._comments.push_back(bytesOf(comments.comments[i].entry, comments.comments[i].length));
         } else if (block->type == FLAC__METADATA_TYPE_PICTURE) {
             self._comments.push_back(commentFor(block->data.picture));
+        } else if (block->type == FLAC__METADATA_TYPE_APPLICATION && block->length >= 4) {
+            const FLAC__StreamMetadata_Application &application = block->data.application;
+            self._applications.push_back(bytesOf(application.id, 4) +
+                                         bytesOf(application.data, block->length - 4));
         }
     }
 
@@ -108,6 +112,8 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
         return damaged();
     readVorbisComments(_comments, _quality->rate(), metadata);
     metadata["QMCodec"] = "FLAC";
+    if (!_applications.isEmpty())
+        metadata[ApplicationsKey] = _applications;
     if (_bits)
         metadata["QMBitdepth"] = _bits;
     return *_quality;
@@ -119,6 +125,7 @@ bool CFLACDecoder::start() {
     _file.SetMarker(0);
     FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_VORBIS_COMMENT);
     FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_PICTURE);
+    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_APPLICATION);
     const auto init = isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
     return init(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr, Callbacks::write,
                 Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;

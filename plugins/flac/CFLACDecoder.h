@@ -29,6 +29,7 @@ private:
     CFile &_file;
     FLAC__StreamDecoder *const _decoder;
     VorbisComments _comments;               ///< with the pictures
+    QVariantList _applications;             ///< blocks of other programs
     int _bits = 0;                          ///< of a sample
     std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
     bool _changed = false;                  ///< a frame had another one

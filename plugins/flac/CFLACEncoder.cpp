@@ -63,6 +63,23 @@ std::vector<FLAC__StreamMetadata *> blocksFor(VorbisComments comments) {
     return blocks;
 }
 
+/// Without those that tell how the WAV or AIFF file looked from which the old sound came.
+std::vector<FLAC__StreamMetadata *> applicationBlocks(const QVariantMap &metadata) {
+    std::vector<FLAC__StreamMetadata *> blocks;
+    for (const QVariant &application : metadata[ApplicationsKey].toList()) {
+        QByteArray bytes = application.toByteArray();
+        const QByteArray name = bytes.left(4);
+        if (name.size() < 4 || name == "riff" || name == "aiff" || name == "w64 ")
+            continue;
+        blocks.push_back(FLAC__metadata_object_new(FLAC__METADATA_TYPE_APPLICATION));
+        std::copy_n(name.begin(), 4, blocks.back()->data.application.id);
+        bytes.remove(0, 4);
+        FLAC__metadata_object_application_set_data(blocks.back(), bytesOf(bytes), unsigned(bytes.size()),
+                                                   true);
+    }
+    return blocks;
+}
+
 // What the library calls while it encodes. The writer asks the file for errors after each step.
 
 FLAC__StreamEncoderWriteStatus write(const FLAC__StreamEncoder *, const FLAC__byte buffer[], size_t bytes,
@@ -111,6 +128,7 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     if (_speakers)
         comments.push_back(SpeakersComment + QByteArray("0x") + QByteArray::number(_speakers, 16));
     _blocks = blocksFor(comments);
+    std::ranges::copy(applicationBlocks(metadata), std::back_inserter(_blocks));
     FLAC__stream_encoder_set_metadata(_encoder, _blocks.data(), unsigned(_blocks.size()));
 
     if (!start())

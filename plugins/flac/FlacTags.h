@@ -11,6 +11,10 @@ class QMProcessing;
 /// The speakers, as the mask of a WAV file has them. Programs disagree where it is missing.
 inline constexpr char SpeakersComment[] = "WAVEFORMATEXTENSIBLE_CHANNEL_MASK=";
 
+/// Where the metadata has what other programs keep in blocks of their own: each begins with four letters, by
+/// which its program is known.
+inline constexpr char ApplicationsKey[] = "QMFlacApplications";
+
 /// Some programs put an ID3 tag before all else.
 int64_t startOfFlac(QByteArrayView beginning);
 

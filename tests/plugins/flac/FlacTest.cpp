@@ -91,6 +91,18 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), big.size());
 }
 
+TEST_F(FlacTest, KeepsBlocksOfOtherPrograms) {
+    makeNoise("16");
+    outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", original, wave});
+    QByteArray file = platform::readFile(original).value();
+    file.insert(42, QByteArray("\2\0\0\x8NameData", 12)); // behind the first block
+    ASSERT_TRUE(platform::writeFile(original, file));
+    convert(original);
+    const QByteArray blocks = outputOf("metaflac", {"--list", "--block-type=APPLICATION", saved});
+    EXPECT_EQ(blocks.count("METADATA"), 1) << "how the WAV file looked no longer holds";
+    EXPECT_TRUE(blocks.contains("application ID: 4e616d65") && blocks.contains("Data")) << blocks.constData();
+}
+
 TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
     makeNoise("16");
     outputOf("flac", {"-s", "-f", "-o", saved, wave});
