@@ -97,6 +97,7 @@ TEST_F(QMid3ConverterTest, GivesBackWhatItWrites) {
         const QByteArray bytes = converter.dataFromTags(metadata);
         QVariantMap back = converter.tagsFromData(bytes);
         EXPECT_EQ(back.take("QMEncoder"), "Velmora Pro");
+        back.remove("QMUnknownID3Tags");
         const auto list = platform::archivedObject<QMMarkerList>(back.take("QMMarkerList"));
         ASSERT_TRUE(list);
         EXPECT_EQ(list->markers(), markers);
@@ -110,11 +111,13 @@ TEST_F(QMid3ConverterTest, GivesBackWhatItWrites) {
     }
 }
 
+template <size_t Size> static QByteArray bytes(const char (&text)[Size]) { return {text, Size - 1}; }
+
 TEST_F(QMid3ConverterTest, KeepsThePictureFileOfAnotherProgram) {
     QBuffer file;
     picture().save(&file, "JPEG");
     const QVariantMap metadata = {{"QMArtwork", artworkFromFile(file.data())}};
-    EXPECT_TRUE(converter.dataFromTags(metadata).endsWith("image/jpeg" + QByteArray(3, '\0') + file.data()));
+    EXPECT_TRUE(converter.dataFromTags(metadata).endsWith(bytes("image/jpeg\0\3\0") + file.data()));
 }
 
 /// A tag by hand. Sizes below 128 are the same in all versions.
@@ -129,8 +132,6 @@ static QByteArray frame(const QByteArray &id, const QByteArray &data, const QByt
     const QByteArray plain = QByteArray(3, '\0') + char(data.size());
     return id + (size.isEmpty() ? plain : size) + QByteArray(2, '\0') + data;
 }
-
-template <size_t Size> static QByteArray bytes(const char (&text)[Size]) { return {text, Size - 1}; }
 
 TEST_F(QMid3ConverterTest, ReadsWhatVersionsAndProgramsDoDifferently) {
     platform::UserDefaults::standard().setValue("QMGenreList", QVariantList{"Rock"});
