@@ -14,7 +14,6 @@ public:
 private:
     QStringList arguments(const QMSoundQuality &quality) const;
     QStringList encodingArguments(const QMSoundQuality &quality) const;
-    QStringList tagArguments() const;
 
     QString _path;
     QVariantMap _metadata;
