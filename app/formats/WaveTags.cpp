@@ -133,6 +133,7 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
                            colors.value(point)});
     }
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    metadata.remove("QMOriginalSampleRate"); // by which those of a tag count
 }
 
 } // namespace
@@ -143,10 +144,10 @@ bool isWaveTag(quint32 id) {
 }
 
 void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
-    readMarkers(file, chunks, metadata);
     for (const Chunk &chunk : chunks.chunks)
         if (inCapitals(chunk.id) == fourChars("ID3 "))
             metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, chunk)));
+    readMarkers(file, chunks, metadata);
     readInfo(file, chunks, metadata);
 }
 

@@ -66,6 +66,8 @@ Chapter takeChapter(std::vector<Chapter> &chapters, const QMMarker &marker) {
     return chapter;
 }
 
+quint32 milliseconds(int64_t time) { return quint32(std::clamp<int64_t>(time, 0, UINT32_MAX - 1)); }
+
 } // namespace
 
 Markers markersFromChapters(const Frames &frames) {
@@ -98,12 +100,12 @@ void putChapters(Frames &frames, const Markers &markers, const ChapterRules &rul
         Chapter chapter = takeChapter(old, markers[i]);
         if (chapter.title() != markers[i].name)
             chapter.setTitle(markers[i].name);
-        const auto inRange = [](int64_t time) {
-            return quint32(std::clamp<int64_t>(time, 0, UINT32_MAX - 1));
-        };
-        chapter.start = inRange(markers[i].position);
-        chapter.end =
-            std::max(chapter.start, inRange(i + 1 < markers.size() ? markers[i + 1].position : rules.length));
+        const int64_t start = markers[i].position, duration = int64_t(chapter.end) - chapter.start;
+        const int64_t end = i + 1 < markers.size() ? markers[i + 1].position
+                            : rules.length > 0     ? rules.length
+                                                   : start + duration;
+        chapter.start = milliseconds(start);
+        chapter.end = std::max(chapter.start, milliseconds(end));
         const QByteArray identifier = "chp" + QByteArray::number(i);
         frames.push_back(chapter.frame(identifier, rules.version));
         contents += identifier + '\0';

@@ -9,7 +9,7 @@ QMMarkerList::Markers markersFromChapters(const Cid3Tag::Frames &frames);
 
 struct ChapterRules {
     int version;     ///< of the tag
-    int64_t length;  ///< of the sound
+    int64_t length;  ///< of the sound; 0: not known
     bool isNewSound; ///< no chapter stays as it is
 };
 /// Makes the markers the chapters of a tag. Chapters that agree with them stay as they are, others keep what

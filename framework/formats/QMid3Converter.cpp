@@ -454,6 +454,18 @@ void QMid3Converter::moveMarkers(QVariantMap &metadata, double rate) {
             std::make_shared<QMMarkerList>(QMMarkerList::scaledMarkers(list->markers(), rate / original)));
 }
 
+int QMid3Converter::versionOf(const QVariantMap &metadata) {
+    const Frames frames = framesOf(metadata[UnknownTags].toList(), 3);
+    return frames.empty() ? 3 : frames.front().version;
+}
+
+QVariantMap QMid3Converter::withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile) {
+    metadata.remove(UnknownTags);
+    if (ofFile.contains(UnknownTags))
+        metadata[UnknownTags] = ofFile[UnknownTags];
+    return metadata;
+}
+
 QString QMid3Converter::genreWithNumber(int number) {
     return genreSetting("QMGenreList").value(genreSetting("QMIndexList").indexOf(number)).toString();
 }

@@ -21,7 +21,7 @@ public:
     /// 2, 3 or 4: that of the last tag read, and the one that is written. 3 at first.
     int version() const { return _version; }
     void setVersion(int version);
-    /// Where the last chapter ends, in seconds.
+    /// Of the sound, in seconds, if it is known: there the last chapter ends.
     void setLength(double seconds) { _length = seconds; }
     /// The sound is encoded anew: what only held for the old one is left out, such as its loudness.
     void setNewSound(bool isNew) { _isNewSound = isNew; }
@@ -34,6 +34,12 @@ public:
     static void extractMetadata(QVariantMap &metadata, Cid3Header tag);
     /// Has the markers of a tag count the frames of a file at its rate.
     static void moveMarkers(QVariantMap &metadata, double rate);
+
+    /// That of the tag which metadata comes from, as far as it matters; else 3.
+    static int versionOf(const QVariantMap &metadata);
+    /// For a file that gets other metadata but keeps its sound: what the keys don't say stays as it is there,
+    /// whatever the metadata knows of another file.
+    static QVariantMap withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile);
 
     /// Whether there is anything to write but markers.
     static bool hasTags(const QVariantMap &metadata);

@@ -188,12 +188,7 @@ Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMa
     CFile from(CFileRec(path), CFile::ReadOnly);
     if (!from.IsValid())
         return platform::errorWithCode(from.LastError());
-    QVariantMap tags = metadata;
-    tags.remove(QMid3Converter::UnknownTags);
-    const QVariantMap old = readMp3Tags(path);
-    if (const auto unknown = old.find(QMid3Converter::UnknownTags); unknown != old.end())
-        tags[unknown.key()] = *unknown;
-
+    const QVariantMap old = readMp3Tags(path), tags = QMid3Converter::withUnknownTags(metadata, old);
     const QByteArray leading = makeLeading(tags, false, secondsOf(from, tags));
     const QByteArray trailing = trailingTag(from, Mp3Audio::in(from).start);
     if (trailing.isEmpty() && !wantsTrailing(tags))

@@ -29,11 +29,7 @@ std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::m
 
 std::unique_ptr<QMSoundFormatWriter> QMMp3Format::writer() const { return std::make_unique<QMMp3Writer>(); }
 
-/// By its frames, or by a tag that goes on behind these bytes.
-bool QMMp3Format::recognises(QByteArrayView beginning) const {
-    const int64_t tag = bytesOfLeadingTag(beginning);
-    return tag > beginning.size() || MpegFrame::begins(beginning.sliced(tag), 2);
-}
+bool QMMp3Format::recognises(QByteArrayView beginning) const { return MpegFrame::begins(beginning, 2); }
 
 QStringList QMMp3Format::encodingKeys() const { return mp3EncodingKeys(); }
 

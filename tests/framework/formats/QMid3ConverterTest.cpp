@@ -171,3 +171,27 @@ TEST_F(QMid3ConverterTest, ReadsWhatVersionsAndProgramsDoDifferently) {
         {"QMUnknownID3Tags", converter.tagsFromData(tag(3, 0, remark))["QMUnknownID3Tags"]}};
     EXPECT_TRUE(converter.dataFromTags(commented).contains("iTunNORM"));
 }
+
+TEST_F(QMid3ConverterTest, LeavesWhatIsNotChanged) {
+    const auto changed = [&](const QByteArray &tag, const char *key, const char *value, int version) {
+        QVariantMap metadata = converter.tagsFromData(tag);
+        metadata[key] = value;
+        converter.setVersion(version);
+        return converter.dataFromTags(metadata);
+    };
+    const QByteArray lyrics = frame("USLT", bytes("\0deu\0La la")),
+                     own = frame("TXXX", bytes("\3Mood\0\xCE\x91"));
+    const QByteArray old = bytes("TXX\0\0\7\0Mood\0A") + bytes("XYZ\0\0\3abc");
+    EXPECT_TRUE(changed(tag(2, 0, old + bytes("TT2\0\0\3\0Hi")), "QMTitle", "B", 2).contains(old));
+    EXPECT_TRUE(changed(tag(3, 0, lyrics), "QMTitle", "B", 3).contains(lyrics));
+    EXPECT_TRUE(changed(tag(3, 0, lyrics), "QMLyrics", "So", 3).contains(bytes("deu\0So\0")));
+    EXPECT_TRUE(changed(tag(4, 0, own), "QMTitle", "B", 4).contains(own));
+    EXPECT_TRUE(changed(tag(4, 0, own), "QMTitle", "B", 3)
+                    .contains(bytes("\1\xFE\xFF\0M\0o\0o\0d\0\0\xFE\xFF\3\x91")))
+        << "version 3 knows no UTF-8";
+
+    // Where a title is there twice, neither of them comes back.
+    const QByteArray twice = tag(3, 0, frame("TIT2", bytes("\0Long")) + frame("TIT2", bytes("\0Longer")));
+    EXPECT_EQ(converter.tagsFromData(changed(twice, "QMTitle", "B", 3))["QMTitle"], "B");
+    EXPECT_FALSE(converter.tagsFromData(changed(twice, "QMTitle", "", 3)).contains("QMTitle"));
+}

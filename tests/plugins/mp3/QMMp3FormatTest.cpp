@@ -333,15 +333,23 @@ TEST_F(QMMp3FormatTest, FillsHolesWithSilence) {
 }
 
 TEST_F(QMMp3FormatTest, KnowsItsFiles) {
+    const auto opener = [&](const QString &name, const QByteArray &content) {
+        const QString path = folder.filePath(name);
+        EXPECT_TRUE(platform::writeFile(path, content));
+        const auto found = QMSoundFormatManager::sharedInstance().formatForFile(path);
+        return found ? found->defaultExtension() : "none";
+    };
     metadata = {{"QMArtwork", cover(90)}};
     ASSERT_TRUE(save({clickSound(44100, 2)}));
-    const QByteArray tagged = platform::readFile(saved).value(),
-                     plain = tagged.mid(tagged.lastIndexOf("\xFF\xFB", 90000));
-    EXPECT_TRUE(format->recognises(tagged.left(QMSoundFormat::bytesToRecognise)));
-    EXPECT_TRUE(format->recognises(plain.left(QMSoundFormat::bytesToRecognise)));
-    for (const QByteArray &other : {QByteArray(), QByteArray("\xFF\xFB"), QByteArray(9000, '\xFF'),
-                                    "ID3\4" + QByteArray(5, '\0') + '\1' + "?fLaC" + QByteArray(9000, '\0')})
-        EXPECT_FALSE(format->recognises(other));
+    const QByteArray whole = platform::readFile(saved).value();
+    const qsizetype sound = whole.indexOf("Info") - 36;
+    for (const char *name : {"a", "a.wav", "a.flac", "a.xyz"}) {
+        EXPECT_EQ(opener(name, whole), "mp3");
+        EXPECT_EQ(opener(name, whole.mid(sound)), "mp3");
+    }
+    EXPECT_EQ(opener("a.flac", whole.left(sound) + "fLaC" + QByteArray(99, '\0')), "flac");
+    EXPECT_EQ(opener("a", whole.mid(sound, 100)), "none");
+    EXPECT_EQ(opener("a", QByteArray(9000, '\xFF')), "none");
 }
 
 TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {
