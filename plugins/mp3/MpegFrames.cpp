@@ -25,7 +25,9 @@ constexpr int Rates[] = {44100, 48000, 32000};
 int64_t bytesOfTag(QByteArrayView bytes) {
     if (bytes.startsWith("TAG"))
         return TrailingTagBytes;
-    return bytesOfLeadingTag(bytes);
+    const bool isKnown =
+        bytes.size() > 3 && bytes[3] >= 2 && bytes[3] <= 4; // and nothing that looks like one
+    return isKnown ? bytesOfLeadingTag(bytes) : 0;
 }
 
 /// A part of a file, of which only a stretch is in memory.

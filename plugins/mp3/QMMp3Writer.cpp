@@ -36,12 +36,6 @@ QStringList resampling(int choice, double rate) {
     return {"--resample", QString::number(wanted / 1000.0)};
 }
 
-/// By itself, lame makes the sound softer at low bit rates.
-QStringList fullLevel(int bitRate) {
-    const double level = bitRate < 176 ? 0.95 : bitRate < 208 ? 0.97 : bitRate < 240 ? 0.98 : 1;
-    return {"--scale", QString::number(1 / level, 'f', 6)};
-}
-
 } // namespace
 
 Result<> QMMp3Writer::startWriteFile(const QString &path, const QVariantMap &metadata) {
@@ -73,7 +67,7 @@ QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
                   "--little-endian"};
     const QVariantMap own = lameArguments();
     if (!own["QMOnlylamearguments"].toBool())
-        arguments += encodingArguments(quality);
+        arguments += encodingArguments(quality) + fullLevel();
     else if (quality.channels() == 1)
         arguments += {"-m", "m"};
     if (own["QMHaslamearguments"].toBool())
@@ -83,7 +77,7 @@ QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
 
 QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const {
     const bool jointStereo = _metadata.value("QMJointstereo", true).toBool();
-    const int bitRate = _metadata.value("QMBitrate", 128).toInt();
+    const QString bitRate = QString::number(_metadata.value("QMBitrate", 128).toInt());
     const QStringList arguments = {"-m",
                                    quality.channels() == 1 ? "m"
                                    : jointStereo           ? "j"
@@ -91,14 +85,23 @@ QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const 
                                    "-q", QString::number(_metadata.value("QMLamequality", 2).toInt())};
     switch (_metadata["QMLameencodingtype"].toInt()) {
     case 0:
-        return arguments + fullLevel(bitRate) + QStringList{"--cbr", "-b", QString::number(bitRate)};
+        return arguments + QStringList{"--cbr", "-b", bitRate};
     case 1:
-        return arguments + fullLevel(bitRate) + QStringList{"--abr", QString::number(bitRate)};
+        return arguments + QStringList{"--abr", bitRate};
     case 2:
         return arguments +
                QStringList{"-v", "-V", QString::number(_metadata.value("QMVbrquality", 4).toInt())};
     }
     return arguments;
+}
+
+/// By itself, lame makes the sound softer at low bit rates. The user's own arguments may choose another rate.
+QStringList QMMp3Writer::fullLevel() const {
+    if (_metadata["QMLameencodingtype"].toInt() == 2 || lameArguments()["QMHaslamearguments"].toBool())
+        return {};
+    const int bitRate = _metadata.value("QMBitrate", 128).toInt();
+    const double level = bitRate < 176 ? 0.95 : bitRate < 208 ? 0.97 : bitRate < 240 ? 0.98 : 1;
+    return {"--scale", QString::number(1 / level, 'f', 6)};
 }
 
 Result<> QMMp3Writer::endWriteData() {

@@ -14,6 +14,7 @@ public:
 private:
     QStringList arguments(const QMSoundQuality &quality) const;
     QStringList encodingArguments(const QMSoundQuality &quality) const;
+    QStringList fullLevel() const;
 
     QString _path;
     QVariantMap _metadata;

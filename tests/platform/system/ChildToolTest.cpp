@@ -99,19 +99,19 @@ TEST(ChildTool, EndsWithWhatItHasStarted) {
     }
 }
 
-/// Not a test but the editor of the next one, which waits until it is killed.
-TEST(ChildTool, DISABLED_Editor) {
-    const Tool tool = shell("sleep 1000 & echo \"<$!>\"; wait");
-    while (!tool->words().contains('>'))
-        usleep(1000);
-    write(STDOUT_FILENO, tool->words().toUtf8().constData(), size_t(tool->words().size()));
-    EXPECT_TRUE(tool->finish());
-}
-
 TEST(ChildTool, EndsWhenTheEditorIsKilled) {
-    Result<Tool> editor = ChildTool::start(
-        QCoreApplication::applicationFilePath(),
-        {"--gtest_also_run_disabled_tests", "--gtest_filter=*DISABLED_Editor"}, ChildTool::Output::Words);
+    const QString asEditor = "as-editor";
+    if (QCoreApplication::arguments().contains(asEditor)) { // as below, until it is killed
+        const Tool tool = shell("sleep 1000 & echo \"<$!>\"; wait");
+        while (!tool->words().contains('>'))
+            usleep(1000);
+        write(STDOUT_FILENO, tool->words().toUtf8().constData(), size_t(tool->words().size()));
+        EXPECT_TRUE(tool->finish());
+        return;
+    }
+    Result<Tool> editor = ChildTool::start(QCoreApplication::applicationFilePath(),
+                                           {"--gtest_filter=ChildTool.EndsWhenTheEditorIsKilled", asEditor},
+                                           ChildTool::Output::Words);
     ASSERT_TRUE(editor);
     while (!(*editor)->words().contains('>'))
         usleep(1000);
