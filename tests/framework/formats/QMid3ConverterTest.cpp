@@ -10,6 +10,7 @@
 #include <QImage>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
+#include <random>
 
 using testing::HasSubstr;
 
@@ -194,4 +195,23 @@ TEST_F(QMid3ConverterTest, LeavesWhatIsNotChanged) {
     const QByteArray twice = tag(3, 0, frame("TIT2", bytes("\0Long")) + frame("TIT2", bytes("\0Longer")));
     EXPECT_EQ(converter.tagsFromData(changed(twice, "QMTitle", "B", 3))["QMTitle"], "B");
     EXPECT_FALSE(converter.tagsFromData(changed(twice, "QMTitle", "", 3)).contains("QMTitle"));
+}
+
+TEST_F(QMid3ConverterTest, BearsDamagedTags) {
+    QVariantMap metadata = Tags;
+    metadata["QMMarkerList"] =
+        platform::archivedValue(std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"A", 5}, {"B", 9000}}));
+    metadata["QMOriginalSampleRate"] = 8000;
+    metadata["QMArtwork"] = picture();
+    std::mt19937 random;
+    for (int round = 0; round < 3000; round++) {
+        converter.setVersion(2 + round % 3);
+        QByteArray bytes = converter.dataFromTags(metadata);
+        for (int fault = 0; fault < 1 + round % 20; fault++)
+            bytes[qsizetype(10 + random() % size_t(bytes.size() - 10))] = char(random() % 2 ? random() : 0);
+        const QVariantMap told = converter.tagsFromData(bytes);
+        converter.setVersion(2 + round / 3 % 3);
+        converter.setNewSound(round % 2);
+        converter.dataFromTags(told);
+    }
 }

@@ -332,6 +332,15 @@ TEST_F(QMMp3FormatTest, FillsHolesWithSilence) {
     }
 }
 
+TEST_F(QMMp3FormatTest, BearsDamagedFiles) {
+    for (const int type : {0, 2}) {
+        metadata = {
+            {"QMLameencodingtype", type}, {"QMTitle", "Title"}, {"QMMarkerList", listOf({{"A", 9, 0}})}};
+        ASSERT_TRUE(save({clickSound(44100, 2)}));
+        bearsDamage(platform::readFile(saved).value(), 2 * 132300);
+    }
+}
+
 TEST_F(QMMp3FormatTest, KnowsItsFiles) {
     const auto opener = [&](const QString &name, const QByteArray &content) {
         const QString path = folder.filePath(name);
