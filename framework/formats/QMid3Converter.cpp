@@ -294,15 +294,15 @@ void readArtwork(Frames &frames, QVariantMap &metadata) {
 void putArtwork(Frames &frames, const QImage &artwork, const QString &description) {
     const auto old = findFrame(frames, PictureFrame);
     const QByteArray oldFile = old == frames.end() ? QByteArray() : Picture::of(*old).file;
-    const QByteArray file = artwork.isNull() ? QByteArray() : fileOfArtwork(artwork);
-    const bool isKept = artwork.isNull() ? artworkFromFile(oldFile).isNull() : oldFile == file;
-    if (isKept)
+    if (QImage::fromData(oldFile) == artwork) // also where both are none
         return;
     if (old != frames.end())
         frames.erase(old);
+    if (artwork.isNull())
+        return;
+    const QByteArray file = fileOfArtwork(artwork);
     const QByteArray type = file.startsWith("\xFF\xD8") ? "image/jpeg" : "image/png";
-    if (!file.isEmpty())
-        frames.push_back({PictureFrame, Picture{type, file, description}.data()});
+    frames.push_back({PictureFrame, Picture{type, file, description}.data()});
 }
 
 // Frames in metadata

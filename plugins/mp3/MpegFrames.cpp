@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int HeaderBytes = 4;
+constexpr int MostPadding = 4;
 constexpr char NoChecksum = 1, Padding = 2; ///< in the second and the third byte
 
 /// In kbit/s, by version (1 or later), layer and number.
@@ -136,6 +137,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     MpegFrames found;
     std::optional<MpegInfo> info;
     double frames = 0, bytes = 0, seconds = 0;
+    int64_t firstBytes = 0;
     for (int64_t position = start; position < end;) {
         const QByteArrayView rest = audio.at(position);
         const std::optional<MpegFrame> frame = MpegFrame::at(rest);
@@ -146,7 +148,9 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
             position += frame->bytes;
             if (frames == 0 && !info && (info = MpegInfo::in(rest)))
                 continue;
-            frames++;
+            if (frames++ == 0)
+                firstBytes = frame->bytes;
+            found.haveOneRate &= std::abs(frame->bytes - firstBytes) <= MostPadding;
             bytes += double(frame->bytes);
             seconds += double(frame->samples) / frame->rate;
         } else {

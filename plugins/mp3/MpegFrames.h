@@ -42,7 +42,8 @@ struct MpegFrames {
         int64_t frames;     ///< that are missing there
     };
     std::vector<Gap> gaps;
-    double seconds = 0; ///< with what is missing
+    double seconds = 0;      ///< with what is missing
+    bool haveOneRate = true; ///< all are as long as the first
 
     /// Looks through a part of a file. Tags in the middle, as in files that were put together, are no damage.
     static MpegFrames find(CFile &file, int64_t start, int64_t end);

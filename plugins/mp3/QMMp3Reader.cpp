@@ -163,7 +163,9 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
     QMid3Converter::moveMarkers(metadata, quality.rate());
     const double seconds = double(std::max<int64_t>(sound->length(), 1)) / quality.rate();
     const double meanRate = double(file.GetStreamLength()) / (seconds * 125);
-    if (!stream->metadata.contains("QMBitrate"))
+    if (metadata["QMLameencodingtype"] == 0 && !frames.haveOneRate)
+        metadata["QMLameencodingtype"] = 2; // mpg123 only knows the first frame where the file doesn't say
+    if (!stream->metadata.contains("QMBitrate") || !frames.haveOneRate)
         metadata["QMBitrate"] = QString::number(int(meanRate));
     if (metadata["QMLameencodingtype"] == 2)
         metadata["QMVbrquality"] = vbrQuality(infoOf(file), meanRate * 2 / quality.channels());

@@ -269,6 +269,7 @@ TEST_F(QMMp3FormatTest, EncodesAsGoodAsBefore) {
                                    {"-V2"},
                                    {"-V7"},
                                    {"-V9"},
+                                   {"-V0", "-t"},
                                    {"-b", "64"},
                                    {"-b", "320"},
                                    {"--abr", "170"},
