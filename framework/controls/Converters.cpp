@@ -30,7 +30,7 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
         const auto frames = QMSoundUnitManager::lengthForString(text.toString(), base.rate, base.tempo);
         return frames ? qint64(*frames) : QVariant();
     };
-    platform::addConverter("QMSelectionTransformer", {shown, entered});
+    platform::addConverter("QMSelectionTransformer", {shown, entered, &QMSoundUnitManager::typingHelp});
     platform::addConverter("QMPositionTransformer", {positionAsText, {}});
     platform::addConverter("QMSamplerateTransformer", {{}, asRate});
 }

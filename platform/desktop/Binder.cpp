@@ -3,6 +3,7 @@
 #include "platform/base/Log.h"
 #include "platform/base/PropertyList.h"
 #include "platform/desktop/Control.h"
+#include "platform/desktop/Refusal.h"
 
 #include <QHash>
 
@@ -49,8 +50,12 @@ void Binder::bind(QWidget *widget, const QString &key) {
     const Converter converter = converters().value(name);
     Control *control = nullptr;
     if (name.isEmpty() || converters().contains(name))
-        control = Control::of(widget,
-                              [=, this](const QVariant &entered) { return enter(key, converter, entered); });
+        control = Control::of(widget, [=, this](const QVariant &entered) {
+            const bool makesSense = enter(key, converter, entered);
+            if (auto *field = qobject_cast<QLineEdit *>(widget); field && !makesSense)
+                Refusal::show(field, converter.help ? converter.help() : QString());
+            return makesSense;
+        });
     if (control)
         return _fields.push_back({control, key, converter});
     qCCritical(logger) << "No way to show" << key << name << "in" << widget;
