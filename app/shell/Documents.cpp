@@ -156,6 +156,12 @@ bool Documents::openFile(const QString &path) {
 
 // Closing
 
+void Documents::closeUntouched() {
+    for (const auto &document : std::vector(_documents))
+        if (document->isUntouched())
+            document->close();
+}
+
 /// What the user has decided about each, until it changes again.
 struct Documents::Leaving {
     std::map<std::shared_ptr<Document>, Document::State> decided;
