@@ -64,7 +64,7 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &select
     // Both ends go on as they were, or lie where nothing is.
     const int64_t start = range.start(), end = range.end();
     const QMTrackPiece result{(*mixed)->data(), 0, 0,
-                              content.posInGap(start) || content.clipStart(start) == start,
+                              content.posInGap(start) || content.withoutSplits().clipStart(start) == start,
                               content.posInGap(end) || content.clipEnd(end) == end};
     return track.replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"),
                          &steps);
