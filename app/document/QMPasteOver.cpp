@@ -34,9 +34,9 @@ static QMMixerSource::Input faded(const std::shared_ptr<QMAudioSource> &source, 
     return {fading, QMSpeakers::forType(0, channels, channels)};
 }
 
-platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &selection,
-                                  const QMTrackPiece &piece, const QVariantMap &settings,
-                                  QMProcessing &task) {
+platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted, const QMTrackPiece &piece,
+                                  const QVariantMap &settings, QMProcessing &task) {
+    const QMSoundSelection selection = wanted.forPaste();
     const QMTrackContent content = track.content();
     const QMSoundQuality quality = content.data.quality().qualityForSelection(selection);
     QMTaskSplitter steps(task, 2);

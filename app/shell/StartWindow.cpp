@@ -12,6 +12,7 @@
 
 static QPushButton *button(const QString &title, const platform::CommandItem &item) {
     auto *button = new QPushButton(title);
+    button->setAutoDefault(true); // Return presses it
     QObject::connect(button, &QPushButton::clicked, [item] { platform::perform(item); });
     return button;
 }
@@ -33,8 +34,10 @@ StartWindow::StartWindow() {
     column->addStretch();
     column->addWidget(hint, 0, Qt::AlignCenter);
     auto *buttons = new QHBoxLayout;
+    auto *open = button(QMVelmoraApplication::tr("&Open..."), {.command = "openDocument:"});
+    open->setFocus();
     buttons->addStretch();
-    buttons->addWidget(button(QMVelmoraApplication::tr("&Open..."), {.command = "openDocument:"}));
+    buttons->addWidget(open);
     buttons->addWidget(button(QMVelmoraApplication::tr("&New"), {.command = "newDocument:"}));
     buttons->addStretch();
     column->addLayout(buttons);

@@ -1,11 +1,13 @@
 #include "app/window/WindowPlace.h"
 
+#include "app/shell/Documents.h"
 #include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QGuiApplication>
 #include <QRegularExpression>
 #include <QScreen>
+#include <QStyle>
 #include <QWidget>
 
 using platform::UserDefaults;
@@ -31,13 +33,14 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     QSize size = rememberedSize();
     if (size.width() <= SmallestWidth)
         size = {room.width() - 80, room.height() * 2 / 3};
-    size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size());
+    const int title = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size() - QSize(0, title));
 
     QPoint place = room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
-    if (front)
+    if (Documents::shared().current()) // and not the window that a user begins with
         place = front->frameGeometry().topLeft() + QPoint(Cascade, Cascade);
     window.resize(size);
     // One that would end below the screen begins at the top again.
     window.move(std::clamp(place.x(), room.left(), std::max(room.left(), room.right() + 1 - size.width())),
-                place.y() + size.height() > room.bottom() + 1 ? room.top() : place.y());
+                place.y() + title + size.height() > room.bottom() + 1 ? room.top() : place.y());
 }

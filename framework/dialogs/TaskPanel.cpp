@@ -39,8 +39,8 @@ void TaskPanel::removeView(QWidget *view) {
 }
 
 void TaskPanel::place() {
-    constexpr int Margin = 16;
-    const QRect inside = parentWidget()->rect().adjusted(Margin, Margin, -Margin, -Margin);
+    constexpr int Margin = 24, Footer = 64; // of sound windows, whose sliders stay in reach
+    const QRect inside = parentWidget()->rect().adjusted(Margin, Margin, -Margin, -Footer);
     const QSize size(std::min(400, inside.width()), layout()->sizeHint().height());
     setGeometry(QRect(inside.bottomRight() - QPoint(size.width(), size.height()), size));
 }

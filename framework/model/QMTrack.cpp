@@ -455,7 +455,8 @@ Result<> QMTrack::paste(const QMTrackPiece &piece, QMProcessing *task) {
     return paste(_sound->selection(), piece, task);
 }
 
-Result<> QMTrack::paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task) {
+Result<> QMTrack::paste(const QMSoundSelection &selection, const QMTrackPiece &piece, QMProcessing *task) {
+    const QMSoundSelection range = selection.forPaste();
     const Result<QMTrackPiece> fitting = fitted(piece, range, task);
     if (!fitting)
         return fitting.error();

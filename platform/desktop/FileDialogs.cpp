@@ -16,16 +16,20 @@ class Arranger : public QObject {
 public:
     using QObject::QObject;
     bool eventFilter(QObject *object, QEvent *event) override {
-        if (event->type() == QEvent::Polish)
-            if (auto *dialog = qobject_cast<QFileDialog *>(object))
-                arrange(*dialog);
+        const bool shows = event->type() == QEvent::Show;
+        if ((!shows && event->type() != QEvent::Hide) || event->spontaneous())
+            return false;
+        if (auto *dialog = qobject_cast<QFileDialog *>(object))
+            shows ? arrange(*dialog) : saveFrame(*dialog, Key);
         return false;
     }
 
 private:
+    static constexpr const char *Key = "QMFilePanel";
+
     static void arrange(QFileDialog &dialog) {
         dialog.resize(860, 540);
-        rememberFrame(&dialog, "QMFilePanel");
+        restoreFrame(dialog, Key);
         dialog.setAttribute(Qt::WA_Moved, false);                      // it belongs above its window
         if (auto *files = dialog.findChild<QTreeView *>("treeView")) { // a desktop's own dialog has none
             files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);

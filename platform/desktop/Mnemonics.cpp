@@ -5,19 +5,20 @@
 
 namespace platform {
 
+enum class Letters { First, OfWords, All };
+
 /// Puts the mark before the first free letter. A key may follow the title: "Delete\tDel".
-static bool mark(QString &title, QString &taken, bool onlyFirstLetters) {
+static void mark(QString &title, QString &taken, Letters letters) {
     const qsizetype end = title.indexOf('\t') < 0 ? title.size() : title.indexOf('\t');
     for (qsizetype i = 0; i < end; ++i) {
         const QChar letter = title[i].toUpper();
-        const bool isFirst = i == 0 || !title[i - 1].isLetterOrNumber();
-        if (!letter.isLetterOrNumber() || taken.contains(letter) || (onlyFirstLetters && !isFirst))
+        const bool isFirst = i == 0 || (letters != Letters::First && !title[i - 1].isLetterOrNumber());
+        if (!letter.isLetterOrNumber() || taken.contains(letter) || (letters != Letters::All && !isFirst))
             continue;
         taken += letter;
         title.insert(i, '&');
-        return true;
+        return;
     }
-    return false;
 }
 
 QStringList withMnemonics(QStringList titles) {
@@ -26,10 +27,10 @@ QStringList withMnemonics(QStringList titles) {
     for (const QString &title : titles)
         if (isMarked(title))
             taken += QKeySequence::mnemonic(title).toString().back().toUpper();
-    for (const bool onlyFirstLetters : {true, false})
+    for (const Letters letters : {Letters::First, Letters::OfWords, Letters::All})
         for (QString &title : titles)
             if (!isMarked(title))
-                mark(title, taken, onlyFirstLetters);
+                mark(title, taken, letters);
     return titles;
 }
 

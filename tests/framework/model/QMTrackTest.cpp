@@ -228,6 +228,15 @@ TEST(QMTrack, PastesInItsOwnQuality) {
     EXPECT_NEAR(samples[44'001], 16'384, 2);
 }
 
+TEST(QMTrack, PastesAtAPointIntoAllChannels) {
+    setSmartEdits(0);
+    const auto track = trackOf(soundOf(2, 10, [](int64_t, int) { return 5; }));
+    track->sound()->setSelection({4, 4, 0b01});
+    ASSERT_TRUE(track->paste({soundOf(2, 3, [](int64_t, int) { return 7; })}));
+    EXPECT_EQ(samplesOf(*track),
+              samplesOf(soundOf(2, 13, [](int64_t i, int) { return i >= 4 && i < 7 ? 7 : 5; })));
+}
+
 TEST(QMTrack, BecomesStereoWithItsFirstSound) {
     const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
     const auto track = trackOf(QMSoundData(QMSoundQuality(44100, 2, 1)));
