@@ -41,6 +41,20 @@ QFont labelFont(const QWidget &view) {
     return font;
 }
 
+double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline, const QString &text) {
+    const QFontMetricsF metrics(font);
+    double digit = 0, x = baseline.x();
+    for (char each = '0'; each <= '9'; ++each)
+        digit = std::max(digit, metrics.horizontalAdvance(QLatin1Char(each)));
+    for (const QChar character : text) {
+        const double own = metrics.horizontalAdvance(character), width = character.isDigit() ? digit : own;
+        if (painter)
+            painter->drawText(QPointF(x + (width - own) / 2, baseline.y()), character);
+        x += width;
+    }
+    return x - baseline.x();
+}
+
 QColor faintText(const QWidget &view, float opacity) {
     QColor colour = view.palette().color(QPalette::WindowText);
     colour.setAlphaF(opacity);

@@ -20,6 +20,10 @@ void followColours(QWidget *view, const QStringList &keys, const std::function<v
 /// For the labels of rulers, flags and axes: a little smaller than the view's own.
 QFont labelFont(const QWidget &view);
 
+/// A line of text with digits of one width, whatever the font has, so that a time that runs stands still. It
+/// begins at the baseline's left end. Answers its width; null: doesn't draw.
+double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline, const QString &text);
+
 /// The colour of the view's text, let through to that part.
 QColor faintText(const QWidget &view, float opacity);
 

@@ -69,8 +69,8 @@ void QMScaleView::paintEvent(QPaintEvent *event) {
     const double rate = this->rate();
     const auto [spacing, subdivisions] =
         QMSoundUnitManager::scaleSpacings(200 * zoomLevel(), rate, double(_beats));
-    drawTicks(painter, event->rect(), spacing, subdivisions, [&](double position) {
-        return QMSoundUnitManager::stringForLength(std::llround(position), rate, double(_beats));
+    drawTicks(painter, event->rect(), spacing, subdivisions, [&, spacing = spacing](double position) {
+        return QMSoundUnitManager::labelForTick(position, spacing, rate, double(_beats));
     });
 
     if (!_playHead)

@@ -126,9 +126,10 @@ void QMScrollableController::wheelEvent(QWheelEvent *event) {
     const QPointF turned = isPrecise ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / Notch;
     const double amount = std::abs(turned.x()) > std::abs(turned.y()) ? turned.x() : turned.y();
     if (meaningOf(*event) == Wheel::Zoom)
-        zoomAt(event->globalPosition(), amount / 100 * (isPrecise ? 1 : 15));
+        zoomAt(event->globalPosition(),
+               amount * (isPrecise ? 0.01 : 0.05 * QApplication::wheelScrollLines()));
     else
-        scrollBy(amount * (isPrecise ? 1 : 15 * QApplication::wheelScrollLines()));
+        scrollBy(amount * (isPrecise ? 1 : _width / 10));
 }
 
 bool QMScrollableController::event(QEvent *event) {

@@ -28,6 +28,7 @@ void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, 
     if (!(distance >= 1))
         return;
     painter.setFont(labelFont(*this));
+    const double baseline = height() - 3 - painter.fontMetrics().descent();
     const QColor large = faintText(*this, 0.6f), small = faintText(*this, 0.3f);
     // A label reaches to the right of its tick.
     const double first = std::max(0.0, std::floor(screenToPos(exposed.left()) / spacing) - 1);
@@ -39,7 +40,6 @@ void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, 
         const double x = columnAt(index * spacing);
         painter.fillRect(QRectF(x, 0, 1, 8), large);
         painter.setPen(palette().color(QPalette::WindowText));
-        painter.drawText(QRectF(x + 3, 0, distance, height() - 3), Qt::AlignBottom | Qt::TextSingleLine,
-                         label(index * spacing));
+        drawEvenly(&painter, painter.font(), {x + 3, baseline}, label(index * spacing));
     }
 }

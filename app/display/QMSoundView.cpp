@@ -17,6 +17,15 @@
 
 using platform::Notifications;
 
+// In points.
+static constexpr double Reach = 4;     ///< around what the mouse catches
+static constexpr double Trembling = 3; ///< of a hand that clicks
+
+/// An insertion point is one in all channels, whatever was selected before.
+static uint16_t channelsOf(const QMSoundSelection &selection) {
+    return selection.isEmpty() ? QMSoundSelection::AllChannels : selection.mask();
+}
+
 static QColor colour(const char *key) { return QMVelmoraController::colorForKey(key); }
 
 /// A colour with another, which may be translucent, over it.
@@ -176,8 +185,8 @@ void QMSoundView::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     paintWave(painter, event->region());
     paintSamples(painter, event->rect());
-    paintInsertionPoint(painter);
     paintOver(painter, event->rect());
+    paintInsertionPoint(painter);
     if (_showPlay)
         painter.fillRect(lineAt(_playHead), colour("QMPlaybackColor"));
 }
@@ -221,16 +230,17 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
 void QMSoundView::paintInsertionPoint(QPainter &painter) const {
     if (!_sound || !_sound->selection().isEmpty())
         return;
-    const QMSoundSelection selection = _sound->selection();
-    QRectF line = lineAt(double(selection.start() + _shift));
-    if (_data.quality().channels() == 2 && selection.numberSelected(2) == 1) {
-        line.setHeight(line.height() / 2);
-        if (selection.channelSelected(1))
-            line.translate(0, line.height());
-    }
     QColor shown = colour("QMInsertionColor");
     shown.setAlphaF(shown.alphaF() * (_active ? 1 : 0.4F));
-    painter.fillRect(line, shown);
+    painter.fillRect(lineAt(double(_sound->selection().start() + _shift)), shown);
+}
+
+QVariant QMSoundView::inputMethodQuery(Qt::InputMethodQuery query) const {
+    if (query != Qt::ImCursorRectangle || !_sound)
+        return QMScrollableView::inputMethodQuery(query);
+    QRectF line = lineAt(double(_sound->selection().start() + _shift));
+    line.moveLeft(std::clamp(line.left(), 0.0, double(width())));
+    return line;
 }
 
 void QMSoundView::updatePlayHead() { update(lineAt(_playHead).toAlignedRect()); }
@@ -263,50 +273,114 @@ void QMSoundView::changeEvent(QEvent *event) {
 int64_t QMSoundView::frameAt(double x) const { return std::llround(screenToPos(x)); }
 
 uint16_t QMSoundView::channelsAt(double y) const {
-    if (_data.quality().channels() == 2 && y < height() / 4.0)
+    const double strip = std::min(6.0, height() / 24.0);
+    if (_data.quality().channels() == 2 && y < strip)
         return 1;
-    if (_data.quality().channels() == 2 && y >= height() * 3 / 4.0)
+    if (_data.quality().channels() == 2 && y >= height() - strip)
         return 2;
     return QMSoundSelection::AllChannels;
+}
+
+std::optional<int64_t> QMSoundView::selectionEdgeAt(const QPointF &point) const {
+    const QMSoundSelection selection = _sound->selection().shiftedBy(_shift);
+    const int lane = int(point.y() * _data.quality().channels() / height());
+    if (selection.isEmpty() || !selection.channelSelected(lane))
+        return {};
+    const auto distance = [&](int64_t edge) { return std::abs(posToScreen(double(edge)) - point.x()); };
+    const int64_t nearest =
+        distance(selection.start()) < distance(selection.end()) ? selection.start() : selection.end();
+    return distance(nearest) <= Reach ? std::optional(nearest) : std::nullopt;
+}
+
+bool QMSoundView::isSelected(double x) const {
+    const QMSoundSelection selection = _sound->selection().shiftedBy(_shift);
+    return !selection.isEmpty() && posToScreen(double(selection.start())) - Reach <= x &&
+           x <= posToScreen(double(selection.end())) + Reach;
 }
 
 void QMSoundView::select(const QMSoundSelection &wanted, const QMSoundSelection &) {
     _sound->setSelection(wanted.shiftedBy(-_shift).within(_data.length()));
 }
 
-void QMSoundView::selectClip() { _sound->selectAll(); }
+void QMSoundView::selectClip(int64_t) { _sound->selectAll(); }
 
 QString QMSoundView::timeText(int64_t frames) const {
     return QMSoundUnitManager::stringForLength(frames, _data.quality().rate(), 0);
 }
 
+/// The user selects for as long as it lives.
+class QMSoundView::Selecting {
+public:
+    explicit Selecting(const std::shared_ptr<QMSound> &sound) : _sound(sound) {
+        Notifications::post(QMSound::SelectingStarted, _sound);
+    }
+    ~Selecting() { Notifications::post(QMSound::SelectingStopped, _sound); }
+    Selecting(const Selecting &) = delete;
+    Selecting &operator=(const Selecting &) = delete;
+
+private:
+    const std::shared_ptr<QMSound> _sound;
+};
+
+/// Selects from where it began, or from the other end of what is selected when it holds an edge of that.
 class QMSoundView::SelectionDrag : public Drag {
 public:
     SelectionDrag(QMSoundView &view, const QMouseEvent &event) :
         _view(view),
         _sound(view._sound),
+        _selecting(view._sound),
         _pressed(event.position()),
         _before(_sound->selection()),
-        _anchor(view.frameAt(event.position().x())),
+        _catches(view.catches()),
+        _anchor(caught(event.position().x())),
         _channels(view.channelsAt(event.position().y())) {
-        Notifications::post(QMSound::SelectingStarted, _sound);
+        const QMSoundSelection old = _before.shiftedBy(view._shift);
         if (event.modifiers() & Qt::ShiftModifier) {
-            const QMSoundSelection old = _sound->selection().shiftedBy(view._shift);
             const bool movesStart = std::abs(_anchor - old.start()) <= std::abs(_anchor - old.end());
             _anchor = movesStart ? old.end() : old.start();
-            _channels = old.mask();
+            _channels = channelsOf(old);
             _hasMoved = true;
+        } else if (const auto edge = view.selectionEdgeAt(_pressed)) {
+            _fromEdge = view.posToScreen(double(*edge)) - _pressed.x();
+            _anchor = *edge == old.start() ? old.end() : old.start();
+            _channels = old.mask();
+            return; // a click means this place, but a drag mustn't lose sight of the other end
         }
         moveTo(_pressed);
     }
-    ~SelectionDrag() override { Notifications::post(QMSound::SelectingStopped, _sound); }
 
     void moveTo(const QPointF &point) override {
-        _hasMoved = _hasMoved || std::abs(point.x() - _pressed.x()) >= 3;
-        const int64_t place = _hasMoved ? _view.frameAt(point.x()) : _anchor;
-        _view.select({_anchor, place, _channels}, {_anchor, _anchor, _channels});
-        _view._movesStart = place < _anchor;
+        _hasMoved = _hasMoved || std::abs(point.x() - _pressed.x()) >= Trembling;
+        if (_hasMoved)
+            select(_anchor, caught(point.x() + _fromEdge.value_or(0)));
+        else if (!_fromEdge)
+            select(_anchor, _anchor);
+        showSelection(point);
+    }
 
+    void drop() override {
+        if (!_hasMoved && _fromEdge)
+            select(caught(_pressed.x()), caught(_pressed.x()));
+    }
+
+    void cancel() override { _sound->setSelection(_before); }
+
+private:
+    /// The place there, or one that is close to it, unless the user holds Ctrl.
+    int64_t caught(double x) const {
+        const auto distance = [&](int64_t place) { return std::abs(_view.posToScreen(double(place)) - x); };
+        const auto nearest = std::ranges::min_element(_catches, {}, distance);
+        const bool isFree = QGuiApplication::keyboardModifiers() & Qt::ControlModifier;
+        return nearest == _catches.end() || isFree || distance(*nearest) > Reach ? _view.frameAt(x)
+                                                                                 : *nearest;
+    }
+
+    void select(int64_t from, int64_t to) {
+        _view.select({from, to, from == to ? QMSoundSelection::AllChannels : _channels}, {from, from});
+        _view._movesStart = to < from;
+    }
+
+    void showSelection(const QPointF &point) const {
         const QMSoundSelection selection = _sound->selection().shiftedBy(_view._shift);
         const QString start = _view.timeText(selection.start());
         _view.showValue(point, selection.isEmpty() ? start
@@ -315,16 +389,16 @@ public:
                                                               _view.timeText(selection.length())));
     }
 
-    void cancel() override { _sound->setSelection(_before); }
-
-private:
     QMSoundView &_view;
     const std::shared_ptr<QMSound> _sound;
+    const Selecting _selecting;
     const QPointF _pressed;
     const QMSoundSelection _before;
+    const std::vector<int64_t> _catches;
     int64_t _anchor;
     uint16_t _channels;
-    bool _hasMoved = false; // so far that it is no click
+    std::optional<double> _fromEdge; // that it holds, to the pointer
+    bool _hasMoved = false;          // so far that it is no click
 };
 
 std::unique_ptr<QMSoundView::Drag> QMSoundView::startDrag(const QMouseEvent &event) {
@@ -355,12 +429,33 @@ void QMSoundView::endDrag(bool drop) {
         ended->cancel();
 }
 
+/// What a menu offers is meant for the place where it was opened, or for what is selected around that.
+void QMSoundView::selectForMenu(const QMouseEvent &event) {
+    if (_drag || !_sound || !_canSelect || isSelected(event.position().x()))
+        return;
+    const int64_t place = frameAt(event.position().x());
+    select({place, place}, {place, place});
+}
+
+/// The system tells of two clicks at most.
+bool QMSoundView::isThirdClick(const QMouseEvent &event) const {
+    return event.timestamp() - _doubleClickTime < quint64(QApplication::doubleClickInterval()) &&
+           (event.position() - _doubleClick).manhattanLength() < QApplication::startDragDistance();
+}
+
 void QMSoundView::mousePressEvent(QMouseEvent *event) {
+    if (event->button() == Qt::RightButton)
+        selectForMenu(*event);
     if (event->button() != Qt::LeftButton)
         return event->ignore();
     endDrag(true);
     _dragPoint = event->position();
-    _drag = startDrag(*event);
+    if (isThirdClick(*event)) {
+        const Selecting selecting(_sound);
+        selectClip(frameAt(_dragPoint.x()));
+    } else {
+        _drag = startDrag(*event);
+    }
 }
 
 void QMSoundView::mouseMoveEvent(QMouseEvent *event) {
@@ -393,9 +488,12 @@ void QMSoundView::mouseReleaseEvent(QMouseEvent *event) {
 }
 
 void QMSoundView::mouseDoubleClickEvent(QMouseEvent *event) {
-    if (event->button() != Qt::LeftButton || !_sound || !_canSelect)
+    if (event->button() != Qt::LeftButton || event->modifiers() || !_sound || !_canSelect)
         return event->ignore();
-    selectClip();
+    _doubleClick = event->position();
+    _doubleClickTime = event->timestamp();
+    const Selecting selecting(_sound);
+    selectPart(frameAt(_doubleClick.x()));
 }
 
 bool QMSoundView::event(QEvent *event) {
@@ -435,6 +533,8 @@ static QCursor cursorForChannel(bool first) {
 QCursor QMSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifiers) const {
     if (!_sound || !_canSelect)
         return Qt::ArrowCursor;
+    if (selectionEdgeAt(point))
+        return Qt::SizeHorCursor;
     const uint16_t channels = channelsAt(point.y());
     return channels == QMSoundSelection::AllChannels ? QCursor(Qt::IBeamCursor)
                                                      : cursorForChannel(channels == 1);
@@ -452,9 +552,14 @@ void QMSoundView::keyPressEvent(QKeyEvent *event) {
     if (_drag && event->key() == Qt::Key_Escape)
         return endDrag(false);
     const bool isPlain = !(event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier));
-    if (_sound && _canSelect && isPlain && (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right))
-        return moveInsertionPoint(event->key() == Qt::Key_Left ? -1 : 1,
-                                  event->modifiers() & Qt::ShiftModifier);
+    if (_sound && _canSelect && isPlain) {
+        if (event->key() == Qt::Key_Left || event->key() == Qt::Key_Right)
+            return moveInsertionPoint(event->key() == Qt::Key_Left ? -1 : 1,
+                                      event->modifiers() & Qt::ShiftModifier);
+        const int64_t start = _sound->selection().start();
+        if (event->key() == Qt::Key_Escape && !_sound->selection().isEmpty())
+            return _sound->setSelection({start, start});
+    }
     followModifiers();
     event->ignore();
 }
@@ -474,11 +579,11 @@ void QMSoundView::moveInsertionPoint(int direction, bool extend) {
         const int64_t anchor = _movesStart ? old.end() : old.start();
         place = std::max<int64_t>(0, (_movesStart ? old.start() : old.end()) + distance);
         _movesStart = place < anchor;
-        select({anchor, place, old.mask()}, {anchor, anchor, old.mask()});
+        select({anchor, place, channelsOf(old)}, {anchor, anchor});
     } else {
         const int64_t end = direction < 0 ? old.start() : old.end();
         place = old.isEmpty() ? std::max<int64_t>(0, end + distance) : end;
-        select({place, place, old.mask()}, old);
+        select({place, place}, old);
     }
     if (_controller)
         _controller->showPosition(place, 0.5);

@@ -8,6 +8,7 @@
 
 #include <QBasicTimer>
 #include <QPointer>
+#include <optional>
 
 class QMSound;
 class QMValueDisplayer;
@@ -16,6 +17,9 @@ struct QMClip;
 
 /// The waveform of a sound, at any zoom from all of it down to single samples. The user selects in it, and it
 /// says when that starts and stops (QMSound::SelectingStarted).
+///
+/// A click places the insertion point and a drag selects, in all channels. The edges of what is selected can
+/// be dragged, and Escape drops it.
 class QMSoundView : public QMScrollableView {
     Q_OBJECT
 public:
@@ -41,6 +45,8 @@ public:
     void setPixelsPerPoint(double pixels);
 
     QSize minimumSizeHint() const override { return {40, 20}; }
+    /// Says where the insertion point is, so that the menu key opens a menu there.
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 protected:
     /// What the mouse does from press to release.
@@ -59,8 +65,11 @@ protected:
 
     /// Selects on the timeline. What was selected when the user began tells between which clips to decide.
     virtual void select(const QMSoundSelection &wanted, const QMSoundSelection &before);
-    /// What a double click selects around the insertion point.
-    virtual void selectClip();
+    /// What a double click selects around a place on the timeline, and a third click.
+    virtual void selectPart(int64_t place) { selectClip(place); }
+    virtual void selectClip(int64_t place);
+    /// Where on the timeline the mouse catches while it selects.
+    virtual std::vector<int64_t> catches() const { return {}; }
     /// How the pointer looks over a place.
     virtual QCursor cursorAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
 
@@ -77,6 +86,7 @@ protected:
     void showValue(const QPointF &point, const QString &text); ///< beside the pointer, while it drags
     virtual QString timeText(int64_t frames) const;
     int64_t frameAt(double x) const; ///< the nearest one on the timeline
+    /// All, but for those narrow strips at the upper and the lower edge that mean one alone.
     uint16_t channelsAt(double y) const;
     QMViewController *viewController() const { return _controller; }
     /// A line as wide as a point, in the column of a position on the timeline.
@@ -95,6 +105,7 @@ protected:
     bool event(QEvent *event) override;
 
 private:
+    class Selecting;
     class SelectionDrag;
     friend class SelectionDrag;
 
@@ -109,6 +120,10 @@ private:
     double pixelsPerPoint() const { return _pixelsPerPoint > 0 ? _pixelsPerPoint : devicePixelRatioF(); }
     double columnStep() const { return zoomLevel() / pixelsPerPoint(); }
     void updatePlayHead();
+    std::optional<int64_t> selectionEdgeAt(const QPointF &point) const;
+    bool isSelected(double x) const;
+    void selectForMenu(const QMouseEvent &event);
+    bool isThirdClick(const QMouseEvent &event) const;
     void followModifiers();
     void moveInsertionPoint(int direction, bool extend);
 
@@ -128,6 +143,8 @@ private:
 
     std::unique_ptr<Drag> _drag;
     QPointF _dragPoint;
+    QPointF _doubleClick = {-1000, -1000}; ///< there was none here
+    quint64 _doubleClickTime = 0;          ///< as events tell it
     QBasicTimer _scrollAlong;
     QPointer<QMValueDisplayer> _displayer;
     bool _movesStart = false; ///< by the keys: the end that was moved last

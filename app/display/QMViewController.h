@@ -23,6 +23,6 @@ public:
     /// Brings what is selected in the current track into view.
     virtual void moveToSelection() = 0;
 
-    /// Opens the marker's popover. One that was only made for it goes when the user cancels.
-    virtual void editMarker(const QMMarker &marker, bool deleteWhenCancel = false) = 0;
+    /// Opens the marker's popover. One that the sound doesn't have yet comes into it when the user confirms.
+    virtual void editMarker(const QMMarker &marker) = 0;
 };

@@ -18,7 +18,7 @@ QMDocumentPlayback::QMDocumentPlayback(QMSoundDocument &document) :
     _controller.setDelegate(this);
     connect(&document, &QMSoundDocument::changed, this, &QMDocumentPlayback::followDocument);
     connect(&document, &QMSoundDocument::selectionChanged, this, &QMDocumentPlayback::followSelection);
-    connect(&document, &QMSoundDocument::currentTrackChanged, this, &QMDocumentPlayback::followSelection);
+    connect(&document, &QMSoundDocument::currentTrackChanged, this, &QMDocumentPlayback::followCurrentTrack);
     Notifications::observe(this, QMSound::SelectingStarted, nullptr, &QMDocumentPlayback::startSelecting);
     Notifications::observe(this, QMSound::SelectingStopped, nullptr, &QMDocumentPlayback::stopSelecting);
 }
@@ -51,33 +51,36 @@ bool QMDocumentPlayback::validate(CommandItem &item) {
     return _document.length() > 0;
 }
 
-int64_t QMDocumentPlayback::insertionPoint() const {
+QMSoundSelection QMDocumentPlayback::selection() const {
     const auto track = _document.currentTrack();
-    return track ? track->sound()->safeSelection().start() : 0;
+    return track ? track->sound()->safeSelection() : QMSoundSelection();
 }
 
+/// Where the play head is put by what is selected, and where it returns to from the end.
+int64_t QMDocumentPlayback::home() const {
+    const QMSoundSelection selection = this->selection();
+    const UserDefaults &defaults = UserDefaults::standard();
+    const bool fromStart = selection.isEmpty() ? defaults.integer("QMEmptySelectionPlayback") != 1
+                                               : defaults.integer("QMFullSelectionPlayback") == 1;
+    return fromStart ? 0 : std::clamp<int64_t>(selection.start(), 0, _document.length());
+}
+
+/// The play head may have been put before the insertion point. At the very end it begins anew.
 QMSoundSelection QMDocumentPlayback::range() const {
     const int64_t length = _document.length();
-    const auto track = _document.currentTrack();
-    const QMSoundSelection selection = track ? track->sound()->safeSelection() : QMSoundSelection();
-    const auto from = [&](int64_t start) {
-        return QMSoundSelection(std::clamp<int64_t>(start, 0, length), length);
-    };
+    const QMSoundSelection selection = this->selection();
     if (_playsCurrent)
-        return from(selection.start());
-    if (selection.isEmpty())
-        return from(UserDefaults::standard().integer("QMEmptySelectionPlayback") == 1 ? selection.start()
-                                                                                      : 0);
-    if (UserDefaults::standard().integer("QMFullSelectionPlayback") == 1)
-        return from(0);
-    return {selection.start(), selection.end()};
+        return {0, length, selection.mask()};
+    if (!selection.isEmpty() && UserDefaults::standard().integer("QMFullSelectionPlayback") != 1)
+        return {selection.start(), selection.end()};
+    return {position() < length ? std::min(home(), position()) : 0, length};
 }
 
 bool QMDocumentPlayback::loops() const { return _document.metadata()["QMLoopPlayback"].toBool(); }
 
 void QMDocumentPlayback::setRange(const QMSoundSelection &range) {
     _player->setRange(range, loops());
-    _controller.setFirstPos(range.start());
+    _controller.setFirstPos(home());
     _controller.setLastPos(range.end());
     _controller.setDoLoop(loops());
 }
@@ -86,7 +89,7 @@ void QMDocumentPlayback::start(const Tracks &tracks, const QMSoundSelection &ran
     _player->setTracks(tracks, _document.rate());
     _controller.setRate(_document.rate());
     setRange(range);
-    const bool inside = range.start() < position && position < range.end();
+    const bool inside = range.start() <= position && position < range.end();
     _controller.setPlayerPos(inside ? position : range.start());
     _player->start();
 }
@@ -97,28 +100,21 @@ void QMDocumentPlayback::play() {
 }
 
 void QMDocumentPlayback::playFromCurrent() {
-    const auto track = _document.currentTrack();
+    stop();
     _playsCurrent = true;
-    start({track}, {0, _document.length(), track->sound()->selection().mask()}, insertionPoint());
+    start({_document.currentTrack()}, range(), selection().start());
 }
 
 void QMDocumentPlayback::stop() { _player->stop(); }
 
 void QMDocumentPlayback::togglePause() { isPlaying() ? stop() : play(); }
 
-/// A range from the beginning has been played to its end: what is selected says where to go on.
-void QMDocumentPlayback::stopPlay() {
-    _playsCurrent = false;
-    if (position() == 0)
-        followSelection();
-}
-
 /// While it is stopped, to the insertion point first, and then to the beginning.
 void QMDocumentPlayback::fastRewind() {
     if (isPlaying())
         _controller.fastRewind();
     else
-        _controller.setPlayerPos(position() > insertionPoint() ? insertionPoint() : 0);
+        _controller.setPlayerPos(position() > selection().start() ? selection().start() : 0);
 }
 
 void QMDocumentPlayback::toggleLoopPlayback() {
@@ -132,34 +128,53 @@ void QMDocumentPlayback::insertionToPlayHead() {
     int64_t place = position() - track->offset();
     if (isPlaying()) // who presses a key has heard it already
         place -= int64_t(0.06 * track->sound()->quality().rate());
-    track->sound()->setSelection({place, place, track->sound()->selection().mask()});
+    track->sound()->setSelection({place, place});
 }
 
-void QMDocumentPlayback::playHeadToInsertion() { _controller.setPlayerPos(insertionPoint()); }
+void QMDocumentPlayback::playHeadToInsertion() { _controller.setPlayerPos(selection().start()); }
 
-/// What was edited or moved is heard after a jump.
 void QMDocumentPlayback::followDocument() {
     _controller.setRate(_document.rate());
     _controller.setBeats(_document.beats());
     if (isPlaying())
-        setRange(range());
+        goOn();
+}
+
+/// With what was edited, to the end of what is selected now. If the play head is past that, to the end of the
+/// document. Only a loop takes it along.
+void QMDocumentPlayback::goOn() {
+    const QMSoundSelection range = this->range();
+    if (loops() && !selection().isEmpty())
+        return setRange(range);
+    const int64_t end = position() < range.end() ? range.end() : _document.length();
+    setRange({std::min(range.start(), position()), end, range.mask()});
 }
 
 void QMDocumentPlayback::followSelection() {
     if (isPlaying())
         return;
-    const QMSoundSelection range = this->range();
-    _controller.setPlayerPos(range.start());
-    _controller.setFirstPos(range.start());
-    _controller.setLastPos(range.end());
+    _controller.setPlayerPos(home());
+    followCurrentTrack();
+}
+
+/// The play head stays, so that the user can mend what he has heard in any track.
+void QMDocumentPlayback::followCurrentTrack() {
+    if (isPlaying())
+        return;
+    _controller.setFirstPos(home());
+    _controller.setLastPos(range().end());
 }
 
 void QMDocumentPlayback::startSelecting(const platform::Notice &) { ++_selecting; }
 
-void QMDocumentPlayback::stopSelecting(const platform::Notice &) {
+/// A click where the insertion point was already brings the play head back, too.
+void QMDocumentPlayback::stopSelecting(const platform::Notice &notice) {
     _selecting = std::max(0, _selecting - 1);
+    const auto track = _document.currentTrack();
     if (isPlaying())
-        setRange(range());
+        goOn();
+    else if (track && notice.object == track->sound())
+        followSelection();
 }
 
 #include "moc_QMDocumentPlayback.cpp"

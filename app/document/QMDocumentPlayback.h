@@ -10,9 +10,9 @@
 
 class QMTrack;
 
-/// Plays a document: what is selected, or from the insertion point on, or all of it, as the user wants
-/// ("QMFullSelectionPlayback", "QMEmptySelectionPlayback"). Edits and other selections are heard while it
-/// plays.
+/// Plays a document from the play head on: what is selected, or to the end, as the user wants
+/// ("QMFullSelectionPlayback", "QMEmptySelectionPlayback"). While nothing plays, the play head follows the
+/// insertion point. Edits and other selections are heard while it plays, without a jump.
 class QMDocumentPlayback : public QObject, public QMDocumentCommands, private QMPlaybackDelegate {
     Q_OBJECT
 public:
@@ -47,14 +47,17 @@ private:
     void playHeadToInsertion();
 
     void startPlay() override {}
-    void stopPlay() override;
+    void stopPlay() override { _playsCurrent = false; }
     void start(const Tracks &tracks, const QMSoundSelection &range, int64_t position);
     void setRange(const QMSoundSelection &range);
     bool loops() const;
-    int64_t insertionPoint() const;
+    QMSoundSelection selection() const; ///< in the current track, on the timeline
+    int64_t home() const;
 
     void followDocument();
+    void goOn();
     void followSelection();
+    void followCurrentTrack();
     void startSelecting(const platform::Notice &);
     void stopSelecting(const platform::Notice &);
 

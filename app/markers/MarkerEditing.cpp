@@ -18,6 +18,11 @@ void replaceMarker(QMMarkerList &markers, const QMMarker &marker, const std::opt
     by->save();
 }
 
+void addMarker(QMMarkerList &markers, const QMMarker &marker) {
+    markers.addMarker(marker);
+    marker.save();
+}
+
 void addMarkerColors(QComboBox *box) {
     constexpr const char *names[QMMarker::Colors] = {
         QT_TRANSLATE_NOOP("MarkerColors", "Standard"), QT_TRANSLATE_NOOP("MarkerColors", "Red"),

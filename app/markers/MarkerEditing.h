@@ -12,6 +12,9 @@ class QComboBox;
 /// happens when the marker has gone or moved meanwhile.
 void replaceMarker(QMMarkerList &markers, const QMMarker &marker, const std::optional<QMMarker> &by);
 
+/// The next new one goes on from it.
+void addMarker(QMMarkerList &markers, const QMMarker &marker);
+
 /// An entry for each colour that markers have, in their order.
 void addMarkerColors(QComboBox *box);
 QIcon markerColorIcon(int colorIndex);

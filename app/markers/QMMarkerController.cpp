@@ -5,10 +5,14 @@
 #include "app/markers/MarkerEditing.h"
 #include "app/markers/MarkerTable.h"
 #include "framework/controls/QMPaletteTable.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "platform/desktop/Refresh.h"
+#include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
 #include <QHeaderView>
+#include <QScreen>
 #include <QStyledItemDelegate>
 #include <QVBoxLayout>
 
@@ -77,6 +81,25 @@ QMMarkerController::QMMarkerController() :
     awake();
 }
 
+/// Later it comes back where the user had it.
+void QMMarkerController::showEvent(QShowEvent *event) {
+    QWidget *document = platform::frontWindow();
+    if (document && !platform::UserDefaults::standard().value("QMMarkerController").isValid())
+        placeBeside(*document);
+    QMPaletteDelegate::showEvent(event);
+}
+
+/// Where the screen has no room beside the document, that makes some.
+void QMMarkerController::placeBeside(QWidget &document) {
+    const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
+    const int top = document.geometry().top(), missing = width() - (screen.right() - taken.right());
+    if (missing > 0 && taken.left() - screen.left() >= width())
+        return move(taken.left() - width(), top);
+    if (missing > 0 && !document.isMaximized() && !document.isFullScreen())
+        document.resize(document.width() - missing, document.height());
+    move(std::min(taken.right(), screen.right() - width()) + 1, top);
+}
+
 void QMMarkerController::showFront() {
     if (!isVisible())
         return;
@@ -94,7 +117,10 @@ void QMMarkerController::goTo(const QItemSelection &chosen) {
     auto *window = document ? dynamic_cast<QMViewController *>(document->window()) : nullptr;
     if (!window || chosen.size() != 1 || chosen.first().height() != 1)
         return;
-    window->scrollToMiddle(double(_markers->markers()[size_t(chosen.first().top())].position));
+    const int64_t place = _markers->markers()[size_t(chosen.first().top())].position;
+    if (document->currentTrack())
+        document->currentTrack()->sound()->setSafeSelection({place, place});
+    window->scrollToMiddle(double(place));
 }
 
 void QMMarkerController::removeChosen() {

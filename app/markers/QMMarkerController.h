@@ -8,14 +8,18 @@ class MarkerTable;
 class QItemSelection;
 class QMTableView;
 
-/// The palette with the markers of the sound in front, be they thousands. Choosing one brings it to the
-/// middle of the sound's window.
+/// The palette with the markers of the sound in front, be they thousands. Choosing one puts the
+/// insertion point there, in the middle of the sound's window.
 class QMMarkerController : public QMPaletteDelegate {
     Q_DECLARE_TR_FUNCTIONS(QMMarkerController)
 public:
     QMMarkerController();
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
+    void placeBeside(QWidget &document);
     void showFront();
     void goTo(const QItemSelection &chosen);
     void removeChosen();

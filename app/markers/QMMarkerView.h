@@ -28,6 +28,7 @@ public:
 
     /// The flag of the marker at this place.
     QRect boundsForLocation(int64_t position) const;
+    std::optional<QMMarker> markerUnder(const QPointF &point) const;
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -53,7 +54,6 @@ private:
                   const std::function<void(const QMMarker &, const QRectF &)> &call) const;
     QRectF flagAt(double x, double next, double textWidth) const;
     void drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const;
-    std::optional<QMMarker> markerUnder(const QPointF &point) const;
     void showDrag(const QPointF &point);
     void endDrag();
 

@@ -110,7 +110,7 @@ void MainMenu::addMenus() {
                 {tr("Extend to Zero Crossings"), "extendToCrossing:"},
                 {tr("Map to All Tracks"), "mapToAll:"},
                 line,
-                {tr("Insertion Point to Play Head"), "insertionToPlayHead:"},
+                {tr("Insertion Point to Play Head"), "insertionToPlayHead:", "Ctrl+I"},
                 {tr("Play Head to Insertion Point"), "playHeadToInsertion:"},
                 entriesFor(fourChars("news")),
             });

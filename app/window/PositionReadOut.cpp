@@ -1,6 +1,10 @@
 #include "app/window/PositionReadOut.h"
 
+#include "app/display/Looks.h"
 #include "app/document/QMPlaybackController.h"
+
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
 
 PositionReadOut::PositionReadOut(QMPlaybackController &playback) {
     setToolTip(tr("Shows the current position of the playback head"));
@@ -17,10 +21,20 @@ PositionReadOut::PositionReadOut(QMPlaybackController &playback) {
 
 /// Grows with the number of digits, but not with the digits.
 QSize PositionReadOut::sizeHint() const {
-    QString widest = text();
-    for (QChar &character : widest)
-        character = character.isDigit() ? QChar('0') : character;
-    return {fontMetrics().horizontalAdvance(widest + "00"), QToolButton::sizeHint().height()};
+    return {int(drawEvenly(nullptr, font(), {}, text() + "00")), QToolButton::sizeHint().height()};
+}
+
+void PositionReadOut::paintEvent(QPaintEvent *) {
+    QStylePainter painter(this);
+    QStyleOptionToolButton option;
+    initStyleOption(&option);
+    option.text.clear();
+    painter.drawComplexControl(QStyle::CC_ToolButton, option);
+    painter.setPen(palette().color(QPalette::ButtonText));
+    const QFontMetrics metrics = fontMetrics();
+    const double left = (width() - drawEvenly(nullptr, font(), {}, text())) / 2;
+    const int baseline = (height() + metrics.ascent() - metrics.descent()) / 2;
+    drawEvenly(&painter, font(), {left, double(baseline)}, text());
 }
 
 #include "moc_PositionReadOut.cpp"

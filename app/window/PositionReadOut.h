@@ -10,4 +10,7 @@ class PositionReadOut : public QToolButton {
 public:
     explicit PositionReadOut(QMPlaybackController &playback);
     QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
 };

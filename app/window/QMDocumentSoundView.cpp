@@ -2,6 +2,7 @@
 
 #include "app/display/Looks.h"
 #include "app/display/QMViewController.h"
+#include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/window/ClipMove.h"
 #include "app/window/CurrentTrackCommands.h"
@@ -85,11 +86,60 @@ bool QMDocumentSoundView::canMoveClipAt(const QPointF &point) const {
 
 // Selecting
 
+/// What begins beside the clips takes the first one that it reaches.
 void QMDocumentSoundView::select(const QMSoundSelection &wanted, const QMSoundSelection &before) {
-    selectInClip(_document, *_track, wanted.shiftedBy(-shift()), before.shiftedBy(-shift()));
+    QMSoundSelection range = wanted.shiftedBy(-shift()), from = before.shiftedBy(-shift());
+    if (from.isEmpty() && _content.posInGap(from.start())) {
+        std::vector<QMClip> reached = _content.clips();
+        std::erase_if(reached, [&](const QMClip &clip) {
+            return clip.end <= range.start() || range.end() <= clip.start;
+        });
+        if (!reached.empty()) {
+            const bool forwards = range.start() == from.start();
+            const int64_t edge = forwards ? reached.front().start : reached.back().end;
+            forwards ? range.setStart(edge) : range.setEnd(edge);
+            from = {edge, edge};
+        }
+    }
+    selectInClip(_document, *_track, range, from);
 }
 
-void QMDocumentSoundView::selectClip() { sound()->setSelection(_track->extendedSelection()); }
+void QMDocumentSoundView::selectClip(int64_t place) {
+    const int64_t frame = place - shift();
+    for (const QMClip &clip : _content.clips())
+        if (clip.start <= frame && frame < clip.end)
+            return sound()->setSelection({clip.start, clip.end});
+}
+
+/// What lies between two markers in a clip.
+void QMDocumentSoundView::selectPart(int64_t place) {
+    selectClip(place);
+    QMSoundSelection part = sound()->selection().shiftedBy(shift());
+    if (part.isEmpty())
+        return;
+    const QMMarkerList &markers = *_document.markers();
+    if (const auto before = markers.markerBefore(place + 1); before && before->position > part.start())
+        part.setStart(before->position);
+    if (const auto after = markers.markerAfter(place); after && after->position < part.end())
+        part.setEnd(after->position);
+    sound()->setSelection(part.shiftedBy(-shift()));
+}
+
+/// Markers, the edges of all clips, and the play head where it was stopped.
+std::vector<int64_t> QMDocumentSoundView::catches() const {
+    std::vector<int64_t> places;
+    for (const QMMarker &marker : _document.markers()->markers())
+        places.push_back(marker.position);
+    for (const auto &track : _document.tracks()) {
+        const QMTrackContent content = track->content();
+        for (const QMClip &clip : content.clips())
+            places.insert(places.end(), {clip.start + content.offset, clip.end + content.offset});
+    }
+    const QMDocumentPlayback &playback = _document.playback();
+    if (!playback.isPlaying() && playback.position() != sound()->safeSelection().start())
+        places.push_back(playback.position());
+    return places;
+}
 
 QString QMDocumentSoundView::timeText(int64_t frames) const {
     return QMSoundUnitManager::stringForLength(frames, _document.rate(), _document.beats());
@@ -117,9 +167,20 @@ QMVolume QMDocumentSoundView::volumeAt(const QPointF &point) const {
 
 static bool isBefore(const QMVolume &point, int64_t frame) { return point.position < frame; }
 
-const QMVolume *QMDocumentSoundView::envelopePointAt(const QPointF &point) const {
+/// An envelope that nobody has drawn yet is a mere line: what begins at the end of a clip selects.
+bool QMDocumentSoundView::hasKnobs() const {
     const auto list = envelope();
     if (!list)
+        return false;
+    const QMVolumeList::Points &points = _content.envelopes[size_t(list->type())].points;
+    return points.size() > 2 * _content.clips().size() ||
+           std::ranges::any_of(points,
+                               [&](const QMVolume &point) { return point.volume != list->kind().standard; });
+}
+
+const QMVolume *QMDocumentSoundView::envelopePointAt(const QPointF &point) const {
+    const auto list = envelope();
+    if (!hasKnobs())
         return nullptr;
     const QMVolumeList::Points &points = _content.envelopes[size_t(list->type())].points;
     const int64_t first = frameAt(point.x() - Reach - 1) - shift();
@@ -312,32 +373,67 @@ void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, 
 
 // Mouse and keys
 
-std::unique_ptr<QMSoundView::Drag> QMDocumentSoundView::startDrag(const QMouseEvent &event) {
-    const QPointF place = event.position();
-    const bool control = event.modifiers() & Qt::ControlModifier;
-    if (!canEdit() || event.modifiers() & Qt::ShiftModifier)
-        return QMSoundView::startDrag(event);
+/// A press with Ctrl: a click is for the envelope, a drag moves what lies there.
+class QMDocumentSoundView::ControlDrag : public Drag {
+public:
+    ControlDrag(QMDocumentSoundView &view, const QPointF &pressed) : _view(view), _pressed(pressed) {}
+
+    void moveTo(const QPointF &point) override {
+        if (!_hasMoved && (point - _pressed).manhattanLength() >= Reach) {
+            _hasMoved = true;
+            _drag = _view.startMove(_pressed);
+        }
+        if (_drag)
+            _drag->moveTo(point);
+    }
+    void drop() override {
+        if (_drag)
+            _drag->drop();
+        else if (!_hasMoved)
+            _view.togglePoint(_pressed);
+    }
+    void cancel() override {
+        if (_drag)
+            _drag->cancel();
+    }
+
+private:
+    QMDocumentSoundView &_view;
+    const QPointF _pressed;
+    bool _hasMoved = false;
+    std::unique_ptr<Drag> _drag; // null: nothing there can be moved
+};
+
+void QMDocumentSoundView::togglePoint(const QPointF &place) {
     if (const QMVolume *point = envelopePointAt(place)) {
-        if (!control)
-            return std::make_unique<EnvelopeDrag>(*this, *point);
         if (_track->canMoveVolume(*point))
             envelope()->removeVolume(*point);
-        return nullptr;
+    } else if (isOnEnvelope(place)) {
+        const int64_t frame = frameAt(place.x()) - shift();
+        envelope()->addVolume({frame, envelope()->volumeAt(frame)});
     }
-    if (!control && isOnEnvelope(place)) {
-        QMVolume point = volumeAt(place);
-        point.volume = envelope()->volumeAt(point.position);
-        envelope()->addVolume(point);
-        return std::make_unique<EnvelopeDrag>(*this, point);
-    }
+}
+
+std::unique_ptr<QMSoundView::Drag> QMDocumentSoundView::startMove(const QPointF &place) {
+    if (const QMGap *gap = gapEndAt(place, Qt::ControlModifier))
+        return std::make_unique<GapDrag>(*this, *gap, place);
+    return canMoveClipAt(place) ? std::make_unique<ClipDrag>(*this, place) : nullptr;
+}
+
+std::unique_ptr<QMSoundView::Drag> QMDocumentSoundView::startDrag(const QMouseEvent &event) {
+    const QPointF place = event.position();
+    if (!canEdit() || event.modifiers() & Qt::ShiftModifier)
+        return QMSoundView::startDrag(event);
+    if (event.modifiers() & Qt::ControlModifier)
+        return std::make_unique<ControlDrag>(*this, place);
+    if (const QMVolume *point = envelopePointAt(place))
+        return std::make_unique<EnvelopeDrag>(*this, *point);
     if (const QMGap *gap = lockAt(place)) {
         toggleLock(*gap);
         return nullptr;
     }
     if (const QMGap *gap = gapEndAt(place, event.modifiers()))
         return std::make_unique<GapDrag>(*this, *gap, place);
-    if (control)
-        return canMoveClipAt(place) ? std::make_unique<ClipDrag>(*this, place) : nullptr;
     return QMSoundView::startDrag(event);
 }
 
@@ -347,7 +443,7 @@ QCursor QMDocumentSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifier
         return QMSoundView::cursorAt(point, modifiers);
     if (const QMVolume *volume = envelopePointAt(point))
         return control || _track->canMoveVolume(*volume) ? Qt::PointingHandCursor : Qt::SizeVerCursor;
-    if ((!control && isOnEnvelope(point)) || lockAt(point))
+    if ((control && isOnEnvelope(point)) || (!control && lockAt(point)))
         return Qt::PointingHandCursor;
     if (gapEndAt(point, modifiers))
         return Qt::SplitHCursor;
@@ -377,11 +473,17 @@ void QMDocumentSoundView::leaveEvent(QEvent *event) {
         update();
 }
 
+/// Where it plays, or else at the insertion point. Where there is a marker already, that one is meant.
 void QMDocumentSoundView::addMarker(bool edits) {
-    const QMMarker marker = _document.markers()->markerAt(sound()->safeSelection().start());
-    _document.markers()->addMarker(marker);
+    QMMarkerList &markers = *_document.markers();
+    const QMDocumentPlayback &playback = _document.playback();
+    const int64_t place = playback.isPlaying() ? playback.position() : sound()->safeSelection().start();
+    const QMMarkerList::Markers there = markers.markersFrom(place, place);
+    const QMMarker marker = there.empty() ? markers.markerAt(place) : there.front();
     if (edits && viewController())
-        viewController()->editMarker(marker, true);
+        viewController()->editMarker(marker);
+    else
+        markers.addMarker(marker);
 }
 
 void QMDocumentSoundView::keyPressEvent(QKeyEvent *event) {
@@ -424,6 +526,7 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
     const QMTrackContent::Envelope &envelope = _content.envelopes[size_t(this->envelope()->type())];
     const QMVolumeList shown(envelope.kind, envelope.points);
     const QColor colour = QMVelmoraController::colorForKey("QMVolumesColor");
+    const QColor ground = QMVelmoraController::colorForKey("QMBackgroundColor");
     for (const QMClip &clip : _content.clips()) {
         const int64_t from = std::max(clip.start, visible.start()), to = std::min(clip.end, visible.end());
         if (from >= to)
@@ -431,12 +534,16 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
         QPolygonF line;
         for (const QMVolume &point : shown.volumesWithEnds({from, to}))
             line << placeOf(point);
-        painter.setPen(QPen(colour, 1.25));
         painter.setBrush(Qt::NoBrush);
-        painter.drawPolyline(line);
+        for (const QPen &pen : {QPen(ground, 4), QPen(colour, 1.5)}) { // to be seen on a loud waveform, too
+            painter.setPen(pen);
+            painter.drawPolyline(line);
+        }
     }
-    painter.setPen(QPen(colour, 1.25));
-    painter.setBrush(QMVelmoraController::colorForKey("QMBackgroundColor"));
+    if (!hasKnobs())
+        return;
+    painter.setPen(QPen(colour, 1.5));
+    painter.setBrush(ground);
     const auto end = envelope.points.end();
     for (auto point = std::lower_bound(envelope.points.begin(), end, visible.start(), isBefore);
          point != end && point->position < visible.end(); ++point)

@@ -8,9 +8,9 @@ class QMTrack;
 
 /// The waveform of a track in a sound window, with its clips and gaps, an envelope and the markers.
 ///
-/// The user selects in it, drags the points of the envelope and the ends of gaps, and with Ctrl moves clips,
-/// in the track or into another one, parts them where they were split, and removes points. The document
-/// outlives it.
+/// The user selects in it, and drags the points of the envelope and the ends of gaps. With Ctrl, a drag moves
+/// clips, in the track or into another one, and parts them where they were split; a click on the envelope
+/// adds a point or removes one. The document outlives it.
 class QMDocumentSoundView : public QMSoundView {
     Q_OBJECT
 public:
@@ -24,7 +24,9 @@ protected:
     void soundChanged() override { showTrack(); }
     std::vector<QMClip> clips() const override { return _content.clips(); }
     void select(const QMSoundSelection &wanted, const QMSoundSelection &before) override;
-    void selectClip() override;
+    void selectPart(int64_t place) override;
+    void selectClip(int64_t place) override;
+    std::vector<int64_t> catches() const override;
     QString timeText(int64_t frames) const override;
     std::unique_ptr<Drag> startDrag(const QMouseEvent &event) override;
     QCursor cursorAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const override;
@@ -39,6 +41,7 @@ private:
     class ClipDrag;
     class GapDrag;
     class EnvelopeDrag;
+    class ControlDrag;
 
     void showTrack();
     void show(const QMTrackContent &content);
@@ -51,12 +54,15 @@ private:
     // What lies under the pointer. Null: nothing of that kind.
     const QMVolume *envelopePointAt(const QPointF &point) const;
     bool isOnEnvelope(const QPointF &point) const;
+    bool hasKnobs() const;
     const QMGap *gapEndAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
     const QMGap *lockAt(const QPointF &point) const;
 
     bool canEdit() const; ///< no task works on the document
     bool canMoveClipAt(const QPointF &point) const;
+    std::unique_ptr<Drag> startMove(const QPointF &place);
     void toggleLock(const QMGap &gap);
+    void togglePoint(const QPointF &place);
     void addMarker(bool edits);
     void copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position);
 

@@ -10,14 +10,17 @@
 #include "app/markers/QMMarkerViewController.h"
 #include "app/shell/FileDrops.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "app/window/ContextMenus.h"
 #include "app/window/CurrentTrackCommands.h"
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
 #include "app/window/QMDocumentSoundView.h"
+#include "app/window/QMScrubberController.h"
 #include "app/window/QMTrackListView.h"
 #include "app/window/QMTrackView.h"
 #include "app/window/QMWholeSoundView.h"
 #include "app/window/ReadOuts.h"
+#include "app/window/SoundStrip.h"
 #include "app/window/SoundToolBar.h"
 #include "app/window/WindowPlace.h"
 #include "framework/model/QMSound.h"
@@ -25,6 +28,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QShortcut>
@@ -48,7 +52,8 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     _markerView(new QMMarkerView),
     _scaleView(new QMScaleView),
     _scrollView(new QMScrollView),
-    _tracks(new QMTrackListView(*document)) {
+    _tracks(new QMTrackListView(*document)),
+    _scrubber(new QMScrubberController(*this, this)) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     openDroppedFiles(this);
     addToolBar(_toolBar);
@@ -63,6 +68,7 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     showCurrentTrack();
     showTitle();
     showChange();
+    addSoundStrip(*this, *_scrubber);
     placeDocumentWindow(*this, _overview->height());
 
     // As shortcuts they come before the keys of a button that has the focus, but after what is typed.
@@ -106,8 +112,9 @@ void QMSoundWindowController::buildViews() {
     connect(this, &QMScrollableController::viewChanged, _overview->overview(),
             &QMWholeSoundView::showVisiblePart);
     connect(_scrollView, &QMScrollView::resized, this, &QMSoundWindowController::fitViews);
-    connect(_scaleView, &QMScaleView::playHeadMoved, this,
-            [this](int64_t position) { playbackController()->setPlayerPos(position); });
+    const auto movePlayHead = [this](int64_t position) { playbackController()->setPlayerPos(position); };
+    connect(_scaleView, &QMScaleView::playHeadMoved, this, movePlayHead);
+    connect(_scrubber, &QMScrubberController::playHeadMoved, this, movePlayHead);
 }
 
 void QMSoundWindowController::followDocument() {
@@ -141,12 +148,14 @@ void QMSoundWindowController::addTrack(const std::shared_ptr<QMTrack> &track, in
     view->setMagnification(std::exp(_magnification));
     addView(view);
     _overview->overview()->addTrack(track, index);
+    _scrubber->setTracks(_document->tracks());
     showPlayHead();
 }
 
 void QMSoundWindowController::removeTrack(const std::shared_ptr<QMTrack> &track) {
     _tracks->removeTrack(track);
     _overview->overview()->removeTrack(track);
+    _scrubber->setTracks(_document->tracks());
 }
 
 void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
@@ -154,10 +163,11 @@ void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, i
     _overview->overview()->moveTrack(track, index);
 }
 
-/// A name or a number that is being typed keeps the focus.
+/// A name or a number that is being typed keeps the focus, and so does a control of the track itself.
 void QMSoundWindowController::showCurrentTrack() {
     showSelection();
-    if (!focusWidget() || !focusWidget()->testAttribute(Qt::WA_InputMethodEnabled))
+    const QWidget *focus = focusWidget(), *view = _tracks->viewForTrack(_document->currentTrack());
+    if (!focus || !(focus->testAttribute(Qt::WA_InputMethodEnabled) || (view && view->isAncestorOf(focus))))
         makeCurrentTrackKey();
     QTimer::singleShot(0, this, &QMSoundWindowController::revealCurrentTrack); // it may be new
 }
@@ -207,13 +217,19 @@ QMSoundSelection QMSoundWindowController::selection() const {
     return track ? track->sound()->safeSelection() : QMSoundSelection();
 }
 
-void QMSoundWindowController::showSelection() { _scaleView->setSelection(selection()); }
+void QMSoundWindowController::showSelection() {
+    _scaleView->setSelection(selection());
+    showPlayHead();
+}
 
+/// Where it rests at the insertion point, that is to be seen instead.
 void QMSoundWindowController::showPlayHead() {
     const int64_t position = playbackController()->playerPos();
-    const bool shown = isPlaying() || UserDefaults::standard().boolean("QMAlwaysShowPlayback");
+    const bool shown = isPlaying() || position != selection().start() ||
+                       UserDefaults::standard().boolean("QMAlwaysShowPlayback");
     _scaleView->setPlayHead(position);
     _overview->overview()->setPlayHead(position);
+    _scrubber->setPlayHead(position);
     for (const QMTrackView *view : trackViews()) {
         view->soundView()->setShowPlay(shown);
         view->soundView()->setPlayHead(double(position));
@@ -324,19 +340,22 @@ void QMSoundWindowController::jumpToPlaypos() {
 
 // The popover of a marker
 
-void QMSoundWindowController::editMarker(const QMMarker &marker, bool deleteWhenCancel) {
+void QMSoundWindowController::editMarker(const QMMarker &marker) {
     using Command = QMMarkerViewController::Command;
     const auto popover = std::make_shared<QPointer<QMMarkerViewController>>();
-    const auto act = [this, popover, isNew = deleteWhenCancel](const QMMarker &before, const QMMarker &edited,
-                                                               Command command) mutable {
-        if (command == Command::Confirm)
-            replaceMarker(*_document->markers(), before, edited);
-        if (command == Command::Delete || (command == Command::Cancel && isNew))
+    const QMMarkerList::Markers &markers = _document->markers()->markers();
+    const auto act = [this, popover, isNew = std::ranges::find(markers, marker) == markers.end()](
+                         const QMMarker &before, const QMMarker &edited, Command command) mutable {
+        if (command == Command::Confirm) {
+            if (std::exchange(isNew, false))
+                addMarker(*_document->markers(), edited);
+            else
+                replaceMarker(*_document->markers(), before, edited);
+        }
+        if (command == Command::Delete && !isNew)
             replaceMarker(*_document->markers(), before, {});
-        if (command != Command::Previous && command != Command::Next)
-            return;
-        isNew = false;
-        stepPopover(**popover, before, command == Command::Next);
+        if (command == Command::Previous || command == Command::Next)
+            stepPopover(**popover, before, command == Command::Next);
     };
     const QMTimeBase timeBase = {_document->rate(), double(_document->beats())};
     *popover = new QMMarkerViewController(marker, timeBase, act, this);
@@ -386,6 +405,8 @@ bool QMSoundWindowController::validate(platform::CommandItem &item) {
         item.checked = isFullScreen();
     if (item.command == "shiftTrack:")
         return trackViews().size() > 1;
+    if (item.command == "jumpToSelection:")
+        return !selection().isEmpty();
     const bool hasSound = _document->currentTrack() && _document->currentTrack()->sound()->length() > 0;
     if (item.command == "extendToCrossing:")
         return hasSound;
@@ -410,6 +431,32 @@ void QMSoundWindowController::arrangeToolBar() { _toolBar->arrange(); }
 
 bool QMSoundWindowController::perform(const QString &command) {
     return platform::perform({.command = command, .inMenu = false}, this) == platform::CommandState::Enabled;
+}
+
+/// For the part of the window under the pointer, or with the focus.
+void QMSoundWindowController::contextMenuEvent(QContextMenuEvent *event) {
+    const bool byKey = event->reason() == QContextMenuEvent::Keyboard;
+    const QWidget *part = byKey ? focusWidget() : childAt(event->pos());
+    while (part && commandsFor(*part).isEmpty())
+        part = part->parentWidget();
+    if (!part)
+        return event->ignore();
+    const auto marker = part == _markerView
+                            ? _markerView->markerUnder(_markerView->mapFromGlobal(event->globalPos()))
+                            : std::nullopt;
+    openContextMenu(commandsFor(*part), event->globalPos(),
+                    marker ? actionsFor(*marker) : QList<QAction *>());
+}
+
+QList<QAction *> QMSoundWindowController::actionsFor(const QMMarker &marker) {
+    auto *edit = new QAction(tr("Edit Marker..."));
+    connect(edit, &QAction::triggered, this, [this, marker] { editMarker(marker); });
+    auto *remove = new QAction(tr("Delete Marker"));
+    connect(remove, &QAction::triggered, this,
+            [this, marker] { replaceMarker(*_document->markers(), marker, {}); });
+    auto *line = new QAction;
+    line->setSeparator(true);
+    return {edit, remove, line};
 }
 
 void QMSoundWindowController::keyPressEvent(QKeyEvent *event) {

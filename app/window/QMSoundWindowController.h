@@ -14,6 +14,7 @@ class QMMarkerView;
 class QMMarkerViewController;
 class QMScaleView;
 class QMScrollView;
+class QMScrubberController;
 class QMSoundDocument;
 class QMTrack;
 class QMTrackListView;
@@ -37,7 +38,7 @@ public:
     bool perform(const QString &command);
 
     void moveToSelection() override;
-    void editMarker(const QMMarker &marker, bool deleteWhenCancel) override;
+    void editMarker(const QMMarker &marker) override;
 
     double logZoom() const override;
     void setLogZoom(double zoom) override;
@@ -56,6 +57,7 @@ protected:
     double anchorAt(double x) const override;
     bool isSelecting() const override;
 
+    void contextMenuEvent(QContextMenuEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     bool focusNextPrevChild(bool next) override;
@@ -94,6 +96,7 @@ private:
     void jumpTo(const QMSoundSelection &selection);
     void showPasted();
     void revealCurrentTrack();
+    QList<QAction *> actionsFor(const QMMarker &marker);
     void showPopover(QMMarkerViewController &popover, const QMMarker &marker) const;
     void stepPopover(QMMarkerViewController &popover, const QMMarker &from, bool forwards);
 
@@ -106,6 +109,7 @@ private:
     QMScaleView *_scaleView;
     QMScrollView *_scrollView;
     QMTrackListView *_tracks;
+    QMScrubberController *const _scrubber;
     double _magnification = 0;
     bool _isEmpty = true; ///< the next sound that comes is fitted to the window
 };

@@ -59,6 +59,8 @@ void SelectionField::enter() {
     setModified(false);
     const QMSoundSelection before = track->sound()->selection();
     QMSoundSelection selection = before;
+    if (before.isEmpty())
+        selection.setMask(QMSoundSelection::AllChannels);
     if (_part == Start)
         selection.setStart(*frames - track->offset());
     else if (_part == End)

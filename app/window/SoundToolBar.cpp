@@ -2,6 +2,7 @@
 
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/window/ContextMenus.h"
 #include "app/window/PositionReadOut.h"
 #include "app/window/SelectionField.h"
 #include "platform/desktop/Appearance.h"
@@ -125,6 +126,12 @@ void SoundToolBar::add(const QString &identifier) {
     }
 }
 
+/// With the command's key.
+static QString withKey(const QString &text, const QString &command) {
+    const QString key = keyOf(command);
+    return key.isEmpty() ? text : text + " (" + key + ')';
+}
+
 /// Null: an identifier from another time.
 QAction *SoundToolBar::addButton(const QString &identifier) {
     const auto item = std::ranges::find(allItems(), identifier, &Item::identifier);
@@ -132,7 +139,7 @@ QAction *SoundToolBar::addButton(const QString &identifier) {
         return nullptr;
     QAction *button = item->command.isEmpty() ? addAction(item->title)
                                               : platform::addCommand(this, item->title, item->command);
-    button->setToolTip(item->toolTip);
+    button->setToolTip(withKey(item->toolTip, item->command));
     button->setIcon(platform::tintedIcon(":/icons/" + item->icon + ".svg"));
     return button;
 }
@@ -142,7 +149,7 @@ void SoundToolBar::addPlayButton(const QString &identifier) {
     const QMPlaybackController &playback = _document.playback().controller();
     const auto show = [button, &playback] {
         button->setIcon(playback.playImage());
-        button->setToolTip(playback.playName());
+        button->setToolTip(withKey(playback.playName(), "togglePause:"));
     };
     connect(&playback, &QMPlaybackController::playingChanged, button, show);
     show();

@@ -7,7 +7,6 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "platform/desktop/Appearance.h"
 #include "platform/desktop/Binder.h"
 
 #include <QApplication>
@@ -102,11 +101,13 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     volume->setDisplay(gainText);
 
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
-    const auto showMute = [mute](bool isMute) {
-        mute->setIcon(platform::tintedIcon(isMute ? ":/icons/mute.svg" : ":/icons/volume.svg"));
-    };
-    connect(mute, &QToolButton::toggled, this, showMute);
-    showMute(false);
+    mute->setText(tr("M", "on the button that mutes a track"));
+    connect(mute, &QToolButton::toggled, mute, [mute](bool isMute) {
+        QPalette palette;
+        if (isMute)
+            palette.setColor(QPalette::ButtonText, "#d8403a");
+        mute->setPalette(palette);
+    });
 
     _location->setProperty("settingsKey", "type");
     _location->setFrame(false);
@@ -167,9 +168,13 @@ void TrackBar::paintEvent(QPaintEvent *) {
     painter.fillRect(0, height() - 1, width(), 1, line);
 }
 
+/// The controls work on this track, so the commands do, too.
+///
 /// Space plays, whatever was clicked last, except where a name is typed. Return presses buttons instead, and
 /// ends the typing.
 bool TrackBar::eventFilter(QObject *control, QEvent *event) {
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::FocusIn)
+        _document.setCurrentTrack(_track);
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
         return false;
     const int key = static_cast<QKeyEvent *>(event)->key();

@@ -5,6 +5,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QGuiApplication>
+#include <QPointer>
 #include <QRegularExpression>
 #include <QScreen>
 #include <QStyle>
@@ -27,7 +28,10 @@ static QSize rememberedSize() {
 }
 
 void placeDocumentWindow(QWidget &window, int overviewHeight) {
-    const QWidget *front = platform::frontWindow();
+    static QPointer<const QWidget> newest; // of several that open together none is in front yet
+    const QWidget *front = newest && newest->isVisible() ? newest : platform::frontWindow();
+    const bool isFirst = front != newest && !Documents::shared().current(); // after the window to begin with
+    newest = &window;
     const QScreen *screen = front ? front->screen() : QGuiApplication::primaryScreen();
     const QRect room = screen->availableGeometry();
     QSize size = rememberedSize();
@@ -37,7 +41,7 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size() - QSize(0, title));
 
     QPoint place = room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
-    if (Documents::shared().current()) // and not the window that a user begins with
+    if (front && !isFirst)
         place = front->frameGeometry().topLeft() + QPoint(Cascade, Cascade);
     window.resize(size);
     // One that would end below the screen begins at the top again.

@@ -115,3 +115,10 @@ Ticks QMSoundUnitManager::scaleSpacings(double wanted, double rate, double tempo
     const int64_t even = step == steps.begin() ? 0 : evenSteps(step[-1] / *step, count);
     return even ? evenTicks(*step, even) : decimalTicks(*step, count);
 }
+
+QString QMSoundUnitManager::labelForTick(double frames, double spacing, double rate, double tempo) {
+    if (rate < 1 || !currentFormat().isValid())
+        return tr("invalid");
+    const double unit = framesPerUnit(rate, tempo);
+    return currentFormat().label(frames / unit, spacing / unit);
+}

@@ -26,4 +26,6 @@ public:
     };
     /// Where a ruler has its ticks: at round numbers of the unit, about that many frames apart.
     static Ticks scaleSpacings(double wanted, double rate, double tempo);
+    /// What stands at a tick, as short as the spacing allows.
+    static QString labelForTick(double frames, double spacing, double rate, double tempo);
 };

@@ -100,7 +100,8 @@ std::vector<double> UnitFormat::factors() const {
     return factors;
 }
 
-QString UnitFormat::text(double units) const {
+/// That many of the first fields.
+QString UnitFormat::text(double units, size_t fields) const {
     const std::vector<double> factors = this->factors();
     int64_t rest = std::llround(std::abs(units) / factors.back());
     QString text = units < 0 && rest > 0 ? "-" : "";
@@ -111,10 +112,28 @@ QString UnitFormat::text(double units) const {
         rest /= inLarger;
     }
     values[_ranked.front()] = rest;
-    for (size_t field = 0; field < _fields.size(); ++field)
+    for (size_t field = 0; field < fields; ++field)
         text +=
             _fields[field].before + QString::number(values[field]).rightJustified(_fields[field].digits, '0');
-    return text + _end;
+    return text;
+}
+
+/// Where a colon stands behind a field the next one has to stay, or 5:00 would be 5. Other marks but a point
+/// tell the unit of the field before them.
+QString UnitFormat::label(double units, double step) const {
+    const auto isEnough = [&](const Field &field) {
+        const double count = step / field.factor;
+        return count > 0.5 && std::abs(count - std::round(count)) < 1e-6;
+    };
+    const auto mark = [&](size_t field) { return field < _fields.size() ? _fields[field].before : _end; };
+    size_t fields = _fields.size();
+    if (std::ranges::is_sorted(_ranked))
+        fields = std::min(fields, size_t(std::ranges::find_if(_fields, isEnough) - _fields.begin()) + 1);
+    while (fields < _fields.size() && mark(fields).trimmed() == ":")
+        ++fields;
+    static const QRegularExpression leadingZeros("^(\\D*)0+(?=\\d)");
+    const QString unit = mark(fields).trimmed() == "." ? QString() : mark(fields);
+    return text(units, fields).replace(leadingZeros, "\\1") + unit;
 }
 
 std::optional<double> UnitFormat::units(const QString &text, size_t fewest) const {

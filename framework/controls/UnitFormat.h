@@ -18,7 +18,9 @@ public:
     bool isValid() const { return !_ranked.empty(); }
 
     /// Rounded to the last digit. Only a valid format has a text.
-    QString text(double units) const;
+    QString text(double units) const { return text(units, _fields.size()) + _end; }
+    /// For a ruler with steps of that many units: without the fields that they don't need, as in 5'.
+    QString label(double units, double step) const;
 
     /// Behind the first few fields the others may be missing. Behind a point, digits are a fraction: "1.5" is
     /// "1.500". None: the text doesn't fit the format.
@@ -36,6 +38,7 @@ private:
     };
     bool addField(const QString &before, const QString &definition);
     void rankFields();
+    QString text(double units, size_t fields) const;
 
     const QString _format;
     std::vector<Field> _fields;

@@ -50,7 +50,7 @@ static QVariantMap analyzeName(const QString &name) {
     const QRegularExpressionMatch match = digits.match(name);
     const auto literal = [](QString text) { return text.replace('%', "%%"); };
     if (!match.hasMatch())
-        return {{"name", literal(name)}, {"index", 0}};
+        return {{"name", name.isEmpty() ? name : literal(name) + " %d"}, {"index", 1}};
     const QString number = "%0" + QString::number(match.capturedLength()) + 'd';
     return {
         {"name", literal(name.left(match.capturedStart())) + number + literal(name.mid(match.capturedEnd()))},

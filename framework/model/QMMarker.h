@@ -16,8 +16,8 @@ struct QMMarker {
     /// As it looks on a light or a dark window. Colour 0 for an index that there isn't.
     static QColor colorForIndex(int index, bool dark);
 
-    /// A new marker, which goes on counting where the last one stopped: "Take 9" is followed by "Take 10".
-    /// Its colour is the last one chosen.
+    /// A new marker, which goes on counting where the last one stopped: "Take 9" is followed by "Take 10",
+    /// and "Chorus" by "Chorus 2". Its colour is the last one chosen.
     static QMMarker markerAt(int64_t position);
     /// Makes this the marker that the next new one follows.
     void save() const;

@@ -62,7 +62,7 @@ QWidget *dialogOf(const char *command) {
 
 QWidget *markerPopover() {
     auto *opened = window();
-    opened->editMarker(opened->soundDocument()->markers()->markers()[3], false);
+    opened->editMarker(opened->soundDocument()->markers()->markers()[3]);
     return QApplication::activePopupWidget();
 }
 

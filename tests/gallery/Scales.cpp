@@ -50,7 +50,7 @@ struct Window : QWidget, QMViewController {
     void scrollBy(double) override {}
     void showPosition(int64_t, double) override {}
     void moveToSelection() override {}
-    void editMarker(const QMMarker &, bool) override {}
+    void editMarker(const QMMarker &) override {}
 };
 
 } // namespace

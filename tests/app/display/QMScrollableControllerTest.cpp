@@ -22,7 +22,7 @@ struct Window : QMScrollableController {
 
     using QMScrollableController::scroller;
     void moveToSelection() override {}
-    void editMarker(const QMMarker &, bool) override {}
+    void editMarker(const QMMarker &) override {}
 
     QWidget content;
     QMScrollableView view{&content}, besideAxis{&content};
@@ -90,15 +90,14 @@ struct Turn {
     QPoint angle;
     Qt::KeyboardModifiers modifiers;
     double zooms;   ///< by that factor
-    double scrolls; ///< by that many points towards the start
+    double scrolls; ///< by that part of what is seen towards the start
 };
 
 TEST(QMScrollableController, TurnsOfTheWheelScrollAndZoomAtThePointer) {
-    const double lines = QApplication::wheelScrollLines();
-    for (const Turn &turn : {Turn{{0, 120}, Qt::ControlModifier, std::exp(-0.15), 0},
-                             Turn{{0, -120}, Qt::ControlModifier, std::exp(0.15), 0},
-                             Turn{{120, 0}, Qt::NoModifier, 1, 15 * lines},
-                             Turn{{0, -120}, Qt::ShiftModifier, 1, -15 * lines}}) {
+    const double zooms = std::exp(0.05 * QApplication::wheelScrollLines());
+    for (const Turn &turn :
+         {Turn{{0, 120}, Qt::ControlModifier, 1 / zooms, 0}, Turn{{0, -120}, Qt::ControlModifier, zooms, 0},
+          Turn{{120, 0}, Qt::NoModifier, 1, 0.1}, Turn{{0, -120}, Qt::ShiftModifier, 1, -0.1}}) {
         Window window(1e6);
         window.scrollToZoom(200'000, 100);
         const double under = window.view.screenToPos(300), left = window.leftPos();
@@ -110,7 +109,7 @@ TEST(QMScrollableController, TurnsOfTheWheelScrollAndZoomAtThePointer) {
         if (turn.zooms != 1)
             EXPECT_NEAR(window.view.posToScreen(under), 300, 1);
         else
-            EXPECT_NEAR(left - window.leftPos(), turn.scrolls * 100, 1e-6);
+            EXPECT_NEAR(left - window.leftPos(), turn.scrolls * window.viewWidth(), 1e-6);
     }
 }
 

@@ -124,10 +124,20 @@ TEST(QMSoundView, SelectsWithTheMouseAndTheKeys) {
     EXPECT_EQ(sound->selection(), QMSoundSelection(12'000, 20'000, both));
     drag({390, 100}, {390, 100}, Qt::ShiftModifier);
     EXPECT_EQ(sound->selection(), QMSoundSelection(12'000, 39'000, both));
-    drag({100, 10}, {150, 190});
+    drag({121, 10}, {153, 190}); // from an edge of what is selected
+    EXPECT_EQ(sound->selection(), QMSoundSelection(15'200, 39'000, both));
+    drag({391, 10}, {391, 10});
+    EXPECT_EQ(sound->selection(), QMSoundSelection(39'100, 39'100, both)) << "a click is none";
+
+    drag({100, 2}, {150, 190});
     EXPECT_EQ(sound->selection(), QMSoundSelection(10'000, 15'000, 1));
-    drag({100, 190}, {150, 190});
-    EXPECT_EQ(sound->selection(), QMSoundSelection(10'000, 15'000, 2));
+    drag({200, 198}, {250, 190});
+    EXPECT_EQ(sound->selection(), QMSoundSelection(20'000, 25'000, 2));
+    drag({300, 198}, {300, 198});
+    EXPECT_EQ(sound->selection(), QMSoundSelection(30'000, 30'000, both)) << "in all channels";
+    drag({100, 100}, {150, 100});
+    QTest::keyClick(&view, Qt::Key_Escape);
+    EXPECT_EQ(sound->selection(), QMSoundSelection(10'000, 10'000, both));
     drag({50, 100}, {51, 100}); // a click that shook
     EXPECT_EQ(sound->selection(), QMSoundSelection(5000, 5000, both));
 

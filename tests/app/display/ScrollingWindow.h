@@ -17,7 +17,7 @@ struct ScrollingWindow : QMViewController {
     void scrollBy(double points) override { scrolled += points; }
     void showPosition(int64_t, double) override {}
     void moveToSelection() override { ++movedToSelection; }
-    void editMarker(const QMMarker &marker, bool) override { edited.push_back(marker); }
+    void editMarker(const QMMarker &marker) override { edited.push_back(marker); }
 
     double left = 0, right = 1000;
     double scrolled = 0; ///< in points, towards the start

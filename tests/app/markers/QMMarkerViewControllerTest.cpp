@@ -14,10 +14,11 @@ using Markers = QMMarkerList::Markers;
 namespace {
 
 struct MarkerPopover : MarkerWindow {
-    QWidget *open(size_t index, bool isNew = false) const {
-        window->editMarker(markers()[index], isNew);
+    QWidget *open(const QMMarker &marker) const {
+        window->editMarker(marker);
         return popover();
     }
+    QWidget *open(size_t index) const { return open(markers()[index]); }
     static QWidget *popover() {
         return dynamic_cast<QMMarkerViewController *>(QApplication::activePopupWidget());
     }
@@ -76,8 +77,9 @@ TEST_F(MarkerPopover, TakesOverWhatWasEnteredUnlessCancelled) {
 }
 
 TEST_F(MarkerPopover, StepsToTheNextMarkerAndKeepsItsPlaceOnTheScreen) {
+    document->markers()->removeMarker(before[0]);
     window->scrollToZoom(50'000, 20);
-    const QWidget *popover = open(0, true);
+    const QWidget *popover = open({"New", 100'001, 1});
     const QPoint place = popover->pos();
     enterName("First");
     press(Qt::Key_Right, Qt::AltModifier);
@@ -97,10 +99,34 @@ TEST_F(MarkerPopover, GoesOnWithItsMarkerWhereThereIsNoNext) {
     EXPECT_THAT(markers(), ElementsAreArray(Markers{before[0], before[1], {"Very last", 300'003, 3}}));
 }
 
-TEST_F(MarkerPopover, TakesANewMarkerAwayAgain) {
-    open(1, true);
+TEST_F(MarkerPopover, LeavesNoTraceOfANewMarkerThatWasCancelled) {
+    const auto state = document->state();
+    const auto press = [&](Qt::Key key) { QTest::keyClick(window->windowHandle(), key); };
+    select(50'000, 50'000);
+    press(Qt::Key_M);
+    ASSERT_TRUE(popover());
+    const QString name = field<QPlainTextEdit>()->toPlainText();
+    this->press(Qt::Key_Escape);
+    EXPECT_EQ(document->state(), state);
+    EXPECT_FALSE(document->undoManager()->canUndo());
+
+    press(Qt::Key_M);
+    EXPECT_EQ(field<QPlainTextEdit>()->toPlainText(), name);
+    this->press(Qt::Key_Return);
+    EXPECT_EQ(markers().front(), (QMMarker{name, 50'000, markers().front().colorIndex}));
+    EXPECT_EQ(undoName(), "Add Marker");
+    undo();
+    EXPECT_THAT(markers(), ElementsAreArray(before));
+}
+
+TEST_F(MarkerPopover, OpensTheMarkerThatIsThereAlready) {
+    select(200'002, 200'002);
+    QTest::keyClick(window->windowHandle(), Qt::Key_M);
+    ASSERT_TRUE(popover());
+    EXPECT_EQ(field<QPlainTextEdit>()->toPlainText(), "Chorus");
     press(Qt::Key_Escape);
-    EXPECT_THAT(markers(), ElementsAreArray(Markers{before[0], before[2]}));
+    QTest::keyClick(window->windowHandle(), 'M');
+    EXPECT_THAT(markers(), ElementsAreArray(before));
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "app/window/QMDocumentSoundView.h"
+#include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/window/DraggedTrack.h"
 #include "app/window/QMTrackListView.h"
@@ -76,6 +77,22 @@ protected:
     void drag(QPoint from, QPoint to, Qt::KeyboardModifiers keys = {}) const {
         press(from, keys);
         release(to, keys);
+    }
+
+    /// An event as the desktop tells it.
+    void send(QEvent::Type type, QPoint place, Qt::KeyboardModifiers keys = {},
+              int time = QTest::lastMouseTimestamp) const {
+        const bool isDown = type != QEvent::MouseButtonRelease;
+        qt_handleMouseEvent(list->windowHandle(), place, list->mapToGlobal(place),
+                            isDown ? Qt::LeftButton : Qt::NoButton,
+                            type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, type, keys, time);
+        QCoreApplication::processEvents();
+    }
+    /// So soon after other clicks that it counts as one more.
+    void clickAtOnce(QPoint place) const {
+        const int time = QTest::lastMouseTimestamp - 400;
+        send(QEvent::MouseButtonPress, place, {}, time);
+        send(QEvent::MouseButtonRelease, place, {}, time);
     }
 
     /// Starts and ends of a track's clips on the timeline, in thousands.
@@ -165,6 +182,9 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
     UserDefaults::standard().setValue("QMShowVolumes", true);
     const QMVolumeList &list = *tracks[1]->volumes();
     const QMVolumeList::Points before = list.volumes();
+    drag(at(20, 0.5, 1), at(20, 0.5, 1), Qt::ControlModifier);
+    EXPECT_EQ(list.volumes().size(), 3);
+    document->undoManager()->breakGroup();
     drag(at(20, 0.5, 1), at(25, 0.25, 1));
     ASSERT_EQ(list.volumes().size(), 3);
     EXPECT_EQ(list.volumes()[1].position, 25'000);
@@ -175,9 +195,9 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
     EXPECT_EQ(list.volumes()[1].position, 25'000);
     drag(at(25, 0.25, 1), at(25, 0.25, 1), Qt::ControlModifier);
     EXPECT_EQ(list.volumes(), before);
-    document->undoManager()->undo();
-    document->undoManager()->undo();
-    EXPECT_EQ(list.volumes(), before);
+    for (int i = 0; i < 2; ++i)
+        document->undoManager()->undo();
+    EXPECT_EQ(list.volumes().size(), 3);
 
     drag(at(0, 0.5, 1), at(10, 0.75, 1)); // a clip's end stays
     EXPECT_EQ(list.volumes()[0].position, 0);
@@ -185,8 +205,18 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
 }
 
 TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
-    drag(at(35, 0.5), at(70, 0.5));
-    EXPECT_EQ(tracks[0]->sound()->selection(), QMSoundSelection(35'000, 40'000));
+    const struct {
+        double from, to;
+        QMSoundSelection wanted;
+    } drags[] = {{35, 70, {35'000, 40'000}},
+                 {25, 50, {30'000, 40'000}}, // from a gap to the first clip that it reaches
+                 {73, 35, {40'000, 60'000}},
+                 {64, 68, {68'000, 68'000}}};
+    for (const auto &[from, to, wanted] : drags) {
+        tracks[0]->sound()->setSelection({});
+        drag(at(from), at(to));
+        EXPECT_EQ(tracks[0]->sound()->selection(), wanted) << from;
+    }
     drag(at(10, 0.5, 1), at(10, 0.5, 1));
     EXPECT_EQ(document->currentTrack(), tracks[1]);
     EXPECT_FALSE(view(0).isActive());
@@ -196,10 +226,73 @@ TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
     EXPECT_TRUE(comesTrue([&] { return window.scrolled > 0; }));
     release(at(5, 0.5, 1));
 
-    QTest::keyClick(&view(1), Qt::Key_M);
-    ASSERT_EQ(window.edited.size(), 1);
-    EXPECT_EQ(window.edited[0].position, 5000);
-    EXPECT_EQ(document->markers()->markers().size(), 1);
+    QTest::keyClick(&view(1), 'M');
+    ASSERT_EQ(document->markers()->markers().size(), 1);
+    EXPECT_EQ(document->markers()->markers()[0].position, 5000);
+}
+
+TEST_F(TrackViews, CatchAtClipsMarkersAndThePlayHead) {
+    document->markers()->addMarker({"A", 15'000, 0});
+    document->playback().controller().setPlayerPos(25'000);
+    const auto selection = [&] { return tracks[1]->sound()->selection(); };
+    drag(at(14.7, 0.4, 1), at(25.3, 0.4, 1));
+    EXPECT_EQ(selection(), QMSoundSelection(15'000, 25'000));
+    drag(at(5, 0.4, 1), at(40.2, 0.4, 1)); // where a clip of the other track ends
+    EXPECT_EQ(selection(), QMSoundSelection(5000, 40'000));
+
+    press(at(10, 0.4, 1));
+    send(QEvent::MouseMove, at(15.2, 0.4, 1), Qt::ControlModifier);
+    EXPECT_EQ(selection(), QMSoundSelection(10'000, 15'200));
+    send(QEvent::MouseButtonRelease, at(15.2, 0.4, 1), Qt::ControlModifier);
+}
+
+/// Whatever the height at which it is done.
+TEST_F(TrackViews, SelectInAllChannelsAndChangeNothing) {
+    UserDefaults::standard().setValue("QMShowVolumes", true);
+    tracks.push_back(trackOf(QMSoundData::silence({44100, 2, 1}, 50'000)));
+    document->addTrack(tracks[2]);
+    view(1).setZoomLevel(Zoom, -1500);
+    list->addTrack(tracks[2], 2)->soundView()->setZoomLevel(Zoom, -1500);
+    QCoreApplication::processEvents();
+    document->markers()->replaceMarkersWith({{"A", 10'000, 0}, {"B", 30'000, 0}});
+    document->undoManager()->clear();
+    const auto state = document->state();
+    const struct {
+        const char *what;
+        double from, to; ///< in points from the start of the sound
+        int clicks;
+        QMSoundSelection wanted;
+    } gestures[] = {
+        {"click", 205, 205, 1, {20'500, 20'500}},
+        {"drag", 205, 265, 1, {20'500, 26'500}},
+        {"drag back", 265, 205, 1, {20'500, 26'500}},
+        {"drag from the very start", 0, 60, 1, {0, 6000}},
+        {"drag from before the start", -10, 60, 1, {0, 6000}},
+        {"drag beyond the end", 400, 600, 1, {40'000, 50'000}},
+        {"drag close to a marker", 205, 303, 1, {20'500, 30'000}},
+        {"click close to a marker", 98, 98, 1, {10'000, 10'000}},
+        {"double click between markers", 205, 205, 2, {10'000, 30'000}},
+        {"double click behind them", 405, 405, 2, {30'000, 50'000}},
+        {"triple click", 205, 205, 3, {0, 50'000}},
+    };
+    for (const int track : {1, 2}) {
+        for (double part = 0.05; part < 1; part += 0.1) {
+            for (const auto &[what, from, to, clicks, wanted] : gestures) {
+                tracks[size_t(track)]->sound()->setSelection({45'000, 45'000}); // nothing has edges
+                const auto place = [&, track = track](double x) { return at((x + 15.01) / 10, part, track); };
+                if (clicks > 1)
+                    QTest::mouseDClick(list->windowHandle(), Qt::LeftButton, {}, place(from));
+                if (clicks == 3)
+                    clickAtOnce(place(from));
+                if (clicks == 1)
+                    drag(place(from), place(to));
+                EXPECT_EQ(tracks[size_t(track)]->sound()->selection(), wanted)
+                    << what << " at " << part << " of track " << track;
+            }
+        }
+    }
+    EXPECT_EQ(document->state(), state);
+    EXPECT_FALSE(document->undoManager()->canUndo());
 }
 
 TEST_F(TrackViews, OrderTracksByDroppingThem) {

@@ -8,6 +8,7 @@
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
 #include "app/window/QMDocumentSoundView.h"
+#include "app/window/QMScrubberView.h"
 #include "app/window/QMTrackListView.h"
 #include "app/window/QMTrackView.h"
 #include "app/window/QMWholeSoundView.h"
@@ -16,13 +17,16 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/playback/QMMixerPlayer.h"
+#include "platform/desktop/Refresh.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/window/OpenedWindow.h"
 #include "tests/support/Playing.h"
 #include "tests/support/Samples.h"
 
+#include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QPainter>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSlider>
 #include <QToolButton>
@@ -92,7 +96,6 @@ struct SoundWindowWithClick : SoundWindow {
 TEST_F(SoundWindowWithClick, ShowsAPlaceInOneColumnEverywhere) {
     UserDefaults::standard().setValue("QMShowMarkers", false);
     document->markers()->addMarker({"Click", place, 1});
-    document->playback().controller().setPlayerPos(place);
     auto *ruler = find<QMScaleView>();
     auto *strip = find<QMMarkerView>();
     const double fit = window->zoomLevel();
@@ -313,6 +316,110 @@ TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
                                       QStringList{"QMZoomIn", "from another time", "QMToolbarSelectionEnd"});
     EXPECT_THAT(titles(window), ElementsAre("Zoom In"));
     EXPECT_TRUE(window->findChild<SoundToolBar *>()->findChild<SelectionField *>());
+}
+
+TEST_F(SoundWindow, HasMenusForWhatIsUnderThePointer) {
+    document->markers()->addMarker({"Verse", 100'000, 1});
+    auto *strip = find<QMMarkerView>();
+    const QPoint flag = strip->boundsForLocation(100'000).center();
+    const struct {
+        QWidget *view;
+        QPoint place;
+        const char *entry, *none;
+    } cases[] = {{waveform(), {300, 50}, "Split Clip", "Duplicate Track"},
+                 {window->trackViews()[0], {300, 10}, "Duplicate Track", "Cut"},
+                 {find<QMScaleView>(), {300, 5}, "Go To...", "Cut"},
+                 {strip, {flag.x() + 300, 5}, "Clear All Markers", "Edit Marker..."},
+                 {strip, flag, "Edit Marker...", "Cut"},
+                 {find<QMWholeSoundView>(), {300, 20}, "Hide Whole Sound", "Cut"}};
+    for (const auto &[view, place, entry, none] : cases) {
+        QTest::mouseClick(window->windowHandle(), Qt::RightButton, {}, view->mapTo(window, place));
+        const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu) << entry;
+        QStringList titles;
+        for (const QAction *action : menu->actions())
+            titles << action->text().section('\t', 0, 0);
+        EXPECT_TRUE(titles.contains(entry) && !titles.contains(none)) << titles.join(", ").toStdString();
+        QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
+    }
+
+    const auto clickAt = [&](int64_t frame) {
+        const QPoint place(int(waveform()->posToScreen(double(frame))), 50);
+        QTest::mouseClick(window->windowHandle(), Qt::RightButton, {}, waveform()->mapTo(window, place));
+    };
+    document->currentTrack()->sound()->setSelection({200'000, 300'000});
+    clickAt(250'000);
+    choose("Zoom to Selection");
+    EXPECT_EQ(selection(), QMSoundSelection(200'000, 300'000)) << "what was clicked";
+    window->fitToView();
+    clickAt(310'000);
+    EXPECT_NEAR(double(selection().start()), 310'000, window->zoomLevel());
+    EXPECT_TRUE(selection().isEmpty());
+    QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
+
+    waveform()->setFocus();
+    QContextMenuEvent key(QContextMenuEvent::Keyboard, {}, waveform()->mapToGlobal(QPoint()));
+    QCoreApplication::sendEvent(waveform(), &key);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
+}
+
+TEST_F(SoundWindow, WorksOnTheTrackWhoseControlsAreUsed) {
+    document->addTrack(trackOf(dataOf(std::vector<float>(1000))));
+    document->addTrack(trackOf(dataOf(std::vector<float>(1000))));
+    QCoreApplication::processEvents();
+    const auto &tracks = document->tracks();
+    for (const size_t track : {0, 1, 2}) {
+        for (QWidget *control : waveform(track)->parentWidget()->findChildren<QWidget *>()) {
+            if (!qobject_cast<QSlider *>(control) && !qobject_cast<QLineEdit *>(control) &&
+                !(qobject_cast<QToolButton *>(control) && control->accessibleName() == "Mute"))
+                continue;
+            document->setCurrentTrack(tracks[(track + 1) % 3]);
+            click(control);
+            EXPECT_EQ(document->currentTrack(), tracks[track]) << control->accessibleName().toStdString();
+            document->setCurrentTrack(tracks[(track + 1) % 3]);
+            waveform((track + 1) % 3)->setFocus();
+            control->setFocus(Qt::TabFocusReason);
+            EXPECT_EQ(document->currentTrack(), tracks[track]) << control->accessibleName().toStdString();
+            EXPECT_TRUE(control->hasFocus()) << control->accessibleName().toStdString();
+        }
+    }
+}
+
+TEST_F(SoundWindow, HasAStripOfLargeButtons) {
+    const auto buttons = [&] {
+        QMap<int, QPushButton *> found; // from left to right
+        for (auto *button : window->findChildren<QPushButton *>())
+            if (button->isVisible())
+                found[button->x()] = button;
+        return found.values();
+    };
+    EXPECT_TRUE(buttons().isEmpty());
+    window->resize(1000, 560);
+    UserDefaults::standard().setValue("QMShowStrip", true);
+    QCoreApplication::processEvents();
+    QStringList titles;
+    for (const QPushButton *button : buttons())
+        titles << button->text();
+    EXPECT_THAT(titles, ElementsAre("Play", "Record", "Info", "Zoom", "Full Screen"));
+    Q_EMIT platform::Refresh::shared().due();
+    EXPECT_TRUE(buttons()[0]->isEnabled() && !buttons()[1]->isEnabled());
+
+    click(buttons()[0]);
+    EXPECT_TRUE(document->playback().isPlaying());
+    Q_EMIT platform::Refresh::shared().due();
+    EXPECT_EQ(buttons()[0]->text(), "Stop");
+    click(buttons()[0]);
+    click(buttons()[3]);
+    auto *zoom = QApplication::activePopupWidget()->findChild<QSlider *>();
+    zoom->setValue(zoom->minimum());
+    EXPECT_DOUBLE_EQ(window->zoomLevel(), 1);
+    QApplication::activePopupWidget()->close();
+
+    auto *scrubber = find<QMScrubberView>();
+    click(scrubber);
+    EXPECT_NEAR(double(document->playback().position()), double(length) / 2, double(length) / 300);
+    UserDefaults::standard().setValue("QMShowStrip", {});
 }
 
 TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {

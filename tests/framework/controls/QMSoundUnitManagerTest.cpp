@@ -196,4 +196,27 @@ TEST_F(QMSoundUnitManagerTest, PutsTicksAtRoundTimes) {
     }
 }
 
+TEST_F(QMSoundUnitManagerTest, LabelsTicksWithoutUnitsThatTheyDontNeed) {
+    const struct {
+        const char *format;
+        double seconds, spacing;
+        const char *label;
+    } cases[] = {
+        {"|60:2|'|1:2|''|1/1000:3|", 300, 60, "5'"},
+        {"|60:2|'|1:2|''|1/1000:3|", 600, 300, "10'"},
+        {"|60:2|'|1:2|''|1/1000:3|", 90, 30, "1'30''"},
+        {"|60:2|'|1:2|''|1/1000:3|", 0.5, 0.25, "0'00''500"},
+        {"|3600:2|:|60:2|:|1:2|.|1/1000:3|", 300, 300, "0:05:00"},
+        {"|3600:2|:|60:2|:|1:2|.|1/1000:3|", 36'000.5, 0.5, "10:00:00.500"},
+        {"|60:2|:|1:2|:|1/75:2|", 300, 60, "5:00:00"},
+        {"|1:1| s", 30, 10, "30 s"},
+        {"|1:2| s |60:2| min", 90, 60, "30 s 01 min"},
+    };
+    for (const auto &[format, seconds, spacing, label] : cases) {
+        show(format);
+        EXPECT_EQ(QMSoundUnitManager::labelForTick(seconds * 44100, spacing * 44100, 44100, 0), label)
+            << format;
+    }
+}
+
 } // namespace

@@ -13,8 +13,9 @@ TEST(QMMarker, GoesOnCountingWhereTheLastOneStopped) {
                  {"Take 7b", "Take 8b"},
                  {"100% done", "101% done"},
                  {"50 %s %n", "51 %s %n"},
-                 {"Half % of it", "Half % of it"},
-                 {"%d", "%d"},
+                 {"Chorus", "Chorus 2"},
+                 {"Half % of it", "Half % of it 2"},
+                 {"%d", "%d 2"},
                  {"", "Marker 01"}};
     for (const auto &[last, next] : cases) {
         QMMarker{last, 0, 3}.save();
