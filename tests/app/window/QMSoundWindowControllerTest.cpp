@@ -338,7 +338,7 @@ TEST_F(SoundWindow, HasMenusForWhatIsUnderThePointer) {
         ASSERT_TRUE(menu) << entry;
         QStringList titles;
         for (const QAction *action : menu->actions())
-            titles << action->text().section('\t', 0, 0);
+            titles << action->text().section('\t', 0, 0).remove('&');
         EXPECT_TRUE(titles.contains(entry) && !titles.contains(none)) << titles.join(", ").toStdString();
         QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
     }

@@ -238,8 +238,8 @@ TEST(TextFields, TakeNothingFromAnEmptyClipboard) {
 }
 
 TEST(Mnemonics, ChooseEachTitleByALetterOfItsOwn) {
-    EXPECT_THAT(withMnemonics({"Save", "Save As...", "Cu&t", "Trim", "R&&B.wav\tX", "Über", "a", "…"}),
-                ElementsAre("&Save", "Save &As...", "Cu&t", "Tr&im", "&R&&B.wav\tX", "&Über", "a", "…"));
+    EXPECT_THAT(withMnemonics({"Save", "Save As...", "Cu&t", "Trim", "R&&B.wav\tX", "Über", "t", "…"}),
+                ElementsAre("&Save", "Save &As...", "Cu&t", "Tr&im", "&R&&B.wav\tX", "&Über", "t", "…"));
 }
 
 TEST_F(MenuTest, OpenedFromTheKeyboardStillMeansTheTextField) {
