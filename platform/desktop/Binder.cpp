@@ -5,6 +5,7 @@
 #include "platform/desktop/Control.h"
 #include "platform/desktop/Refusal.h"
 
+#include <QComboBox>
 #include <QHash>
 
 namespace platform {
@@ -23,6 +24,12 @@ QVariant inTypeOf(const QVariant &before, const QVariant &value) {
     QVariant converted = value;
     converted.convert(before.metaType());
     return converted.toDouble() == value.toDouble() ? converted : value;
+}
+
+/// Where one types: null in what is only chosen from.
+QLineEdit *fieldOf(QWidget *widget) {
+    const auto *list = qobject_cast<QComboBox *>(widget);
+    return list ? list->lineEdit() : qobject_cast<QLineEdit *>(widget);
 }
 
 } // namespace
@@ -52,7 +59,7 @@ void Binder::bind(QWidget *widget, const QString &key) {
     if (name.isEmpty() || converters().contains(name))
         control = Control::of(widget, [=, this](const QVariant &entered) {
             const bool makesSense = enter(key, converter, entered);
-            if (auto *field = qobject_cast<QLineEdit *>(widget); field && !makesSense)
+            if (QLineEdit *field = fieldOf(widget); field && !makesSense)
                 Refusal::show(field, converter.help ? converter.help() : QString());
             return makesSense;
         });
