@@ -130,9 +130,18 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     };
     const auto read = [=] {
         QVariantMap metadata;
-        const auto tracks = format->reader()->readSoundFromFile(path, metadata, *task);
+        const auto reader = format->reader();
+        const auto tracks = reader->readSoundFromFile(path, metadata, *task);
         if (tracks)
-            return end([=, tracks = *tracks] { document->finishReading(path, tracks, metadata); });
+            return end([=, tracks = *tracks, missesParts = reader->missesParts()] {
+                document->finishReading(path, tracks, metadata);
+                if (missesParts)
+                    QMErrorPresenter::showMessage(tr("Parts of this file are missing."),
+                                                  tr("'%1' is damaged. Gaps in its sound are silent, so that "
+                                                     "all else stays in its place.")
+                                                      .arg(name),
+                                                  document->window());
+            });
         qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
         end([document, error = tracks.error()] {
             if (!error.isCancelled())

@@ -1,7 +1,9 @@
 #include "framework/formats/CodecTools.h"
 
+#include "framework/formats/TrackFiller.h"
 #include "framework/model/QMDataFragment.h"
-#include "framework/model/QMSoundStorer.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 
@@ -22,29 +24,38 @@ Result<QString> textFromTool(const QString &program, const QStringList &argument
     return (*tool)->words();
 }
 
-Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
-                                  const QMSoundQuality &quality, double seconds, QMProcessing &task) try {
+Result<> readFromTool(const QString &program, const QStringList &arguments, const QMSoundQuality &quality,
+                      double seconds, QMProcessing &task,
+                      const std::function<void(std::span<std::byte>)> &take) try {
     const auto tool =
         ChildTool::start(program, arguments, ChildTool::Output::Bytes, [&] { return task.cancelled(); });
     if (!tool)
         return tool.error();
+    constexpr int64_t FramesAtOnce = 1 << 17;
     const double expected = std::max(seconds * quality.rate(), 1.0);
-    QMSoundStorer storer(quality);
-    for (double frames = 0;;) {
-        const int64_t room = storer.capacity() * quality.sample();
-        const Result<int64_t> bytes = (*tool)->read(storer.buffers()[0].data, room);
+    std::vector<std::byte> block(size_t(FramesAtOnce * quality.sample()));
+    for (double frames = FramesAtOnce;; frames += FramesAtOnce) {
+        const Result<int64_t> bytes = (*tool)->read(block.data(), int64_t(block.size()));
         if (!bytes)
             return bytes.error();
-        storer.add(*bytes / quality.sample());
-        if (*bytes < room)
-            break;
-        frames += double(storer.capacity());
+        take(std::span(block).first(size_t(*bytes / quality.sample() * quality.sample())));
+        if (*bytes < int64_t(block.size()))
+            return (*tool)->finish();
         if (task.progressTask(std::min(frames / expected, 1.0)))
             return Error::cancelled();
     }
-    if (const Result<> finished = (*tool)->finish(); !finished)
-        return finished.error();
-    return storer.finish();
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
+}
+
+Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
+                                  const QMSoundQuality &quality, double seconds, QMProcessing &task) try {
+    TrackFiller sound(quality);
+    if (Result<> read = readFromTool(program, arguments, quality, seconds, task,
+                                     [&](std::span<const std::byte> frames) { sound.add(frames); });
+        !read)
+        return read.error();
+    return sound.finish().front()->sound()->data();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }

@@ -6,6 +6,8 @@
 
 #include <QFileInfo>
 #include <dlfcn.h>
+#include <functional>
+#include <span>
 
 class QMProcessing;
 
@@ -23,7 +25,12 @@ inline platform::Result<QString> findCodecTool(const QString &name) {
 platform::Result<QString> textFromTool(const QString &program, const QStringList &arguments,
                                        QMProcessing &task);
 
-/// What a decoder writes to its standard output: interleaved floats of that quality, about so many seconds.
+/// Hands on what a decoder writes to its standard output: interleaved floats of that quality, about so many
+/// seconds. A function takes them, whole frames in blocks of any length, and may throw a QMStorageError.
+platform::Result<> readFromTool(const QString &program, const QStringList &arguments,
+                                const QMSoundQuality &quality, double seconds, QMProcessing &task,
+                                const std::function<void(std::span<std::byte>)> &take);
+/// The same as one sound.
 platform::Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
                                             const QMSoundQuality &quality, double seconds,
                                             QMProcessing &task);
