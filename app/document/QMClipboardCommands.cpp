@@ -36,14 +36,16 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
 
 // --- Taking
 
-/// Counted from the start of the range. Tracks that don't lead the markers have none.
+/// Counted from the start of the range, which takes those along that a cut removes. Tracks that don't lead
+/// the markers have none.
 static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSoundDocument &document,
                                        const std::shared_ptr<QMTrack> &track) {
     if (track != document.markerTrack())
         return {};
-    QMMarkerList::Markers markers = document.markers()->markersFrom(range.start(), range.end());
+    const QMSoundSelection timeline = range.shiftedBy(track->offset());
+    QMMarkerList::Markers markers = document.markers()->markersFrom(timeline.start(), timeline.end() - 1);
     for (QMMarker &marker : markers)
-        marker.position -= range.start();
+        marker.position -= timeline.start();
     return markers;
 }
 

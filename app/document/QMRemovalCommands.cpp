@@ -36,27 +36,15 @@ void QMRemovalCommands::silence() {
     _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
 }
 
-/// Removes a range of the timeline as far as the clip goes in which it begins, or which begins next.
-static void remove(QMTrack &track, const QMSoundSelection &timeline) {
-    const QMSoundSelection range = timeline.shiftedBy(-track.offset());
-    const std::vector<QMClip> clips = track.content().clips();
-    const auto clip =
-        std::ranges::find_if(clips, [&](const QMClip &each) { return each.end > range.start(); });
-    if (clip == clips.end() || clip->start >= range.end())
-        return;
-    editAsOneStep(track, {}, [&] {
-        track.sound()->setSelection({std::max(range.start(), clip->start), std::min(range.end(), clip->end)});
-        track.clear();
-    });
-}
-
+/// The same stretch of time goes everywhere, so that the tracks stay in step.
 void QMRemovalCommands::deleteAll() {
     const auto current = _document.currentTrack();
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &) {
         editAsOneStep(*current, tr("Delete all tracks"), [&] {
             const QMSoundSelection timeline = range.shiftedBy(current->offset());
             for (const auto &track : _document.tracks())
-                remove(*track, timeline);
+                track->removeTime(timeline.shiftedBy(-track->offset()));
+            _document.markers()->clearMarkers(timeline);
         });
     };
     _document.editAtOnce(current, tr("Delete all tracks"), edit);

@@ -75,13 +75,14 @@ public:
     void removeTrack(const std::shared_ptr<QMTrack> &track);
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
     void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames); ///< on the timeline
+    /// What comes into the place of the current track is current, with the same selection.
     void replaceTracks(const Tracks &old, const Tracks &tracks,
                        const QString &undoName = tr("Change Tracks"));
     /// Replaces all, and the markers too.
     void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
 
     const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
-    /// The track whose edits the markers follow: the last one that begins at 0. Null: there is none.
+    /// The track whose edits the markers follow: the last one of those that begin first. Null: there is none.
     std::shared_ptr<QMTrack> markerTrack() const;
 
     // --- Editing a track: what QMTrack and the effects offer, done as a command.
@@ -138,6 +139,7 @@ public:
     };
     void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
     bool isEdited() const override;
+    bool isUntouched() const override;
     void close() override;
 
     // --- What features add when they are loaded
@@ -235,5 +237,6 @@ private:
     std::shared_ptr<QMTaskController> _reading;                 ///< its file
     bool _ready = false;
     bool _createdEmpty = false;
+    QVariantMap _firstMetadata; ///< that it began with
     bool _willAnnounce = false;
 };

@@ -63,7 +63,7 @@ void MainMenu::addMenus() {
                 {tr("Undo"), "undo:", "Ctrl+Z"},
                 {tr("Redo"), "redo:", "Ctrl+Shift+Z; Ctrl+Y"},
                 line,
-                {tr("Cut"), "cut:", "Ctrl+X"},
+                {tr("Cu&t"), "cut:", "Ctrl+X"},
                 {tr("Copy"), "copy:", "Ctrl+C"},
                 {tr("Paste"), "paste:", "Ctrl+V"},
                 {tr("Paste Over..."), "pasteOver:"},

@@ -48,7 +48,7 @@ static Result<QMTrackPiece> changed(QMAudioSource &source, const QMTrack &track,
                                     const QMSoundSelection &range, int64_t toFade, QMProcessing &task) {
     const QMSoundQuality quality = track.sound()->quality().qualityForSelection(range);
     const QMSoundSelection read =
-        track.extendSelection(range, std::max(toFade, source.context(quality.rate())));
+        track.withSurroundings(range, std::max(toFade, source.context(quality.rate())));
     source.readFrom(QMSoundReader::readSound(track.sound(), read));
     source.setSelection(read);
     source.setMargins(range.start() - read.start(), read.end() - range.end());

@@ -161,16 +161,16 @@ TEST(ApplyToTrack, ReversesClipsWithTheGapsBetweenThem) {
     EXPECT_THAT(part(*track, 600, 603), ElementsAre(599, 598, 597));
 }
 
-TEST(ApplyToTrack, LetsAnEffectHearWhatLiesAroundItsRangeInTheClip) {
+TEST(ApplyToTrack, LetsAnEffectHearWhatLiesAroundItsRange) {
     for (const double smart : {0.0, 20.0}) {
         setSmartEdits(0);
         const auto track = counting(3000);
         track->splitClip({1000, 1000});
         setSmartEdits(smart);
+        ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {30, 200}, QMSeams::Hard));
+        EXPECT_THAT(part(*track, 29, 32), ElementsAre(29, 30, 31)) << "silence lies before the track";
         ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {1030, 1200}, QMSeams::Hard));
-        EXPECT_THAT(part(*track, 1029, 1032), ElementsAre(1029, 1030, 1031))
-            << "silence lies before the clip";
-        EXPECT_THAT(part(*track, 1050, 1052), ElementsAre(1050 + 1000, 1051 + 1001));
+        EXPECT_THAT(part(*track, 1029, 1031), ElementsAre(1029, 1030 + 980)) << "nobody hears a split";
         ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {2000, 2100}, QMSeams::Hard));
         EXPECT_THAT(part(*track, 1999, 2001), ElementsAre(1999, 2000 + 1950));
         EXPECT_THAT(part(*track, 2099, 2101), ElementsAre(2099 + 2049, 2100));
