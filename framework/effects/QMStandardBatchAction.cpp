@@ -10,14 +10,17 @@
 
 using platform::Result;
 
-bool QMStandardBatchAction::canChange(const QMTrack &track) const { return track.sound()->length() > 0; }
+bool QMStandardBatchAction::canChange(const QMTrack &track, const QMSoundSelection &) const {
+    const int channels = track.sound()->quality().channels();
+    return track.sound()->length() > 0 && channels >= _leastChannels && channels <= _mostChannels;
+}
 
-Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &range,
+Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &selected,
                                         QMProcessing &task) const {
-    if (!canChange(track))
+    if (!canChange(track, selected))
         return platform::errorWithText(
             QCoreApplication::translate("Effects", "“%1” can't be done with this sound.").arg(title()));
-    return apply(track, range, task);
+    return apply(track, selected, task);
 }
 
 Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {
