@@ -7,9 +7,9 @@
 #include "framework/effects/QMEffectController.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMErrorPresenter.h"
 #include "platform/events/Threads.h"
 
+#include <QCoreApplication>
 #include <QMenu>
 
 using Action = std::shared_ptr<QMStandardBatchAction>;
@@ -95,15 +95,14 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
     const auto current = document.currentTrack();
     if (!current)
         return; // it was closed while the dialog was open
-    const auto edit = [=, &document](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+    const auto edit = [=](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         const platform::Result<> done = action->applyTo(*track, range, task);
-        platform::inMainAsync([=, owner = document.shared_from_this()] {
-            if (done)
+        if (done)
+            platform::inMainAsync([=] {
                 QMActionController::sharedInstance().record({action->name(), command.target, command.selector,
                                                              argumentsFor(command, action->settings())});
-            else
-                QMErrorPresenter::presentError(done.error(), owner->window());
-        });
+            });
+        return done;
     };
     document.editInBackground(current, Texts::tr("Apply effect '%1'").arg(action->title()), edit);
 }
