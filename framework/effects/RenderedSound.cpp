@@ -1,5 +1,6 @@
 #include "framework/effects/RenderedSound.h"
 
+#include "framework/dsp/QMFFT.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/services/QMProcessing.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 #include <mutex>
 #include <thread>
 
@@ -16,8 +18,11 @@ using platform::Error;
 using platform::Result;
 
 /// Frames of a part: a multiple of all blocks that effects work in, so that these lie where they would lie
-/// anyway.
-static constexpr int64_t PartFrames = 1 << 20;
+/// anyway. With many channels it has fewer, since each core holds one.
+static int64_t partFrames(const QMSoundQuality &quality) {
+    return std::clamp<int64_t>((4 << 20) / std::bit_ceil(unsigned(quality.sample())), 1 << QMFFT::MostLogSize,
+                               1 << 20);
+}
 
 using Fragment = std::shared_ptr<const QMDataFragment>;
 
@@ -30,7 +35,7 @@ public:
         _effect(effect),
         _source(QMAudioConverter::convertedTo(quality.format(), effect)),
         _quality(quality),
-        _block(quality.format(), PartFrames) {
+        _block(quality.format(), partFrames(quality)) {
         _source->start();
         _first = _effect->currentPos();
     }
@@ -61,16 +66,20 @@ private:
 /// The parts of a sound, which workers take in their order.
 class Parts {
 public:
-    Parts(int64_t length, QMProcessing &task) :
-        _length(length), _task(task), _done(size_t((length + PartFrames - 1) / PartFrames)) {}
+    Parts(int64_t length, const QMSoundQuality &quality, QMProcessing &task) :
+        _length(length),
+        _quality(quality),
+        _frames(partFrames(quality)),
+        _task(task),
+        _done(size_t((length + _frames - 1) / _frames)) {}
 
     int count() const { return int(_done.size()); }
 
     /// On several threads at once.
     void workWith(Worker &worker) {
         for (int part = _next++; part < count(); part = _next++) {
-            const int64_t start = part * PartFrames;
-            Result<Fragment> fragment = worker.render(start, std::min(PartFrames, _length - start));
+            const int64_t start = part * _frames;
+            Result<Fragment> fragment = worker.render(start, std::min(_frames, _length - start));
             if (!fragment)
                 fail(fragment.error());
             else if (_task.progressTask(double(part) / count()))
@@ -80,10 +89,10 @@ public:
         }
     }
 
-    Result<QMSoundData> joined(const QMSoundQuality &quality) const {
+    Result<QMSoundData> joined() const {
         if (_error)
             return *_error;
-        return QMSoundData(quality, _done);
+        return QMSoundData(_quality, _done);
     }
 
 private:
@@ -96,6 +105,8 @@ private:
     }
 
     const int64_t _length;
+    const QMSoundQuality _quality;
+    const int64_t _frames; ///< of a part
     QMProcessing &_task;
     std::vector<Fragment> _done;
     std::atomic<int> _next = 0;
@@ -116,7 +127,7 @@ static std::vector<std::shared_ptr<QMAudioSource>> othersLike(const QMAudioSourc
 Result<QMSoundData> renderedSound(QMAudioSource &source, const std::function<void(QMAudioSource &)> &prepare,
                                   const QMSoundQuality &quality, QMProcessing &task) {
     prepare(source);
-    Parts parts(source.approximateFrames(), task);
+    Parts parts(source.approximateFrames(), quality, task);
     const int cores = std::min(parts.count(), int(std::thread::hardware_concurrency()));
     const auto others = othersLike(source, parts.count() > 1 ? cores : 0);
     if (others.empty()) {
@@ -131,5 +142,5 @@ Result<QMSoundData> renderedSound(QMAudioSource &source, const std::function<voi
         Worker worker(other, quality);
         parts.workWith(worker);
     });
-    return parts.joined(quality);
+    return parts.joined();
 }
