@@ -47,14 +47,12 @@ static Result<> crossfade(QMTrack &track, const QMSoundSelection &range, const Q
 // --- With what lies beside the selection
 
 QMTransitionAction::QMTransitionAction(Direction direction) :
-    QMStandardBatchAction("QMTransitionAction", {}, QVariantMap{{"direction", direction}}) {}
+    QMStandardBatchAction("QMTransitionAction", {}, QVariantMap{{"direction", direction}}) {
+    setNeedsStretch();
+}
 
 QString QMTransitionAction::title() const {
     return goesLeft() ? tr("Crossfade to the Left") : tr("Crossfade to the Right");
-}
-
-bool QMTransitionAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
-    return !selected.within(track.sound()->length()).isEmpty();
 }
 
 Result<> QMTransitionAction::apply(QMTrack &track, const QMSoundSelection &selected,

@@ -15,7 +15,6 @@ public:
     explicit QMTransitionAction(Direction direction);
     QString title() const override;
     bool hasSettings() const override { return false; }
-    bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
 
 protected:
     platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,

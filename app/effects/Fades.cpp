@@ -10,11 +10,6 @@
 
 using platform::Result;
 
-/// Whether something is selected, rather than a place.
-static bool isStretch(const QMSoundSelection &selected, const QMTrack &track) {
-    return !selected.within(track.sound()->length()).isEmpty();
-}
-
 static Result<> fade(const std::shared_ptr<QMFadingsEffect> &effect, const QString &name, QMTrack &track,
                      const QMSoundSelection &selected, QMProcessing &task) {
     effect->setEffectName(name);
@@ -24,10 +19,8 @@ static Result<> fade(const std::shared_ptr<QMFadingsEffect> &effect, const QStri
 // --- In or out
 
 QMFadingsAction::QMFadingsAction(const QString &direction, int curve) :
-    QMStandardBatchAction("QMFadingsAction", {}, direction), _curve(curve) {}
-
-bool QMFadingsAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
-    return isStretch(selected, track);
+    QMStandardBatchAction("QMFadingsAction", {}, direction), _curve(curve) {
+    setNeedsStretch();
 }
 
 Result<> QMFadingsAction::apply(QMTrack &track, const QMSoundSelection &selected, QMProcessing &task) const {
@@ -43,16 +36,14 @@ Result<> QMFadingsAction::apply(QMTrack &track, const QMSoundSelection &selected
 static const QVariantMap fadeDefaults = {{"duration", 0.2}};
 
 QMSymmetricFadeAction::QMSymmetricFadeAction() :
-    QMStandardBatchAction("QMSymmetricFadeAction", tr("Symmetric Fade"), fadeDefaults) {}
+    QMStandardBatchAction("QMSymmetricFadeAction", tr("Symmetric Fade"), fadeDefaults) {
+    setNeedsStretch();
+}
 
 QMSettingsDialog *QMSymmetricFadeAction::makeController() const {
     auto *dialog = new QMSettingsDialog("FadingTimeWindow", "QMSymmetricFadeSettings", fadeDefaults);
     dialog->setWindowTitle(title());
     return dialog;
-}
-
-bool QMSymmetricFadeAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
-    return isStretch(selected, track);
 }
 
 Result<> QMSymmetricFadeAction::apply(QMTrack &track, const QMSoundSelection &selected,

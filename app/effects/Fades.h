@@ -15,7 +15,6 @@ public:
     QString title() const override { return fadesIn() ? tr("Fade In") : tr("Fade Out"); }
     bool hasSettings() const override { return false; }
     double approximateDuration() const override { return 0.5; }
-    bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
 
 protected:
     platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
@@ -34,7 +33,6 @@ public:
     QMSymmetricFadeAction();
     QMSettingsDialog *makeController() const override;
     double approximateDuration() const override { return 0.5; }
-    bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
 
 protected:
     platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,

@@ -10,9 +10,11 @@
 
 using platform::Result;
 
-bool QMStandardBatchAction::canChange(const QMTrack &track, const QMSoundSelection &) const {
+bool QMStandardBatchAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
+    const int64_t length = track.sound()->length();
     const int channels = track.sound()->quality().channels();
-    return track.sound()->length() > 0 && channels >= _leastChannels && channels <= _mostChannels;
+    return length > 0 && channels >= _leastChannels && channels <= _mostChannels &&
+           !(_needsStretch && selected.within(length).isEmpty());
 }
 
 Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &selected,

@@ -43,6 +43,8 @@ protected:
         _leastChannels = least;
         _mostChannels = most;
     }
+    /// A place isn't enough for it.
+    void setNeedsStretch() { _needsStretch = true; }
 
     /// As a rule applyToTrack() with a source that has these settings.
     virtual platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
@@ -52,4 +54,5 @@ private:
     QVariant _settings;
     int _leastChannels = 1;
     int _mostChannels = platform::AudioBuffers::Most;
+    bool _needsStretch = false;
 };

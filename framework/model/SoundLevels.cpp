@@ -11,6 +11,7 @@
 #include <atomic>
 #include <cmath>
 #include <limits>
+#include <numeric>
 #include <queue>
 
 using platform::Error;
@@ -81,6 +82,13 @@ private:
     std::priority_queue<Stretch> _stretches; ///< the loudest first
 };
 
+double energyOf(const float *samples, int64_t frames) {
+    std::array<double, 8> sums = {}; // side by side, which is quicker
+    for (int64_t i = 0; i < frames; i++)
+        sums[size_t(i % 8)] += double(samples[i]) * samples[i];
+    return std::accumulate(sums.begin(), sums.end(), 0.0);
+}
+
 /// The energy of a sound in steps of 100 ms, for each channel.
 class Energies {
 public:
@@ -128,10 +136,8 @@ private:
             convertSamples(quality.format(), read.buffers(), quality.nativeFormat(), floats.buffers(),
                            frames(step));
             for (int channel = 0; channel < quality.channels(); channel++) {
-                const float *samples = floats.buffers().samples<float>(channel);
-                double &sum = _sums[size_t(step * quality.channels() + channel)];
-                for (int64_t i = 0; i < frames(step); i++)
-                    sum += double(samples[i]) * samples[i];
+                _sums[size_t(step * quality.channels() + channel)] =
+                    energyOf(floats.buffers().samples<float>(channel), frames(step));
             }
         }
     }
