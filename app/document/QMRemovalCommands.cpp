@@ -4,7 +4,6 @@
 #include "app/document/UndoStep.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMErrorPresenter.h"
 
 #include <algorithm>
 
@@ -24,14 +23,14 @@ bool QMRemovalCommands::validate(platform::CommandItem &) {
 
 void QMRemovalCommands::clear() {
     const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        QMErrorPresenter::presentFailure(track->clear(range, &task));
+        return track->clear(range, &task);
     };
     _document.editAtOnce(_document.currentTrack(), tr("Delete"), edit, true);
 }
 
 void QMRemovalCommands::silence() {
     const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        QMErrorPresenter::presentFailure(track->silence(range, &task));
+        return track->silence(range, &task);
     };
     _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
 }

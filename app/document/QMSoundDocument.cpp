@@ -9,6 +9,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMMixerPlayer.h"
 #include "framework/services/QMAccessController.h"
+#include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
@@ -355,13 +356,20 @@ void QMSoundDocument::workInBackground(const QString &taskName,
     });
 }
 
+void QMSoundDocument::tell(const platform::Result<> &done) {
+    if (!done)
+        platform::inMainAsync([self = shared_from_this(), error = done.error()] {
+            QMErrorPresenter::presentError(error, self->window());
+        });
+}
+
 void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
                                        const Edit &edit, bool showsSelection) {
     workInBackground(taskName, [=, this, selection = track->sound()->saveSelection()](QMProcessing &task) {
         // An edit that this one waited for may have replaced the track.
         if (!platform::inMain([&] { return indexOf(track) >= 0; }))
             return;
-        edit(track, track->sound()->restoreSelection(selection), task);
+        tell(edit(track, track->sound()->restoreSelection(selection), task));
         if (showsSelection)
             platform::inMainAsync([this, self = shared_from_this()] { Q_EMIT selectionWanted(); });
     });
@@ -381,7 +389,7 @@ void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QS
         _accessController->releaseAccess();
         _undoManager->breakGroup();
     });
-    edit(track, range, *task);
+    tell(edit(track, range, *task));
     if (showsSelection)
         Q_EMIT selectionWanted();
 }

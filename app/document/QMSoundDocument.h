@@ -3,11 +3,14 @@
 #include "app/shell/Document.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundSelection.h"
+#include "platform/base/Result.h"
 #include "platform/events/Notifications.h"
 #include "platform/events/Threads.h"
 
 #include <QVariantMap>
+#include <functional>
 #include <optional>
+#include <type_traits>
 #include <vector>
 
 class QMAccessController;
@@ -89,9 +92,9 @@ public:
 
     /// Runs an edit in the background, with access to the tracks and progress, as one undo step. The range is
     /// what was selected when the command was given, moved along with the edits before it; the user may have
-    /// selected something else by now. The document lives until it has ended.
-    using Edit =
-        std::function<void(const std::shared_ptr<QMTrack> &, const QMSoundSelection &range, QMProcessing &)>;
+    /// selected something else by now. The document lives until it has ended, and tells on its window what
+    /// failed.
+    class Edit;
     void editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                           bool showsSelection = false);
     /// The same at once, for an edit that only moves references to samples. It goes to the background where
@@ -196,6 +199,7 @@ private:
     // Tracks
     void attach(const std::shared_ptr<QMTrack> &track, int index);
     int detach(const std::shared_ptr<QMTrack> &track);
+    void tell(const platform::Result<> &done);
     /// With access to the tracks and progress, after all that was asked for before.
     void workInBackground(const QString &taskName, const std::function<void(QMProcessing &)> &work);
     void registerUndo(const QString &name, const platform::Job &reverse);
@@ -239,4 +243,21 @@ private:
     bool _createdEmpty = false;
     QVariantMap _firstMetadata; ///< that it began with
     bool _willAnnounce = false;
+};
+
+/// Answers whether it went well, or nothing when it can't fail.
+class QMSoundDocument::Edit
+    : public std::function<platform::Result<>(const std::shared_ptr<QMTrack> &, const QMSoundSelection &range,
+                                              QMProcessing &)> {
+public:
+    template <class F> Edit(const F &edit) :
+        function([edit](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &range,
+                        QMProcessing &task) -> platform::Result<> {
+            if constexpr (std::is_void_v<decltype(edit(track, range, task))>) {
+                edit(track, range, task);
+                return {};
+            } else {
+                return edit(track, range, task);
+            }
+        }) {}
 };

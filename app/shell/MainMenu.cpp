@@ -165,7 +165,7 @@ void MainMenu::addMenus() {
             });
     addMenu(Effects, tr("Effe&cts"),
             {
-                {tr("Amplify..."), "amplify:"},
+                {tr("Amplify..."), "amplify:", "Ctrl+Shift+A"},
                 {tr("Echo..."), "echo:"},
                 entriesFor(fourChars("newe")),
                 line,

@@ -254,6 +254,22 @@ TEST_F(MenuTest, OpenedFromTheKeyboardStillMeansTheTextField) {
     EXPECT_EQ(window.name->text(), "");
 }
 
+/// Menus that all windows share belong to none, and take the focus when keys move in them.
+TEST_F(MenuTest, MeansTheWindowInSubmenusToo) {
+    QMenu shared("&Shared");
+    shared.addAction("First");
+    QMenu *submenu = shared.addMenu("&More");
+    QAction *merge = addCommand(submenu, "Merge", "mergeClip:", 1);
+    window.menuBar()->addMenu(&shared);
+    QTest::keyClick(window.waveform, Qt::Key_S, Qt::AltModifier);
+    QTest::keyClick(&shared, Qt::Key_Down);
+    QTest::keyClick(&shared, Qt::Key_Right);
+    ASSERT_TRUE(submenu->isVisible());
+    EXPECT_TRUE(merge->isEnabled());
+    QTest::keyClick(submenu, Qt::Key_Return);
+    EXPECT_THAT(window.document.done, ElementsAre("merge 1"));
+}
+
 TEST_F(MenuTest, IsReachedByKeysFromPalettesToo) {
     QWidget palette(nullptr, Qt::Tool);
     activate(palette);
