@@ -43,6 +43,7 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
         addTrack(track);
     if (!_metadata.contains("QMBitdepth"))
         _metadata["QMBitdepth"] = bytes() * 8;
+    _firstMetadata = _metadata;
     _undoManager->setEnabled(true);
     _undoManager->clear();
     setSaved(state());
@@ -129,9 +130,18 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     };
     const auto read = [=] {
         QVariantMap metadata;
-        const auto tracks = format->reader()->readSoundFromFile(path, metadata, *task);
+        const auto reader = format->reader();
+        const auto tracks = reader->readSoundFromFile(path, metadata, *task);
         if (tracks)
-            return end([=, tracks = *tracks] { document->finishReading(path, tracks, metadata); });
+            return end([=, tracks = *tracks, missesParts = reader->missesParts()] {
+                document->finishReading(path, tracks, metadata);
+                if (missesParts)
+                    QMErrorPresenter::showMessage(tr("Parts of this file are missing."),
+                                                  tr("'%1' is damaged. Gaps in its sound are silent, so that "
+                                                     "all else stays in its place.")
+                                                      .arg(name),
+                                                  document->window());
+            });
         qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
         end([document, error = tracks.error()] {
             if (!error.isCancelled())
@@ -139,7 +149,8 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
             document->close();
         });
     };
-    QMReadingQueue::shared().add(task, read, [end, document] { end([document] { document->close(); }); });
+    QMReadingQueue::shared().add(path, task, read,
+                                 [end, document] { end([document] { document->close(); }); });
     return document;
 }
 
@@ -152,6 +163,7 @@ void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, Q
         setName(QFileInfo(path).completeBaseName());
     }
     begin(tracks, metadata);
+    Documents::shared().closeUntouched();
     if (!canWrite)
         noteChange();
 }

@@ -61,6 +61,8 @@ public:
     State state() const;
     void setSaved(const State &state);
     virtual bool isEdited() const;
+    /// It is new, and nobody has begun to work with it.
+    virtual bool isUntouched() const { return false; }
     /// A change that can't be undone.
     void noteChange();
 

@@ -36,12 +36,20 @@ public:
     /// The next interleaved frames, as many as come together, and none at the end. They stay the decoder's.
     using Block = std::span<const std::byte>;
     virtual platform::Result<Block> ReadBlock() = 0;
+
+    /// The mask of the channels, as WAV files have it and in their order. 0: the usual speakers.
+    virtual uint32_t speakers() const { return 0; }
+    /// How many frames the damaged file has lost just before that block, or at its end.
+    virtual int64_t missingFrames() const { return 0; }
 };
 
 /// Writes one file, on a worker's thread.
 class CSoundEncoder {
 public:
     virtual ~CSoundEncoder() = default;
+
+    /// Comes first where there are more than two channels, which are in the order of WAV files.
+    virtual void setSpeakers(uint32_t /*mask*/) {}
 
     /// The metadata has all settings of the format.
     virtual platform::Result<> StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) = 0;

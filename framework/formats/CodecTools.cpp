@@ -1,12 +1,14 @@
 #include "framework/formats/CodecTools.h"
 
+#include "framework/formats/TrackFiller.h"
 #include "framework/model/QMDataFragment.h"
-#include "framework/model/QMSoundStorer.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
 
 #include <algorithm>
-#include <cmath>
 
 using platform::ChildTool;
 using platform::Error;
@@ -22,36 +24,43 @@ Result<QString> textFromTool(const QString &program, const QStringList &argument
     return (*tool)->words();
 }
 
-Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
-                                  const QMSoundQuality &quality, double seconds, QMProcessing &task) try {
+Result<> readFromTool(const QString &program, const QStringList &arguments, const QMSoundQuality &quality,
+                      double seconds, QMProcessing &task,
+                      const std::function<void(std::span<std::byte>)> &take) try {
     const auto tool =
         ChildTool::start(program, arguments, ChildTool::Output::Bytes, [&] { return task.cancelled(); });
     if (!tool)
         return tool.error();
+    constexpr int64_t FramesAtOnce = 1 << 17;
     const double expected = std::max(seconds * quality.rate(), 1.0);
-    QMSoundStorer storer(quality);
-    for (double frames = 0;;) {
-        const int64_t room = storer.capacity() * quality.sample();
-        const Result<int64_t> bytes = (*tool)->read(storer.buffers()[0].data, room);
+    std::vector<std::byte> block(size_t(FramesAtOnce * quality.sample()));
+    for (double frames = FramesAtOnce;; frames += FramesAtOnce) {
+        const Result<int64_t> bytes = (*tool)->read(block.data(), int64_t(block.size()));
         if (!bytes)
             return bytes.error();
-        storer.add(*bytes / quality.sample());
-        if (*bytes < room)
-            break;
-        frames += double(storer.capacity());
+        take(std::span(block).first(size_t(*bytes / quality.sample() * quality.sample())));
+        if (*bytes < int64_t(block.size()))
+            return (*tool)->finish();
         if (task.progressTask(std::min(frames / expected, 1.0)))
             return Error::cancelled();
     }
-    if (const Result<> finished = (*tool)->finish(); !finished)
-        return finished.error();
-    return storer.finish();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }
 
-int QMToolWriter::bitsFor(const QMSoundQuality &quality) {
-    return quality.bytes() == 4 ? 16 : 8 * quality.bytes();
+Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
+                                  const QMSoundQuality &quality, double seconds, QMProcessing &task) try {
+    TrackFiller sound(quality);
+    if (Result<> read = readFromTool(program, arguments, quality, seconds, task,
+                                     [&](std::span<const std::byte> frames) { sound.add(frames); });
+        !read)
+        return read.error();
+    return sound.finish().front()->sound()->data();
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }
+
+int QMToolWriter::bitsFor(const QMSoundQuality &quality) { return std::min(8 * quality.bytes(), 24); }
 
 /// Remembers the task, so that the user can cancel while the encoder takes its time.
 Result<> QMToolWriter::writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
@@ -62,7 +71,10 @@ Result<> QMToolWriter::writeNewFile(const Tracks &tracks, const QString &path, c
 
 Result<> QMToolWriter::startTool(const QString &program, const QStringList &arguments,
                                  const QMSoundQuality &quality) {
-    _sampleBytes = quality.bytes();
+    _from = quality.format();
+    _to = platform::StreamDescription::interleaved(quality.rate(), quality.channels(), bitsFor(quality));
+    if (_to.bitsPerChannel == 8)
+        _to.flags &= ~platform::StreamDescription::SignedInteger;
     const auto cancelled = [task = _task] { return task && task->cancelled(); };
     auto encoder = ChildTool::start(program, arguments, ChildTool::Output::Words, cancelled);
     if (!encoder)
@@ -72,22 +84,14 @@ Result<> QMToolWriter::startTool(const QString &program, const QStringList &argu
 }
 
 Result<> QMToolWriter::writeBlock(const void *samples, int64_t bytes) {
-    if (_sampleBytes == 4) {
-        const auto *floats = static_cast<const float *>(samples);
-        _integers.resize(size_t(bytes / 4));
-        std::transform(floats, floats + _integers.size(), _integers.begin(), [](float sample) {
-            return int16_t(std::rint(std::clamp(sample * 32768, -32767.0F, 32767.0F)));
-        });
-        return _encoder->write(_integers.data(), bytes / 2);
-    }
-    if (_sampleBytes == 1) {
-        const auto *integers = static_cast<const uint8_t *>(samples);
-        _unsigned.resize(size_t(bytes));
-        std::transform(integers, integers + bytes, _unsigned.begin(),
-                       [](uint8_t sample) { return uint8_t(sample ^ 0x80); });
-        return _encoder->write(_unsigned.data(), bytes);
-    }
-    return _encoder->write(samples, bytes);
+    if (_from == _to)
+        return _encoder->write(samples, bytes);
+    const int64_t frames = bytes / _from.bytesPerFrame, converted = frames * _to.bytesPerFrame;
+    _converted.resize(size_t(converted));
+    const auto channels = int(_from.channels);
+    platform::convertSamples(_from, {const_cast<void *>(samples), bytes, channels}, _to,
+                             {_converted.data(), converted, channels}, frames);
+    return _encoder->write(_converted.data(), converted);
 }
 
 Result<> QMToolWriter::endWriteData() { return _encoder->finish(); }

@@ -2,10 +2,13 @@
 
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSoundData.h"
+#include "platform/audio/StreamDescription.h"
 #include "platform/system/ChildTool.h"
 
 #include <QFileInfo>
 #include <dlfcn.h>
+#include <functional>
+#include <span>
 
 class QMProcessing;
 
@@ -23,7 +26,12 @@ inline platform::Result<QString> findCodecTool(const QString &name) {
 platform::Result<QString> textFromTool(const QString &program, const QStringList &arguments,
                                        QMProcessing &task);
 
-/// What a decoder writes to its standard output: interleaved floats of that quality, about so many seconds.
+/// Hands on what a decoder writes to its standard output: interleaved floats of that quality, about so many
+/// seconds. A function takes them, whole frames in blocks of any length, and may throw a QMStorageError.
+platform::Result<> readFromTool(const QString &program, const QStringList &arguments,
+                                const QMSoundQuality &quality, double seconds, QMProcessing &task,
+                                const std::function<void(std::span<std::byte>)> &take);
+/// The same as one sound.
 platform::Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
                                             const QMSoundQuality &quality, double seconds,
                                             QMProcessing &task);
@@ -36,7 +44,7 @@ public:
     platform::Result<> endWriteData() override;
 
 protected:
-    /// How many bits the samples have that the encoder gets: floats become integers of 16.
+    /// How many bits the samples have that the encoder gets: floats become integers of 24.
     static int bitsFor(const QMSoundQuality &quality);
     platform::Result<> startTool(const QString &program, const QStringList &arguments,
                                  const QMSoundQuality &quality);
@@ -46,8 +54,7 @@ protected:
 
 private:
     QMProcessing *_task = nullptr;
-    int _sampleBytes = 4;
     std::unique_ptr<platform::ChildTool> _encoder;
-    std::vector<int16_t> _integers;
-    std::vector<uint8_t> _unsigned;
+    platform::StreamDescription _from, _to; ///< the samples that come, and those that the encoder gets
+    std::vector<std::byte> _converted;
 };

@@ -1,6 +1,7 @@
 #include "framework/formats/QMCodecFormat.h"
 
 #include "framework/dialogs/QMFormatController.h"
+#include "framework/formats/Speakers.h"
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>
@@ -18,12 +19,19 @@ QVariantMap CFormatDescriptor::settingsFor(const QVariantMap &metadata, const QM
     return chosen;
 }
 
+bool CFormatDescriptor::keepsApart(const QMSoundFormat::Tracks &tracks) const {
+    const SpeakerOrder speakers = speakersForTracks(tracks);
+    const int channels = int(speakers.order.size());
+    return tracks.size() > 1 && speakers.kept && channels <= maximalChannels &&
+           (keepsSpeakers || areUsualSpeakers(speakers.mask, channels));
+}
+
 QMSoundFormat::Properties QMCodecFormat::properties() const {
     return {.canWrite = _descriptor.canWrite,
-            .canMultiChannel = false,
+            .canMultiChannel = _descriptor.maximalChannels > 2,
             .hasSettings = !_descriptor.settingsForm.isEmpty(),
             .canEditMetadata = _descriptor.canEditMetadata,
-            .maximalChannels = 2};
+            .maximalChannels = _descriptor.maximalChannels};
 }
 
 bool QMCodecFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const {
@@ -39,9 +47,17 @@ bool QMCodecFormat::editSettings(QVariantMap &settings) const {
     return QMFormatController(_descriptor.settingsForm).runModalForPrefs(settings);
 }
 
+/// How many bits the samples have counts for all formats.
+QStringList QMCodecFormat::encodingKeys() const {
+    QStringList keys = _descriptor.settings.keys();
+    keys.removeAll("QMBitdepth");
+    return keys;
+}
+
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons = tracksMixed(tracks) + movieLost(metadata) + clipsLost(tracks) +
-                          envelopesLost(tracks) + effectsLost(tracks);
+    QStringList reasons =
+        movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
+    reasons = (_descriptor.keepsApart(tracks) ? volumesLost(tracks) : tracksMixed(tracks)) + reasons;
     if (!_descriptor.keepsMarkers)
         reasons += markersLost(metadata);
     if (!_descriptor.keepsArtwork)

@@ -12,6 +12,9 @@ struct CFormatDescriptor {
     bool keepsMarkers = false;
     bool keepsArtwork = false;
     bool canEditMetadata = false; ///< its format has a copyWithMetadata()
+    int maximalChannels = 2;      ///< all tracks are mixed where more are needed
+    bool keepsSpeakers =
+        false; ///< it can tell whose channels they are, where these aren't the usual speakers
 
     /// What the user can choose: keys of the metadata, with the values that they have at first. The choice is
     /// made in that form, and remembered under that key of the user defaults.
@@ -21,10 +24,13 @@ struct CFormatDescriptor {
 
     /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
     QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
+    /// Whether tracks lie side by side in the file, as they did in the one that they come from.
+    bool keepsApart(const QMSoundFormat::Tracks &tracks) const;
 };
 
-/// The base of formats that a library or a tool reads and writes: files with one or two channels, into which
-/// all tracks are mixed. It answers what the descriptor says, and leaves the reader and the writer to others.
+/// The base of formats that a library or a tool reads and writes. All tracks are mixed into one or two
+/// channels, unless they come from a file with more. It answers what the descriptor says, and leaves the
+/// reader and the writer to others.
 class QMCodecFormat : public QMSoundFormat {
 public:
     explicit QMCodecFormat(const CFormatDescriptor &descriptor) : _descriptor(descriptor) {}
@@ -38,6 +44,7 @@ public:
 
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
+    QStringList encodingKeys() const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
 protected:

@@ -3,12 +3,6 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/QMGenericReader.h"
 #include "framework/formats/QMGenericWriter.h"
-#include "framework/formats/QMSoundFormatManager.h"
-
-void QMGenericFormat::addFormats(const Plug &plug) {
-    for (const CFormatDescriptor &format : plug->GetFormats())
-        QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<QMGenericFormat>(plug, format));
-}
 
 std::unique_ptr<QMSoundFormatReader> QMGenericFormat::reader() const {
     return std::make_unique<QMGenericReader>(_plug);

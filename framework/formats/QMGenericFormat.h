@@ -1,14 +1,18 @@
 #pragma once
 
 #include "framework/formats/CFilePlug.h"
+#include "framework/formats/QMSoundFormatManager.h"
 
 /// A format of a file plug, as the editor uses it.
 class QMGenericFormat : public QMCodecFormat {
 public:
     using Plug = std::shared_ptr<const CFilePlug>;
 
-    /// Registers all formats of a plug.
-    static void addFormats(const Plug &plug);
+    /// Registers all formats of a plug, as objects of a derived class if need be.
+    template <class Format = QMGenericFormat> static void addFormats(const Plug &plug) {
+        for (const CFormatDescriptor &format : plug->GetFormats())
+            QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<Format>(plug, format));
+    }
 
     QMGenericFormat(const Plug &plug, const CFormatDescriptor &format) : QMCodecFormat(format), _plug(plug) {}
 

@@ -1,11 +1,23 @@
 #include "framework/formats/QMGenericWriter.h"
 
 #include "framework/formats/QMSoundFormatFile.h"
+#include "framework/formats/Speakers.h"
+#include "framework/formats/TrackSource.h"
 #include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
+#include "platform/system/UserDefaults.h"
 
 using platform::AudioBuffers;
 using platform::Result;
+
+Result<std::shared_ptr<QMAudioSource>> QMGenericWriter::sourceForTracks(const Tracks &tracks,
+                                                                        const QVariantMap &metadata) {
+    if (!_format.keepsApart(tracks))
+        return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
+    const SpeakerOrder speakers = speakersForTracks(tracks);
+    _speakers = speakers.mask;
+    return sourceOfChannels(tracks, speakers.order);
+}
 
 Result<> QMGenericWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
     _metadata = metadata;
@@ -21,6 +33,10 @@ Result<> QMGenericWriter::startWriteFile(const QString &path, const QVariantMap 
 Result<> QMGenericWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
     _quality = quality;
     _metadata.insert(_format.settingsFor(_metadata, quality));
+    if (_format.settings.contains("QMBitdepth") && !platform::UserDefaults::standard().boolean("QMNoDither"))
+        setDitheringLevel(_metadata["QMBitdepth"].toInt());
+    if (_speakers)
+        _encoder->setSpeakers(_speakers);
     return fileResult(_encoder->StartSaveSound(quality, _metadata));
 }
 

@@ -18,6 +18,10 @@ public:
     platform::Result<> endWriteData() override;
     platform::Result<> endWrite() override;
 
+protected:
+    platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
+                                                                     const QVariantMap &metadata) override;
+
 private:
     platform::Result<> fileResult(const platform::Result<> &step);
 
@@ -25,6 +29,7 @@ private:
     const CFormatDescriptor _format;
     QVariantMap _metadata;
     QMSoundQuality _quality;
+    uint32_t _speakers = 0;       ///< the mask of tracks that lie side by side
     platform::AudioBlock _floats; ///< a block, where the sound has others
     std::unique_ptr<CFile> _file;
     std::unique_ptr<CSoundEncoder> _encoder; // goes before its file

@@ -6,6 +6,7 @@
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMVolumeList.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/base/Errors.h"
 
 #include <QMimeDatabase>
@@ -64,6 +65,16 @@ QStringList QMSoundFormat::effectsLost(const Tracks &tracks) {
     if (std::ranges::all_of(tracks, [](const auto &track) { return track->effects().empty(); }))
         return {};
     return {tr("The effects of a track will become part of the sound.")};
+}
+
+QStringList QMSoundFormat::volumesLost(const Tracks &tracks) {
+    const auto isAsLoud = [](const auto &track) {
+        return !track->metadata()->value("mute").toBool() &&
+               track->metadata()->value("volume").toFloat() == 1;
+    };
+    if (tracks.size() < 2 || std::ranges::all_of(tracks, isAsLoud))
+        return {};
+    return {tr("Muted tracks will be silent for good, and the volumes of tracks become part of the sound.")};
 }
 
 QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {

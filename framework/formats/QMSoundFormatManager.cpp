@@ -1,10 +1,11 @@
 #include "framework/formats/QMSoundFormatManager.h"
 
+#include "framework/base/CFile.h"
+#include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/system/FileTypes.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QFile>
 #include <QFileInfo>
 #include <algorithm>
 
@@ -35,8 +36,9 @@ static Formats listed(Formats formats, bool (*condition)(const Format &)) {
 }
 
 static QByteArray beginningOf(const QString &path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.read(QMSoundFormat::bytesToRecognise) : QByteArray();
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    Cid3Header().ParseFromStream(file); // which may lie before any kind of file
+    return file.ReadBytes(QMSoundFormat::bytesToRecognise);
 }
 
 QMSoundFormatManager &QMSoundFormatManager::sharedInstance() {

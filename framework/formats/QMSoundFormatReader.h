@@ -20,4 +20,14 @@ public:
     /// value. A worker's. A file that is damaged gives an error, or what can still be read of it.
     virtual platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                        QMProcessing &task) = 0;
+
+    /// Whether the file that was read is damaged. What is missing of its sound is silent, or missing at its
+    /// end.
+    bool missesParts() const { return _missesParts; }
+
+protected:
+    void notePartsMissing() { _missesParts = true; }
+
+private:
+    bool _missesParts = false;
 };

@@ -137,6 +137,17 @@ std::vector<TrackChannels> tracksForSpeakers(uint32_t mask, int channels) {
     return tracks;
 }
 
+uint32_t usualSpeakers(int channels) {
+    constexpr uint32_t Masks[] = {0, 0x4, 0x3, 0x7, 0x33, 0x37, 0x3F, 0x70F, 0x63F};
+    return channels > 0 && size_t(channels) < std::size(Masks) ? Masks[channels] : 0;
+}
+
+bool areUsualSpeakers(uint32_t mask, int channels) {
+    constexpr uint32_t Back = 0x30, Sides = 0x600;
+    const uint32_t usual = usualSpeakers(channels);
+    return mask == 0 || mask == usual || (!(mask & Back) && (mask & ~Sides) + (mask & Sides) / 32 == usual);
+}
+
 std::vector<TrackChannels> tracksInPairs(int channels) {
     if (channels < 3)
         return tracksWithoutMask(channels);
@@ -186,9 +197,10 @@ SpeakerOrder speakersForTracks(const std::vector<std::shared_ptr<QMTrack>> &docu
         for (const QVariant &place : places.mid(1))
             tracks.back().places.push_back(std::max(place.toInt(), 0));
     }
-    const bool given = keepPlaces(tracks) || giveSpeakers(tracks);
-
     SpeakerOrder result;
+    result.kept = keepPlaces(tracks);
+    const bool given = result.kept || giveSpeakers(tracks);
+
     Places places; // equal ones stay in their order
     for (const Track &track : tracks) {
         for (size_t i = 0; i < track.channels; i++)

@@ -22,6 +22,10 @@ struct TrackChannels {
     std::vector<int> places;
 };
 std::vector<TrackChannels> tracksForSpeakers(uint32_t mask, int channels);
+/// The mask of files that don't tell their speakers. 0: nobody agreed on any for that many channels.
+uint32_t usualSpeakers(int channels);
+/// Those behind the listener may as well be at the sides. Without a mask nothing speaks against it.
+bool areUsualSpeakers(uint32_t mask, int channels);
 /// For files without a mask that have pairs first, then the speakers of which there is one.
 std::vector<TrackChannels> tracksInPairs(int channels);
 
@@ -36,5 +40,6 @@ std::shared_ptr<QMTrack> trackForChannels(const QMSoundData &data, const TrackCh
 struct SpeakerOrder {
     uint32_t mask = 0;      ///< 0: not each track has speakers of its own
     std::vector<int> order; ///< the channel at each place, counted through all tracks
+    bool kept = false;      ///< all lay side by side in a file, and do so again
 };
 SpeakerOrder speakersForTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks);

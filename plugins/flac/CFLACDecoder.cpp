@@ -1,31 +1,32 @@
 #include "plugins/flac/CFLACDecoder.h"
 
 #include "framework/base/CFile.h"
-#include "framework/formats/Artwork.h"
+#include "framework/formats/QMSoundFormat.h"
 #include "platform/base/Errors.h"
-#include "plugins/shared/VorbisComments.h"
+#include "plugins/flac/FlacTags.h"
+#include "plugins/shared/OggComments.h"
+#include "plugins/shared/PictureBlock.h"
 
 #include <algorithm>
 #include <cmath>
 
 using platform::Result;
 
-static void readComments(const FLAC__StreamMetadata_VorbisComment &block, QVariantMap &metadata) {
-    std::vector<QByteArray> comments;
-    for (uint32_t i = 0; i < block.num_comments; i++)
-        comments.emplace_back(reinterpret_cast<const char *>(block.comments[i].entry),
-                              block.comments[i].length);
-    readVorbisComments(comments, metadata);
+static QByteArray bytesOf(const FLAC__byte *bytes, uint32_t count) {
+    return {reinterpret_cast<const char *>(bytes), qsizetype(count)};
 }
 
-/// The cover, or else the first of the pictures.
-static void readPicture(const FLAC__StreamMetadata_Picture &block, QVariantMap &metadata) {
-    if (metadata.contains("QMArtwork") && block.type != FLAC__STREAM_METADATA_PICTURE_TYPE_FRONT_COVER)
-        return;
-    const QImage picture =
-        artworkFromFile(QByteArray(reinterpret_cast<const char *>(block.data), block.data_length));
-    if (!picture.isNull())
-        metadata["QMArtwork"] = picture;
+/// As an Ogg file has the picture.
+static QByteArray commentFor(const FLAC__StreamMetadata_Picture &picture) {
+    const PictureBlock block{picture.type,
+                             picture.mime_type,
+                             reinterpret_cast<const char *>(picture.description),
+                             picture.width,
+                             picture.height,
+                             picture.depth,
+                             picture.colors,
+                             bytesOf(picture.data, picture.data_length)};
+    return PictureBlock::CommentName + block.bytes().toBase64();
 }
 
 /// What the library calls while it decodes.
@@ -53,6 +54,10 @@ struct CFLACDecoder::Callbacks {
         if (self._changed)
             return FLAC__STREAM_DECODER_WRITE_STATUS_ABORT;
 
+        if (std::exchange(self._broken, false))
+            return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
+        self._start = int64_t(header.number.sample_number);
+
         const size_t count = header.channels, frames = header.blocksize;
         const float step = std::ldexp(1.0F, 1 - int(header.bits_per_sample));
         self._samples.resize(frames * count);
@@ -70,16 +75,26 @@ struct CFLACDecoder::Callbacks {
         if (block->type == FLAC__METADATA_TYPE_STREAMINFO) {
             const FLAC__StreamMetadata_StreamInfo &info = block->data.stream_info;
             self._quality = QMSoundQuality(info.sample_rate, 4, int(info.channels));
-            self._metadata["QMBitdepth"] = int(info.bits_per_sample);
+            self._bits = int(info.bits_per_sample);
         } else if (block->type == FLAC__METADATA_TYPE_VORBIS_COMMENT) {
-            readComments(block->data.vorbis_comment, self._metadata);
+            const FLAC__StreamMetadata_VorbisComment &comments = block->data.vorbis_comment;
+            for (uint32_t i = 0; i < comments.num_comments; i++)
+                self._comments.push_back(bytesOf(comments.comments[i].entry, comments.comments[i].length));
         } else if (block->type == FLAC__METADATA_TYPE_PICTURE) {
-            readPicture(block->data.picture, self._metadata);
+            self._comments.push_back(commentFor(block->data.picture));
+        } else if (block->type == FLAC__METADATA_TYPE_APPLICATION && block->length >= 4) {
+            const FLAC__StreamMetadata_Application &application = block->data.application;
+            self._applications.push_back(bytesOf(application.id, 4) +
+                                         bytesOf(application.data, block->length - 4));
         }
     }
 
     /// Only parts of the file are missing then.
-    static void skip(const FLAC__StreamDecoder *, FLAC__StreamDecoderErrorStatus, void *) {}
+    static void skip(const FLAC__StreamDecoder *, FLAC__StreamDecoderErrorStatus status, void *data) {
+        auto &self = *static_cast<CFLACDecoder *>(data);
+        self._damaged = true;
+        self._broken = status == FLAC__STREAM_DECODER_ERROR_STATUS_FRAME_CRC_MISMATCH;
+    }
 };
 
 CFLACDecoder::CFLACDecoder(CFile &file) : _file(file), _decoder(FLAC__stream_decoder_new()) {}
@@ -87,37 +102,67 @@ CFLACDecoder::CFLACDecoder(CFile &file) : _file(file), _decoder(FLAC__stream_dec
 CFLACDecoder::~CFLACDecoder() { FLAC__stream_decoder_delete(_decoder); }
 
 Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
-    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_VORBIS_COMMENT);
-    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_PICTURE);
-    const bool started =
-        FLAC__stream_decoder_init_stream(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr,
-                                         Callbacks::write, Callbacks::readMetadata, Callbacks::skip,
-                                         this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
-    if (!started || !FLAC__stream_decoder_process_until_end_of_metadata(_decoder))
+    if (!start() || !FLAC__stream_decoder_process_until_end_of_metadata(_decoder))
         return damaged();
+    _damaged = false;
     const bool isEmpty = _quality && FLAC__stream_decoder_get_total_samples(_decoder) == 0;
     if (Result<> decoded = decodeFrame(); !decoded)
         return decoded.error();
     if (!_quality || _quality->rate() <= 0 || (_samples.empty() && !isEmpty))
         return damaged();
-    metadata.insert(_metadata);
+    readVorbisComments(_comments, _quality->rate(), metadata);
     metadata["QMCodec"] = "FLAC";
+    if (!_applications.isEmpty())
+        metadata[ApplicationsKey] = _applications;
+    if (_bits)
+        metadata["QMBitdepth"] = _bits;
     return *_quality;
+}
+
+bool CFLACDecoder::start() {
+    const int64_t some = std::min<int64_t>(QMSoundFormat::bytesToRecognise, _file.GetStreamLength());
+    const bool isOgg = isOggOf(_file.ReadBytes(some), FlacInOgg);
+    _file.SetMarker(0);
+    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_VORBIS_COMMENT);
+    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_PICTURE);
+    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_APPLICATION);
+    const auto init = isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
+    return init(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr, Callbacks::write,
+                Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
+}
+
+uint32_t CFLACDecoder::speakers() const {
+    const QByteArray name = SpeakersComment;
+    for (const QByteArray &comment : _comments)
+        if (comment.toUpper().startsWith(name))
+            return comment.mid(name.size()).toUInt(nullptr, 0);
+    return 0;
 }
 
 Result<CSoundDecoder::Block> CFLACDecoder::ReadBlock() {
     std::swap(_block, _samples);
+    _missing = std::exchange(_missingNext, 0);
     if (Result<> decoded = decodeFrame(); !decoded)
         return decoded.error();
     return std::as_bytes(std::span(_block));
 }
 
-/// Leaves no samples at the end.
+/// Leaves no samples at the end. Where frames are missing, the library may deliver silent ones before the
+/// next: only that one counts.
 Result<> CFLACDecoder::decodeFrame() {
     _samples.clear();
     while (_samples.empty() && FLAC__stream_decoder_get_state(_decoder) != FLAC__STREAM_DECODER_END_OF_STREAM)
         if (!FLAC__stream_decoder_process_single(_decoder) || _changed)
             return damaged();
+    if (!_quality)
+        return {};
+    if (_samples.empty()) {
+        _damaged = true; // if anything is missing at the end
+        _start = int64_t(FLAC__stream_decoder_get_total_samples(_decoder));
+    }
+    if (std::exchange(_damaged, false))
+        _missingNext = std::max<int64_t>(_start - _position, 0);
+    _position = _start + int64_t(_samples.size()) / _quality->channels();
     return {};
 }
 

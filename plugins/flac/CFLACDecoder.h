@@ -1,12 +1,13 @@
 #pragma once
 
 #include "framework/formats/CFilePlug.h"
+#include "plugins/shared/VorbisComments.h"
 
 #include <FLAC/stream_decoder.h>
 #include <QCoreApplication>
 #include <optional>
 
-/// Reads a FLAC file as floats. Of a damaged one it reads what is whole.
+/// Reads a FLAC file as floats, also one in an Ogg file. Of a damaged one it reads what is whole.
 class CFLACDecoder : public CSoundDecoder {
     Q_DECLARE_TR_FUNCTIONS(CFLACDecoder)
 public:
@@ -15,18 +16,30 @@ public:
 
     platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) override;
     platform::Result<Block> ReadBlock() override;
+    uint32_t speakers() const override;
+    int64_t missingFrames() const override { return _missing; }
 
 private:
     struct Callbacks;
 
+    bool start();
     platform::Result<> decodeFrame();
     platform::Error damaged() const;
 
     CFile &_file;
     FLAC__StreamDecoder *const _decoder;
-    QVariantMap _metadata;
+    VorbisComments _comments;               ///< with the pictures
+    QVariantList _applications;             ///< blocks of other programs
+    int _bits = 0;                          ///< of a sample
     std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
     bool _changed = false;                  ///< a frame had another one
     std::vector<float> _samples;            ///< of the next frame; none at the end
     std::vector<float> _block;              ///< of the last one
+    int64_t _start = 0;                     ///< where the next frame belongs, by its own account
+    int64_t _position = 0;                  ///< behind the last frame that was decoded. Files that were cut
+                                            ///< without being encoded again begin somewhere, but are whole
+    bool _damaged = false;                  ///< since then
+    bool _broken = false;                   ///< the next frame is, and comes as silence
+    int64_t _missingNext = 0;               ///< before the next frame
+    int64_t _missing = 0;                   ///< before the last block
 };

@@ -1,13 +1,13 @@
 #include "plugins/flac/CFLACEncoder.h"
 
 #include "framework/base/CFile.h"
-#include "framework/formats/Artwork.h"
 #include "platform/base/Errors.h"
+#include "plugins/flac/FlacTags.h"
+#include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
 
 #include <FLAC/metadata.h>
-#include <QBuffer>
-#include <QImageReader>
+#include <QRandomGenerator>
 #include <algorithm>
 #include <cmath>
 
@@ -34,44 +34,50 @@ constexpr Level Levels[] = {
     {4608, 12, 8, true, false, "tukey(0.5);partial_tukey(2);punchout_tukey(3)", 15},
 };
 
-/// All that fits into a picture's block beside its description.
-constexpr qsizetype MostPictureBytes = (1 << 24) - 1024;
+FLAC__byte *bytesOf(QByteArray &bytes) { return reinterpret_cast<FLAC__byte *>(bytes.data()); }
 
-/// As it came, unless it is too big.
-QByteArray pictureFile(QImage picture) {
-    QByteArray file = fileOfArtwork(picture);
-    while (file.size() > MostPictureBytes) {
-        QBuffer buffer(&file);
-        buffer.open(QIODevice::WriteOnly | QIODevice::Truncate);
-        picture.save(&buffer, "JPG", 90);
-        picture = picture.scaled(picture.size() / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    }
-    return file;
-}
-
-FLAC__StreamMetadata *commentBlock(const QVariantMap &metadata) {
-    FLAC__StreamMetadata *block = FLAC__metadata_object_new(FLAC__METADATA_TYPE_VORBIS_COMMENT);
-    for (QByteArray &comment : vorbisComments(metadata))
-        FLAC__metadata_object_vorbiscomment_append_comment(
-            block, {FLAC__uint32(comment.size()), reinterpret_cast<FLAC__byte *>(comment.data())}, true);
-    return block;
-}
-
-FLAC__StreamMetadata *pictureBlock(const QImage &picture) {
-    QByteArray file = pictureFile(picture);
-    char type[] = "image/jpeg", png[] = "image/png", description[] = "front cover";
-    QBuffer buffer(&file);
-    const QSize size = QImageReader(&buffer).size();
+FLAC__StreamMetadata *pictureBlock(PictureBlock picture) {
     FLAC__StreamMetadata *block = FLAC__metadata_object_new(FLAC__METADATA_TYPE_PICTURE);
-    block->data.picture.type = FLAC__STREAM_METADATA_PICTURE_TYPE_FRONT_COVER;
-    block->data.picture.width = unsigned(size.width());
-    block->data.picture.height = unsigned(size.height());
-    block->data.picture.depth = unsigned(picture.depth());
-    FLAC__metadata_object_picture_set_mime_type(block, file.startsWith("\x89PNG") ? png : type, true);
-    FLAC__metadata_object_picture_set_description(block, reinterpret_cast<FLAC__byte *>(description), true);
-    FLAC__metadata_object_picture_set_data(block, reinterpret_cast<FLAC__byte *>(file.data()),
-                                           FLAC__uint32(file.size()), true);
+    block->data.picture.type = FLAC__StreamMetadata_Picture_Type(picture.type);
+    block->data.picture.width = picture.width;
+    block->data.picture.height = picture.height;
+    block->data.picture.depth = picture.depth;
+    block->data.picture.colors = picture.colors;
+    FLAC__metadata_object_picture_set_mime_type(block, picture.mimeType.data(), true);
+    FLAC__metadata_object_picture_set_description(block, bytesOf(picture.description), true);
+    FLAC__metadata_object_picture_set_data(block, bytesOf(picture.file), FLAC__uint32(picture.file.size()),
+                                           true);
     return block;
+}
+
+/// Pictures have blocks of their own here.
+std::vector<FLAC__StreamMetadata *> blocksFor(VorbisComments comments) {
+    std::vector blocks = {FLAC__metadata_object_new(FLAC__METADATA_TYPE_VORBIS_COMMENT)};
+    for (QByteArray &comment : comments)
+        if (const QByteArray name = PictureBlock::CommentName; comment.startsWith(name))
+            blocks.push_back(
+                pictureBlock(PictureBlock::fromBytes(QByteArray::fromBase64(comment.mid(name.size())))));
+        else
+            FLAC__metadata_object_vorbiscomment_append_comment(
+                blocks.front(), {FLAC__uint32(comment.size()), bytesOf(comment)}, true);
+    return blocks;
+}
+
+/// Without those that tell how the WAV or AIFF file looked from which the old sound came.
+std::vector<FLAC__StreamMetadata *> applicationBlocks(const QVariantMap &metadata) {
+    std::vector<FLAC__StreamMetadata *> blocks;
+    for (const QVariant &application : metadata[ApplicationsKey].toList()) {
+        QByteArray bytes = application.toByteArray();
+        const QByteArray name = bytes.left(4);
+        if (name.size() < 4 || name == "riff" || name == "aiff" || name == "w64 ")
+            continue;
+        blocks.push_back(FLAC__metadata_object_new(FLAC__METADATA_TYPE_APPLICATION));
+        std::copy_n(name.begin(), 4, blocks.back()->data.application.id);
+        bytes.remove(0, 4);
+        FLAC__metadata_object_application_set_data(blocks.back(), bytesOf(bytes), unsigned(bytes.size()),
+                                                   true);
+    }
+    return blocks;
 }
 
 // What the library calls while it encodes. The writer asks the file for errors after each step.
@@ -92,6 +98,13 @@ FLAC__StreamEncoderTellStatus tell(const FLAC__StreamEncoder *, FLAC__uint64 *po
     return FLAC__STREAM_ENCODER_TELL_STATUS_OK;
 }
 
+FLAC__StreamEncoderReadStatus read(const FLAC__StreamEncoder *, FLAC__byte buffer[], size_t *bytes,
+                                   void *file) {
+    *bytes = size_t(static_cast<CFile *>(file)->ReadData(buffer, int64_t(*bytes)));
+    return *bytes > 0 ? FLAC__STREAM_ENCODER_READ_STATUS_CONTINUE
+                      : FLAC__STREAM_ENCODER_READ_STATUS_END_OF_STREAM;
+}
+
 } // namespace
 
 CFLACEncoder::CFLACEncoder(CFile &file) : _file(file), _encoder(FLAC__stream_encoder_new()) {}
@@ -110,15 +123,28 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     FLAC__stream_encoder_set_streamable_subset(_encoder, false);
     setLevel(std::clamp(metadata["QMFlacquality"].toInt(), 0, int(std::size(Levels)) - 1));
 
-    _blocks.push_back(commentBlock(metadata));
-    if (const auto picture = metadata["QMArtwork"].value<QImage>(); !picture.isNull())
-        _blocks.push_back(pictureBlock(picture));
+    VorbisComments comments = vorbisComments(metadata, quality.rate());
+    comments.insert(comments.begin(), "CREATOR=Velmora Pro");
+    if (_speakers)
+        comments.push_back(SpeakersComment + QByteArray("0x") + QByteArray::number(_speakers, 16));
+    _blocks = blocksFor(comments);
+    std::ranges::copy(applicationBlocks(metadata), std::back_inserter(_blocks));
     FLAC__stream_encoder_set_metadata(_encoder, _blocks.data(), unsigned(_blocks.size()));
 
-    if (FLAC__stream_encoder_init_stream(_encoder, write, seek, tell, nullptr, &_file) !=
-        FLAC__STREAM_ENCODER_INIT_STATUS_OK)
+    if (!start())
         return platform::errorWithText(tr("A FLAC file cannot hold sound of this kind."));
     return {};
+}
+
+/// A file that is called one of Ogg becomes one.
+bool CFLACEncoder::start() {
+    const QString extension = _file.GetFileRec().GetNameEnd();
+    if (extension != "ogg" && extension != "oga")
+        return FLAC__stream_encoder_init_stream(_encoder, write, seek, tell, nullptr, &_file) ==
+               FLAC__STREAM_ENCODER_INIT_STATUS_OK;
+    FLAC__stream_encoder_set_ogg_serial_number(_encoder, int(QRandomGenerator::global()->generate()));
+    return FLAC__stream_encoder_init_ogg_stream(_encoder, read, write, seek, tell, nullptr, &_file) ==
+           FLAC__STREAM_ENCODER_INIT_STATUS_OK;
 }
 
 void CFLACEncoder::setLevel(int number) {

@@ -12,17 +12,20 @@ public:
     explicit CFLACEncoder(CFile &file);
     ~CFLACEncoder() override;
 
+    void setSpeakers(uint32_t mask) override { _speakers = mask; }
     platform::Result<> StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) override;
     platform::Result<> SaveBlock(const float *samples, int64_t frames) override;
     platform::Result<> FinishSaveSound() override;
 
 private:
+    bool start();
     void setLevel(int level);
     platform::Result<> result(bool done) const;
 
     CFile &_file;
     FLAC__StreamEncoder *const _encoder;
     std::vector<FLAC__StreamMetadata *> _blocks; ///< which the encoder uses
+    uint32_t _speakers = 0;
     int _channels = 0;
     int _bits = 0;
     std::vector<FLAC__int32> _samples; ///< a block

@@ -3,6 +3,8 @@
 #include "platform/base/FourChars.h"
 #include "plugins/flac/CFLACDecoder.h"
 #include "plugins/flac/CFLACEncoder.h"
+#include "plugins/flac/FlacTags.h"
+#include "plugins/shared/OggComments.h"
 
 using platform::fourChars;
 
@@ -16,7 +18,11 @@ public:
                  .localName = "FLAC",
                  .extensions = {"flac"},
                  .types = {fourChars("FLAC"), fourChars("flac")},
+                 .keepsMarkers = true,
                  .keepsArtwork = true,
+                 .canEditMetadata = true,
+                 .maximalChannels = 8,
+                 .keepsSpeakers = true,
                  .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},
                  .settingsForm = "FLACSettings",
                  .settingsKey = "QMFLACSettings"}};
@@ -29,6 +35,23 @@ public:
     }
 };
 
+/// A new title changes nothing else.
+class FlacFormat : public QMGenericFormat {
+public:
+    using QMGenericFormat::QMGenericFormat;
+
+    bool recognises(QByteArrayView beginning) const override {
+        const int64_t start = std::min<int64_t>(startOfFlac(beginning), beginning.size());
+        return beginning.sliced(start).startsWith("fLaC") || isOggOf(beginning, FlacInOgg);
+    }
+
+protected:
+    platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                        QMProcessing &task) const override {
+        return copyFlacWithTags(path, copy, {fileTypes().front(), fourChars("VLPR")}, metadata, task);
+    }
+};
+
 } // namespace
 
-void loadPlug() { QMGenericFormat::addFormats(std::make_shared<CFLACPlug>()); }
+void loadPlug() { QMGenericFormat::addFormats<FlacFormat>(std::make_shared<CFLACPlug>()); }

@@ -6,12 +6,17 @@
 #include "plugins/shared/VorbisComments.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 using platform::Result;
 
 namespace {
 
 constexpr int MostFrames = 8192;
+constexpr int MostChannels = 8; ///< of which it is known where they are heard
+/// So many packets end on a page at most, which tells where it belongs, and none has more frames.
+constexpr int64_t MostOnPage = 255 * 4096;
 
 size_t read(void *to, size_t size, size_t count, void *data) {
     CFile &file = *static_cast<CFile *>(data);
@@ -32,37 +37,47 @@ Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
     if (!_open)
         return platform::errorWithText(tr("This is not an Ogg Vorbis file."));
     const vorbis_info &info = *ov_info(&_vorbis, 0);
-    _quality = QMSoundQuality(double(info.rate), 4, std::min(info.channels, 2));
+    _quality = QMSoundQuality(double(info.rate), 4, info.channels > MostChannels ? 2 : info.channels);
 
     const vorbis_comment &block = *ov_comment(&_vorbis, 0);
     std::vector<QByteArray> comments;
     for (int i = 0; i < block.comments; i++)
         comments.emplace_back(block.user_comments[i], block.comment_lengths[i]);
-    readVorbisComments(comments, metadata);
+    readVorbisComments(comments, _quality.rate(), metadata);
     metadata["QMCodec"] = "Ogg Vorbis";
     metadata["QMBitdepth"] = 16; // of an uncompressed file that it may become
     if (info.bitrate_nominal > 0) {
-        metadata["QMBitrate"] = int(info.bitrate_nominal / 1000 * _quality.channels() / info.channels);
+        metadata["QMBitrate"] = int(info.bitrate_nominal / 1000);
         metadata["QMOggencodingtype"] = int(COggEncoder::VariableBitRate);
+    }
+    if (const std::optional<int> quality = COggEncoder::qualityOf(info)) {
+        metadata["QMOggencodingtype"] = int(COggEncoder::Quality);
+        metadata["QMOggquality"] = *quality;
     }
     return _quality;
 }
 
 Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
     _block.clear();
-    while (_block.empty()) {
+    _missing = 0;
+    while (_block.empty() || _hasHole) {
         float **samples = nullptr;
         int link = _link;
+        const int64_t position = ov_pcm_tell(&_vorbis);
         const long frames = ov_read_float(&_vorbis, &samples, MostFrames, &link);
         if (const int code = _file.LastError())
             return platform::errorWithCode(code);
-        if (frames == OV_HOLE) // a part is missing there
+        if (frames == OV_HOLE) {
+            _hasHole = _link >= 0; // a recorded broadcast begins anywhere, and is whole
             continue;
+        }
         if (frames < 0 && _link < 0)
             return platform::errorWithText(tr("The Ogg Vorbis file seems to be damaged."));
         if (_mix && (frames <= 0 || link != _link)) {
             _mix->finish(_block);
             _mix.reset();
+            if (std::exchange(_hasHole, false) && frames <= 0)
+                _missing = 1; // nobody can tell how much. Between two files it means nothing.
         }
         if (frames <= 0)
             break;
@@ -72,6 +87,15 @@ Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
             _link = link;
         }
         _mix->add(samples, frames, _block);
+        if (_hasHole)
+            measureHole(ov_pcm_tell(&_vorbis) - position - frames);
     }
     return std::as_bytes(std::span(_block));
+}
+
+/// The last packet of a page tells where it belongs, and the position jumps there.
+void COggDecoder::measureHole(int64_t jump) {
+    if (jump > 0)
+        _missing = std::llround(double(jump) * _quality.rate() / double(ov_info(&_vorbis, _link)->rate));
+    _hasHole = jump <= 0 && int64_t(_block.size()) < MostOnPage * _quality.channels();
 }

@@ -2,6 +2,7 @@
 
 #include "framework/base/CFile.h"
 #include "platform/base/Errors.h"
+#include "plugins/shared/ChannelOrder.h"
 #include "plugins/shared/VorbisComments.h"
 
 #include <QRandomGenerator>
@@ -12,6 +13,27 @@
 using platform::Result;
 
 static constexpr int64_t MostFrames = 4096;
+static constexpr int LowestQuality = 0, HighestQuality = 11;
+
+/// As the library counts: from -0.1 to 1.
+static float levelOf(int quality) { return float(quality - 1) / 10; }
+
+/// Below 1: nobody measured it for sound of that kind.
+static long nominalRate(long channels, long rate, int quality) {
+    vorbis_info info;
+    vorbis_info_init(&info);
+    const bool known = vorbis_encode_init_vbr(&info, channels, rate, levelOf(quality)) == 0;
+    const long nominal = known ? info.bitrate_nominal : 0;
+    vorbis_info_clear(&info);
+    return nominal;
+}
+
+std::optional<int> COggEncoder::qualityOf(const vorbis_info &file) {
+    for (int quality = LowestQuality; file.bitrate_nominal > 0 && quality <= HighestQuality; quality++)
+        if (nominalRate(file.channels, file.rate, quality) == file.bitrate_nominal)
+            return quality;
+    return {};
+}
 
 COggEncoder::COggEncoder(CFile &file) : _file(file) { vorbis_info_init(&_info); }
 
@@ -26,6 +48,7 @@ Result<> COggEncoder::StartSaveSound(const QMSoundQuality &quality, const QVaria
     if (!setUp(quality, metadata))
         return platform::errorWithText(
             tr("An Ogg Vorbis file cannot hold this kind of sound with these settings."));
+    _order = channelsInOgg(_info.channels);
     vorbis_analysis_init(&_analysis, &_info);
     vorbis_block_init(&_analysis, &_block);
     // Files that are put together into one must have different numbers.
@@ -36,7 +59,9 @@ Result<> COggEncoder::StartSaveSound(const QMSoundQuality &quality, const QVaria
 
 bool COggEncoder::setUp(const QMSoundQuality &quality, const QVariantMap &metadata) {
     const long channels = quality.channels(), rate = std::lround(quality.rate());
-    const long bitRate = 1000 * std::min(metadata["QMBitrate"].toInt(), 320);
+    long bitRate = 1000L * metadata["QMBitrate"].toInt();
+    if (const long highest = nominalRate(channels, rate, HighestQuality); highest > 0)
+        bitRate = std::clamp(bitRate, nominalRate(channels, rate, LowestQuality), highest);
     switch (metadata["QMOggencodingtype"].toInt()) {
     case AverageBitRate:
         return vorbis_encode_init(&_info, channels, rate, -1, bitRate, -1) == 0;
@@ -45,15 +70,15 @@ bool COggEncoder::setUp(const QMSoundQuality &quality, const QVariantMap &metada
                vorbis_encode_ctl(&_info, OV_ECTL_RATEMANAGE2_SET, nullptr) == 0 &&
                vorbis_encode_setup_init(&_info) == 0;
     default:
-        return vorbis_encode_init_vbr(&_info, channels, rate,
-                                      float(metadata["QMOggquality"].toInt() - 1) / 10) == 0;
+        return vorbis_encode_init_vbr(&_info, channels, rate, levelOf(metadata["QMOggquality"].toInt())) == 0;
     }
 }
 
 void COggEncoder::writeHeaders(const QVariantMap &metadata) {
     vorbis_comment comments;
     vorbis_comment_init(&comments);
-    for (const QByteArray &comment : vorbisComments(metadata))
+    vorbis_comment_add_tag(&comments, "CREATOR", "Velmora Pro");
+    for (const QByteArray &comment : vorbisComments(metadata, double(_info.rate)))
         vorbis_comment_add(&comments, comment.constData());
     ogg_packet headers[3];
     vorbis_analysis_headerout(&_analysis, &comments, &headers[0], &headers[1], &headers[2]);
@@ -68,9 +93,11 @@ Result<> COggEncoder::SaveBlock(const float *samples, int64_t frames) {
     while (frames > 0) {
         const int64_t count = std::min(frames, MostFrames);
         float **buffers = vorbis_analysis_buffer(&_analysis, int(count));
-        for (size_t channel = 0; channel < channels; channel++)
+        for (size_t channel = 0; channel < channels; channel++) {
+            float *buffer = buffers[_order[channel]];
             for (size_t i = 0; i < size_t(count); i++)
-                buffers[channel][i] = samples[i * channels + channel];
+                buffer[i] = samples[i * channels + channel];
+        }
         vorbis_analysis_wrote(&_analysis, int(count));
         writePackets();
         samples += size_t(count) * channels;

@@ -3,6 +3,7 @@
 #include "framework/formats/CFilePlug.h"
 
 #include <QCoreApplication>
+#include <optional>
 #include <vorbis/codec.h>
 
 /// Writes an Ogg Vorbis file.
@@ -11,6 +12,10 @@ class COggEncoder : public CSoundEncoder {
 public:
     /// What decides how much is kept of the sound ("QMOggencodingtype").
     enum EncodingType { AverageBitRate, VariableBitRate, Quality };
+
+    /// The quality ("QMOggquality") at which files of that kind get the nominal bit rate of this one.
+    /// Nothing: it was encoded in another way.
+    static std::optional<int> qualityOf(const vorbis_info &file);
 
     explicit COggEncoder(CFile &file);
     ~COggEncoder() override;
@@ -27,6 +32,7 @@ private:
 
     CFile &_file;
     vorbis_info _info;
+    std::vector<int> _order; ///< where the stream has each channel
     vorbis_dsp_state _analysis = {};
     vorbis_block _block = {};
     ogg_stream_state _stream = {};

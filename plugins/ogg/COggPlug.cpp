@@ -1,12 +1,11 @@
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/QMGenericFormat.h"
-#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/services/QMProcessing.h"
 #include "platform/base/FourChars.h"
 #include "plugins/ogg/COggDecoder.h"
 #include "plugins/ogg/COggEncoder.h"
 #include "plugins/shared/OggComments.h"
-#include "plugins/shared/VorbisComments.h"
 
 namespace {
 
@@ -31,9 +30,12 @@ public:
     std::vector<CFormatDescriptor> GetFormats() const override {
         return {{.name = "Ogg Vorbis",
                  .localName = "Ogg Vorbis",
-                 .extensions = {"ogg", "oggs"},
+                 .extensions = {"ogg", "oga", "oggs"},
                  .types = {platform::fourChars("OggS")},
+                 .keepsMarkers = true,
+                 .keepsArtwork = true,
                  .canEditMetadata = true,
+                 .maximalChannels = 8,
                  .settings = {{"QMOggencodingtype", COggEncoder::Quality},
                               {"QMOggquality", 8},
                               {"QMBitrate", 128}},
@@ -57,19 +59,20 @@ class OggFormat : public QMGenericFormat {
 public:
     using QMGenericFormat::QMGenericFormat;
 
+    bool recognises(QByteArrayView beginning) const override { return isOggOf(beginning, "\1vorbis"); }
+
 protected:
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                         QMProcessing &task) const override {
         return copyWithComments(
             path, copy, {fileTypes().front(), platform::fourChars("VLPR")},
-            [&](const OggComments &) { return vorbisComments(metadata); }, task);
+            [&](const OggSound &sound) {
+                return changedVorbisComments(sound.comments, metadata, sound.rate);
+            },
+            [&](double fraction) { return task.progressTask(fraction); });
     }
 };
 
 } // namespace
 
-void loadPlug() {
-    const auto plug = std::make_shared<COggPlug>();
-    QMSoundFormatManager::sharedInstance().addFormat(
-        std::make_shared<OggFormat>(plug, plug->GetFormats().front()));
-}
+void loadPlug() { QMGenericFormat::addFormats<OggFormat>(std::make_shared<COggPlug>()); }

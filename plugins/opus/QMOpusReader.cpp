@@ -1,30 +1,20 @@
 #include "plugins/opus/QMOpusReader.h"
 
 #include "framework/formats/CodecTools.h"
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
+#include "framework/formats/TrackFiller.h"
+#include "framework/model/QMDataFragment.h"
 #include "platform/base/Errors.h"
-#include "plugins/opus/OpusTags.h"
+#include "plugins/opus/QMOpusFormat.h"
+#include "plugins/shared/ChannelOrder.h"
+#include "plugins/shared/OpusHoles.h"
 
 #include <QRegularExpression>
 #include <algorithm>
+#include <cmath>
 
 using platform::Result;
 
 namespace {
-
-/// The comments that opusinfo lists, a line each, by their names in lower case. Those of several lines go on
-/// without a tab.
-QMap<QString, QString> commentsFrom(const QString &list) {
-    static const QRegularExpression comment(R"(^\t([^=\n]+)=(.*(?:\n(?!\t|WARNING: ).*)*))",
-                                            QRegularExpression::MultilineOption);
-    QMap<QString, QString> comments;
-    for (auto found = comment.globalMatch(list); found.hasNext();) {
-        const QRegularExpressionMatch match = found.next();
-        comments[match.captured(1).toLower()] = match.captured(2).trimmed();
-    }
-    return comments;
-}
 
 /// The first number behind a text; 0 without one.
 double numberBehind(const QString &text, const QString &name) {
@@ -32,21 +22,6 @@ double numberBehind(const QString &text, const QString &name) {
         .match(text)
         .captured(1)
         .toDouble();
-}
-
-QVariantMap metadataFrom(const QMap<QString, QString> &comments, double averageBitRate) {
-    QVariantMap metadata = {{"QMCodec", "Ogg Opus"}, {"QMBitdepth", 16}, {"QMOpusencodingtype", 1}};
-    for (const auto &[key, name] : OpusTags)
-        if (const QString text = comments[QString(name).toLower()]; !text.isEmpty())
-            metadata[key] = text;
-    const QString options = comments["encoder_options"];
-    if (options.contains("--cvbr"))
-        metadata["QMOpusencodingtype"] = 0;
-    int bitRate = int(numberBehind(options, "--bitrate"));
-    if (bitRate == 0)
-        bitRate = averageBitRate > 6 ? int(averageBitRate) : 128;
-    metadata["QMBitrate"] = bitRate;
-    return metadata;
 }
 
 /// Of all the streams that follow each other in the file.
@@ -60,10 +35,86 @@ double secondsFrom(const QString &text) {
     return seconds;
 }
 
+/// Of the streams together: where they differ, all become mono or stereo.
+int channelsFrom(const QString &text) {
+    static const QRegularExpression line(R"(\tChannels: (\d+))");
+    int least = 0, most = 0;
+    for (auto found = line.globalMatch(text); found.hasNext();) {
+        const int channels = found.next().captured(1).toInt();
+        least = least ? std::min(least, channels) : channels;
+        most = std::max(most, channels);
+    }
+    return least == most && most <= QMOpusFormat::MostChannels ? std::max(most, 1) : 2;
+}
+
+/// How the file was encoded, as far as it says so.
+QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
+    const QByteArray name = "ENCODER_OPTIONS=";
+    const auto found = std::ranges::find_if(
+        sound.comments, [&](const QByteArray &comment) { return comment.toUpper().startsWith(name); });
+    const QString options = found == sound.comments.end() ? QString() : QString::fromUtf8(*found);
+    int bitRate = int(numberBehind(options, "--bitrate"));
+    if (bitRate == 0)
+        bitRate = averageBitRate > 6 ? int(averageBitRate) : 128;
+    return {{"QMCodec", "Ogg Opus"},
+            {"QMBitdepth", 16},
+            {"QMOpusencodingtype", options.contains("--cvbr") ? 0 : 1},
+            {"QMBitrate", bitRate}};
+}
+
+/// Makes tracks of what the tool delivers: the channels as the file has them, and nothing where it has a
+/// hole.
+class Filler {
+public:
+    Filler(const QMSoundQuality &quality, const std::vector<OpusHole> &holes) :
+        _quality(quality), _order(channelsInOgg(quality.channels())), _holes(holes), _tracks(quality) {}
+
+    void add(std::span<std::byte> frames) {
+        if (_order.size() > 2)
+            reorder(frames);
+        for (; _hole < _holes.size(); _hole++) {
+            const int64_t before = std::max<int64_t>(framesOf(_holes[_hole].position) - _position, 0);
+            if (before * _quality.sample() > int64_t(frames.size()))
+                break;
+            addWhole(frames.first(size_t(before * _quality.sample())));
+            frames = frames.subspan(size_t(before * _quality.sample()));
+            _tracks.addMissing(framesOf(_holes[_hole].frames));
+        }
+        addWhole(frames);
+    }
+    QMSoundFormatReader::Tracks finish() { return _tracks.finish(); }
+
+private:
+    /// At the rate of the sound.
+    int64_t framesOf(int64_t opusFrames) const {
+        return std::llround(double(opusFrames) * _quality.rate() / 48000);
+    }
+    void addWhole(std::span<const std::byte> frames) {
+        _tracks.add(frames);
+        _position += int64_t(frames.size()) / _quality.sample();
+    }
+    void reorder(std::span<std::byte> frames) const {
+        std::vector<float> frame(_order.size());
+        auto *samples = reinterpret_cast<float *>(frames.data());
+        for (auto *end = samples + frames.size() / sizeof(float); samples < end; samples += frame.size()) {
+            std::copy_n(samples, frame.size(), frame.begin());
+            for (size_t i = 0; i < frame.size(); i++)
+                samples[i] = frame[size_t(_order[i])];
+        }
+    }
+
+    const QMSoundQuality _quality;
+    const std::vector<int> _order;
+    const std::vector<OpusHole> _holes;
+    size_t _hole = 0;      ///< the next one
+    int64_t _position = 0; ///< in what was delivered
+    TrackFiller _tracks;
+};
+
 } // namespace
 
 Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
-                                                             QMProcessing &task) {
+                                                             QMProcessing &task) try {
     const auto informer = findCodecTool("opusinfo"), decoder = findCodecTool("opusdec");
     for (const auto *tool : {&informer, &decoder})
         if (!*tool)
@@ -73,23 +124,27 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     if (!text)
         return text.error();
     static const QRegularExpression stream(R"(\nOpus stream \d+:\n)");
-    const qsizetype start = text->indexOf(stream);
-    if (start < 0)
+    const QString streams = text->mid(std::max<qsizetype>(text->indexOf(stream), 0));
+    const std::optional<OggSound> said = OggSound::read(path);
+    if (!said || !streams.contains(stream))
         return platform::errorWithText(tr("Not an Opus file"));
 
-    // Files that were put together may change their form on the way, and more than two channels are mixed.
-    static const QRegularExpression channels(R"(\tChannels: [^1]|\tChannels: 1\d)");
-    const bool isStereo = text->indexOf(channels, start) >= 0;
-    const double rate = numberBehind(text->mid(start), "\tOriginal sample rate:");
-    const QMSoundQuality quality(rate >= 8000 && rate <= 192000 ? rate : 48000, 4, isStereo ? 2 : 1);
+    const QMSoundQuality quality(QMOpusFormat::rateOf(*said), 4, channelsFrom(streams));
     QStringList arguments = {"--float", "--rate", QString::number(int(quality.rate()))};
-    if (isStereo)
+    if (quality.channels() == 2)
         arguments += "--force-stereo";
-    const auto sound = soundFromTool(*decoder, arguments + QStringList{file, "-"}, quality,
-                                     secondsFrom(text->mid(start)), task);
-    if (!sound)
-        return sound.error();
-    metadata =
-        metadataFrom(commentsFrom(text->left(start)), numberBehind(text->mid(start), "Average bitrate:"));
-    return Tracks{QMTrack::trackForSound(QMSound::soundWithData(*sound))};
+    const std::vector<OpusHole> holes = holesInOpus(path);
+    if (!holes.empty())
+        notePartsMissing();
+    Filler tracks(quality, holes);
+    if (Result<> read =
+            readFromTool(*decoder, arguments + QStringList{file, "-"}, quality, secondsFrom(streams), task,
+                         [&](std::span<std::byte> frames) { tracks.add(frames); });
+        !read)
+        return read.error();
+    metadata = encodingOf(*said, numberBehind(streams, "Average bitrate:"));
+    readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);
+    return tracks.finish();
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }

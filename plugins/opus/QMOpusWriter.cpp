@@ -1,37 +1,65 @@
 #include "plugins/opus/QMOpusWriter.h"
 
+#include "framework/formats/Speakers.h"
+#include "framework/formats/TrackSource.h"
+#include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSoundQuality.h"
-#include "platform/system/FileTypes.h"
+#include "platform/base/Errors.h"
 #include "platform/system/UserDefaults.h"
-#include "plugins/opus/OpusTags.h"
 #include "plugins/opus/QMOpusFormat.h"
+#include "plugins/shared/ChannelOrder.h"
 
 using platform::Result;
 
-Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
+Result<std::shared_ptr<QMAudioSource>> QMOpusWriter::sourceForTracks(const Tracks &tracks,
+                                                                     const QVariantMap &metadata) {
+    if (!_format.keepsApart(tracks))
+        return QMToolWriter::sourceForTracks(tracks, metadata);
+    const std::vector<int> channels = speakersForTracks(tracks).order;
+    const std::vector<int> places = channelsInOgg(int(channels.size()));
+    std::vector<int> order(channels.size());
+    for (size_t i = 0; i < order.size(); i++)
+        order[size_t(places[i])] = channels[i];
+    return sourceOfChannels(tracks, order);
+}
+
+Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &metadata) try {
     _path = QFileInfo(path).absoluteFilePath();
     _metadata = platform::UserDefaults::standard().value("QMOpusSettings").toMap();
     _metadata.insert(metadata);
+    _encoded = std::make_unique<CTempFile>();
     return {};
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
+}
+
+/// The user chooses for mono and stereo. Surround files keep what they had.
+int QMOpusWriter::bitRateFor(int channels) const {
+    const int wanted = _metadata["QMBitrate"].toInt(), nearest = QMOpusFormat::bitRateNearestTo(wanted);
+    return channels > 2 ? std::clamp(wanted, nearest, 256 * channels) : nearest;
 }
 
 Result<> QMOpusWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
     const auto tool = findCodecTool("opusenc");
     if (!tool)
         return tool.error();
+    _rate = quality.rate();
     const bool constrained = _metadata.value("QMOpusencodingtype", 1).toInt() == 0;
-    QStringList arguments = {
-        "--raw",      constrained ? "--cvbr" : "--vbr",
-        "--raw-bits", QString::number(bitsFor(quality)),
-        "--raw-rate", QString::number(int(quality.rate())),
-        "--raw-chan", QString::number(quality.channels()),
-        "--bitrate",  QString::number(QMOpusFormat::bitRateNearestTo(_metadata["QMBitrate"].toInt()))};
-    for (const QByteArray &comment : opusComments(_metadata))
-        arguments += {"--comment", QString::fromUtf8(comment)};
-    return startTool(*tool, arguments + QStringList{"-", _path}, quality);
+    return startTool(*tool,
+                     {"--raw", constrained ? "--cvbr" : "--vbr", "--raw-bits",
+                      QString::number(bitsFor(quality)), "--raw-rate", QString::number(int(quality.rate())),
+                      "--raw-chan", QString::number(quality.channels()), "--bitrate",
+                      QString::number(bitRateFor(quality.channels())), "-",
+                      _encoded->GetFileRec().GetFullName()},
+                     quality);
 }
 
 Result<> QMOpusWriter::endWrite() {
-    platform::setFileType(_path, OpusFileType);
-    return {};
+    const auto add = [&](const OggSound &encoded) {
+        VorbisComments comments = vorbisComments(_metadata, _rate, CommentName::Description);
+        comments.insert(comments.begin(), encoded.comments.begin(), encoded.comments.end());
+        return comments;
+    };
+    return copyWithComments(_encoded->GetFileRec().GetFullName(), _path, QMOpusFormat::FileType, add,
+                            [](double) { return false; });
 }

@@ -1,16 +1,29 @@
 #pragma once
 
 #include "framework/formats/CodecTools.h"
+#include "framework/formats/QMCodecFormat.h"
+#include "framework/model/CTempFile.h"
 
-/// Writes Ogg Opus files through opusenc.
+/// Writes Ogg Opus files through opusenc. Their comments are added to what it has written.
 class QMOpusWriter : public QMToolWriter {
 public:
+    explicit QMOpusWriter(const CFormatDescriptor &format) : _format(format) {}
+
     platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
     platform::Result<> endWrite() override;
 
+protected:
+    platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
+                                                                     const QVariantMap &metadata) override;
+
 private:
+    int bitRateFor(int channels) const; ///< in kbit/s
+
+    const CFormatDescriptor _format;
     QString _path;
     QVariantMap _metadata;
+    double _rate = 0;
+    std::unique_ptr<CTempFile> _encoded;
 };

@@ -1,14 +1,12 @@
 #include "plugins/shared/OggComments.h"
 
-#include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/QMSoundFormatFile.h"
-#include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/shared/OggPages.h"
 
 #include <algorithm>
 #include <cerrno>
-#include <ogg/ogg.h>
 #include <optional>
 
 using platform::Result;
@@ -17,36 +15,6 @@ namespace {
 
 constexpr char Vorbis[] = "\3vorbis", Opus[] = "OpusTags";
 
-class Pages {
-public:
-    explicit Pages(CFile &file) : _file(file) { ogg_sync_init(&_sync); }
-    ~Pages() { ogg_sync_clear(&_sync); }
-    Q_DISABLE_COPY_MOVE(Pages)
-
-    /// No: that was the last one.
-    bool next(ogg_page &page) {
-        constexpr int64_t Some = 1 << 16;
-        while (ogg_sync_pageout(&_sync, &page) != 1) {
-            const int64_t bytes = std::min(Some, _file.GetStreamLength() - _file.GetMarker());
-            if (bytes <= 0)
-                return false;
-            _file.ReadData(ogg_sync_buffer(&_sync, Some), bytes);
-            ogg_sync_wrote(&_sync, bytes);
-        }
-        return true;
-    }
-
-private:
-    CFile &_file;
-    ogg_sync_state _sync;
-};
-
-struct Stream : ogg_stream_state {
-    explicit Stream(int serial) { ogg_stream_init(this, serial); }
-    ~Stream() { ogg_stream_clear(this); }
-    Q_DISABLE_COPY_MOVE(Stream)
-};
-
 /// The packets before the sound, which end with a page.
 struct Headers {
     int serial = 0; ///< of their stream
@@ -54,25 +22,30 @@ struct Headers {
     int pages = 0;
 };
 
+/// Vorbis has three, Opus two. FLAC marks the last one.
+bool areComplete(const std::vector<QByteArray> &packets) {
+    if (packets.size() < 2)
+        return false;
+    if (packets.front().startsWith(FlacInOgg))
+        return packets.back().isEmpty() || packets.back()[0] & 0x80;
+    return packets.size() == (packets[1].startsWith(Vorbis) ? 3 : 2);
+}
+
 /// Of a file from its start on.
-std::optional<Headers> readHeaders(Pages &pages) {
+std::optional<Headers> readHeaders(OggPages &pages) {
     ogg_page page;
     if (!pages.next(page))
         return {};
     Headers headers{ogg_page_serialno(&page), {}};
-    Stream stream(headers.serial);
-    size_t count = 2;
+    OggStream stream(headers.serial);
     do {
         headers.pages++;
         if (ogg_stream_pagein(&stream, &page) != 0) // it belongs to another stream
             return {};
         ogg_packet packet;
-        while (headers.packets.size() < count && ogg_stream_packetout(&stream, &packet) == 1) {
+        while (!areComplete(headers.packets) && ogg_stream_packetout(&stream, &packet) == 1)
             headers.packets.emplace_back(reinterpret_cast<char *>(packet.packet), packet.bytes);
-            if (headers.packets.back().startsWith(Vorbis))
-                count = 3;
-        }
-        if (headers.packets.size() == count)
+        if (areComplete(headers.packets))
             return stream.lacing_returned == stream.lacing_fill ? std::optional(headers) : std::nullopt;
     } while (pages.next(page));
     return {};
@@ -85,7 +58,7 @@ void write(const ogg_page &page, CFile &file) {
 
 /// Answers how many pages they take.
 int writeHeaders(std::vector<QByteArray> &packets, int serial, CFile &file) {
-    Stream stream(serial);
+    OggStream stream(serial);
     int pages = 0;
     for (size_t i = 0; i < packets.size(); i++) {
         ogg_packet packet = {reinterpret_cast<unsigned char *>(packets[i].data()),
@@ -108,70 +81,69 @@ void setNumber(ogg_page &page, long number) {
     ogg_page_checksum_set(&page);
 }
 
-/// The second packet of a file.
-struct CommentPacket {
-    QByteArray name, encoder;
-    OggComments comments;
-};
-
-std::optional<CommentPacket> readComments(const std::optional<Headers> &headers) {
-    if (!headers)
-        return {};
-    const QByteArray &packet = headers->packets[1];
-    const QByteArray name = packet.startsWith(Vorbis) ? Vorbis : Opus;
-    if (!packet.startsWith(name))
-        return {};
-    CIOHandle from(packet);
-    from.SetNumberType(CStream::LittleEndian);
-    from.SetMarker(name.size());
-    const auto read = [&from] {
-        quint32 size;
-        from >> size;
-        return from.ReadBytes(size);
-    };
-    CommentPacket found{name, read(), {}};
-    quint32 count;
-    from >> count;
-    while (found.comments.size() < count && from.GetMarker() < from.GetStreamLength())
-        found.comments.push_back(read());
-    return found;
+/// Empty: a file of another kind.
+QByteArray nameOfComments(const std::vector<QByteArray> &packets) {
+    for (const char *name : {Vorbis, Opus})
+        if (packets[1].startsWith(name))
+            return name;
+    return {};
 }
 
-QByteArray packetOf(const CommentPacket &packet) {
-    CIOHandle to;
-    to.SetNumberType(CStream::LittleEndian);
-    const auto write = [&to](const QByteArray &text) {
-        to << quint32(text.size());
-        to.WriteData(text.constData(), text.size());
-    };
-    to.WriteData(packet.name.constData(), packet.name.size());
-    write(packet.encoder);
-    to << quint32(packet.comments.size());
-    std::ranges::for_each(packet.comments, write);
-    if (packet.name == Vorbis)
-        to << quint8(1);
-    return to.GetDatas();
+std::optional<OggSound> soundFrom(const std::vector<QByteArray> &packets) {
+    const QByteArray name = nameOfComments(packets);
+    if (name.isEmpty())
+        return {};
+    CIOHandle from(packets[0]);
+    from.SetNumberType(CStream::LittleEndian);
+    quint8 channels;
+    quint32 rate;
+    from.SetMarker(name == Vorbis ? 11 : 9);
+    from >> channels;
+    from.SetMarker(12);
+    from >> rate;
+    return OggSound{channels, double(rate), CommentBlock::fromBytes(packets[1].mid(name.size())).comments};
 }
 
 } // namespace
 
-std::optional<OggComments> readOggComments(const QString &path) {
+bool isOggOf(QByteArrayView beginning, QByteArrayView codec) {
+    constexpr qsizetype HeaderBytes = 27;
+    return beginning.startsWith("OggS") && beginning.size() > HeaderBytes &&
+           beginning.sliced(std::min(beginning.size(), HeaderBytes + quint8(beginning[HeaderBytes - 1])))
+               .startsWith(codec);
+}
+
+std::optional<OggSound> OggSound::read(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
-    Pages pages(file);
-    const std::optional<CommentPacket> packet = readComments(readHeaders(pages));
-    return packet ? std::optional(packet->comments) : std::nullopt;
+    OggPages pages(file);
+    const std::optional<Headers> headers = readHeaders(pages);
+    return headers ? soundFrom(headers->packets) : std::nullopt;
 }
 
 Result<> copyWithComments(const QString &path, const QString &copy, platform::FileType type,
-                          const std::function<OggComments(const OggComments &)> &change, QMProcessing &task) {
+                          const std::function<VorbisComments(const OggSound &)> &change,
+                          const std::function<bool(double)> &progress) {
+    const auto changeSecond = [&](std::vector<QByteArray> &packets) {
+        const std::optional<OggSound> sound = soundFrom(packets);
+        if (!sound)
+            return false;
+        const QByteArray name = nameOfComments(packets);
+        const CommentBlock block{CommentBlock::fromBytes(packets[1].mid(name.size())).encoder,
+                                 change(*sound)};
+        packets[1] = name + block.bytes() + (name == Vorbis ? "\1" : "");
+        return true;
+    };
+    return copyOggWithHeaders(path, copy, type, changeSecond, progress);
+}
+
+Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::FileType type,
+                            const std::function<bool(std::vector<QByteArray> &)> &change,
+                            const std::function<bool(double)> &progress) {
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, type), CFile::ReadWrite);
-    Pages pages(from);
+    OggPages pages(from);
     std::optional<Headers> headers = readHeaders(pages);
-    std::optional<CommentPacket> packet = readComments(headers);
-    if (!packet)
+    if (!headers || !change(headers->packets))
         return platform::errorWithCode(ENOTSUP);
-    packet->comments = change(packet->comments);
-    headers->packets[1] = packetOf(*packet);
 
     ogg_page page;
     int added = writeHeaders(headers->packets, headers->serial, to) - headers->pages;
@@ -181,7 +153,7 @@ Result<> copyWithComments(const QString &path, const QString &copy, platform::Fi
         if (added)
             setNumber(page, ogg_page_pageno(&page) + added);
         write(page, to);
-        if (task.progressTask(double(from.GetMarker()) / double(from.GetStreamLength())))
+        if (progress(double(from.GetMarker()) / double(from.GetStreamLength())))
             return platform::Error::cancelled();
     }
     to.CloseFile();

@@ -2,22 +2,37 @@
 
 #include "platform/base/Result.h"
 #include "platform/system/FileTypes.h"
+#include "plugins/shared/VorbisComments.h"
 
-#include <QByteArray>
+#include <QByteArrayView>
 #include <functional>
 #include <optional>
-#include <vector>
 
-class QMProcessing;
+/// How the first packet of a FLAC stream begins in an Ogg file.
+inline constexpr char FlacInOgg[] = "\x7F"
+                                    "FLAC";
 
-/// Comments such as "TITLE=Nocturne", in UTF-8.
-using OggComments = std::vector<QByteArray>;
+/// Whether an Ogg file that begins so has a first stream whose header begins with that name.
+bool isOggOf(QByteArrayView beginning, QByteArrayView codec);
 
-/// Those of a file of Ogg Vorbis or Opus. None: something else lies in it.
-std::optional<OggComments> readOggComments(const QString &path);
+/// What a file of Ogg Vorbis or Opus says about its sound.
+struct OggSound {
+    int channels = 0;
+    double rate = 0; ///< of Opus: that of the original
+    VorbisComments comments;
+
+    /// Nothing: something else lies in the file.
+    static std::optional<OggSound> read(const QString &path);
+};
 
 /// Copies a file of Ogg Vorbis or Opus with those comments that a function makes of the old ones. The sound
-/// stays as it is. Fails where something else lies in the file.
+/// stays as it is. Fails where something else lies in the file. The other function hears how much is done,
+/// and answers whether to stop.
 platform::Result<> copyWithComments(const QString &path, const QString &copy, platform::FileType type,
-                                    const std::function<OggComments(const OggComments &)> &change,
-                                    QMProcessing &task);
+                                    const std::function<VorbisComments(const OggSound &)> &change,
+                                    const std::function<bool(double)> &progress);
+
+/// The same for all packets before the sound. The function answers whether it could change them.
+platform::Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::FileType type,
+                                      const std::function<bool(std::vector<QByteArray> &)> &change,
+                                      const std::function<bool(double)> &progress);

@@ -1,6 +1,10 @@
 #include "plugins/shared/VorbisComments.h"
 
+#include "framework/base/CIOHandle.h"
 #include "framework/base/CString.h"
+#include "framework/formats/Artwork.h"
+#include "plugins/shared/Chapters.h"
+#include "plugins/shared/PictureBlock.h"
 
 #include <algorithm>
 
@@ -9,80 +13,250 @@ namespace {
 struct Key {
     const char *name;
     const char *key;
+    bool hasEntries = false; ///< several people or the like, each with a comment of its own
 };
 /// In the order in which they are written.
 constexpr Key Keys[] = {
     {"TITLE", "QMTitle"},
     {"ALBUM", "QMAlbum"},
-    {"ARTIST", "QMArtist"},
+    {"ARTIST", "QMArtist", true},
     {"DATE", "QMYear"},
     {"TRACK", "QMTrackInfo"},
     {"TRACKNUMBER", "QMTrack"},
     {"COMMENT", "QMComment"},
-    {"GENRE", "QMGenre"},
-    {"ALBUMARTIST", "QMAlbumArtist"},
+    {"GENRE", "QMGenre", true},
+    {"ALBUMARTIST", "QMAlbumArtist", true},
     {"COMMERCIAL", "QMCommercial"},
-    {"COMPOSER", "QMComposer"},
+    {"COMPOSER", "QMComposer", true},
     {"DESCRIPTION", "QMDescription"},
-    {"CONDUCTOR", "QMConductor"},
+    {"CONDUCTOR", "QMConductor", true},
     {"COPYRIGHT", "QMCopyright"},
-    {"PUBLISHER", "QMPublisher"},
-    {"PRODUCER", "QMProducer"},
-    {"ISRC", "QMISRC"},
+    {"PUBLISHER", "QMPublisher", true},
+    {"PRODUCER", "QMProducer", true},
+    {"ISRC", "QMISRC", true},
     {"URL", "QMPodcastURL"},
+    {"LYRICS", "QMLyrics"},
+    {"BPM", "QMBeats"},
+    {"GROUPING", "QMGrouping"},
 };
-const QString OtherKeys = "QMVorbisComment-";
+const QString OtherKeys = "QMVorbisComment-", Separator = "; ";
+const QString Picture = QString(PictureBlock::CommentName).chopped(1);
+
+/// How the names of comments begin that only hold for one encoding of a sound. They stay as long as it does.
+constexpr const char *OfEncoding[] = {"CREATOR",
+                                      "ENCODER",
+                                      "REPLAYGAIN_",
+                                      "R128_",
+                                      "ITUNSMPB",
+                                      "ITUNNORM",
+                                      "WAVEFORMATEXTENSIBLE_CHANNEL_MASK"};
 
 struct Comment {
     QString name;
     QString value;
+
     bool isCalled(const QString &other) const { return name.compare(other, Qt::CaseInsensitive) == 0; }
+    bool isOfEncoding() const {
+        return std::ranges::any_of(OfEncoding, [this](const char *beginning) {
+            return name.startsWith(QLatin1String(beginning), Qt::CaseInsensitive);
+        });
+    }
+    /// The same for all that changes together.
+    QString group() const {
+        if (isChapter(name))
+            return "CHAPTER";
+        if (isCalled("YEAR"))
+            return "DATE";
+        return isCalled("DESCRIPTION") ? "COMMENT" : name.toUpper();
+    }
+    QByteArray line() const { return name.toLatin1() + '=' + value.toUtf8(); }
 };
 
-/// Without those that only hold for the file that they come from.
-std::vector<Comment> split(const std::vector<QByteArray> &lines) {
-    std::vector<Comment> comments;
-    for (const QByteArray &line : lines) {
-        const qsizetype end = line.indexOf('=');
-        const Comment comment{QString::fromLatin1(line.left(end)), CString(line.mid(end + 1)).GetString()};
-        const bool outdated =
-            comment.isCalled("CREATOR") || comment.name.startsWith("REPLAYGAIN_", Qt::CaseInsensitive);
-        if (end > 0 && !comment.value.isEmpty() && !outdated)
-            comments.push_back(comment);
+Comment commentFrom(const QByteArray &line) {
+    const qsizetype end = std::max<qsizetype>(line.indexOf('='), 0);
+    return {QString::fromLatin1(line.left(end)), CString(line.mid(end + 1)).GetString()};
+}
+
+class Reader {
+public:
+    explicit Reader(const VorbisComments &lines) {
+        for (const QByteArray &line : lines)
+            if (const Comment comment = commentFrom(line);
+                !comment.name.isEmpty() && !comment.value.isEmpty() && !comment.isOfEncoding())
+                _comments.push_back(comment);
     }
+
+    /// All values of one name. They leave the list.
+    QStringList take(const QString &name) {
+        QStringList values;
+        std::erase_if(_comments, [&](const Comment &comment) {
+            if (comment.isCalled(name))
+                values += comment.value;
+            return comment.isCalled(name);
+        });
+        return values;
+    }
+
+    QMMarkerList::Markers takeMarkers(double rate) {
+        ChapterComments chapters;
+        std::erase_if(_comments, [&](const Comment &comment) {
+            if (isChapter(comment.name))
+                chapters.emplace_back(comment.name, comment.value);
+            return isChapter(comment.name);
+        });
+        return markersFromChapters(chapters, rate);
+    }
+
+    /// The front cover, or else the first of the pictures.
+    QImage takeArtwork() {
+        auto found = _comments.end();
+        QImage artwork;
+        for (auto comment = _comments.begin(); comment != _comments.end(); ++comment) {
+            if (!comment->isCalled(Picture))
+                continue;
+            const auto block = PictureBlock::fromBytes(QByteArray::fromBase64(comment->value.toLatin1()));
+            const bool isCover = block.type == PictureBlock::FrontCover;
+            if (!isCover && !artwork.isNull())
+                continue;
+            if (const QImage picture = artworkFromFile(block.file); !picture.isNull()) {
+                found = comment;
+                artwork = picture;
+                if (isCover)
+                    break;
+            }
+        }
+        if (found != _comments.end())
+            _comments.erase(found);
+        return artwork;
+    }
+
+    void putRest(QVariantMap &metadata) const {
+        QMap<QString, QStringList> values;
+        for (const Comment &comment : _comments)
+            values[comment.name] += comment.value;
+        for (auto value = values.begin(); value != values.end(); ++value)
+            metadata[OtherKeys + value.key()] =
+                value->size() == 1 ? QVariant(value->front()) : QVariantList(value->begin(), value->end());
+    }
+
+private:
+    std::vector<Comment> _comments;
+};
+
+std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, CommentName name) {
+    std::vector<Comment> comments;
+    const auto add = [&](const QString &called, const QString &value) {
+        if (!value.isEmpty())
+            comments.push_back({called, value});
+    };
+    const bool isDescription =
+        name == CommentName::Description && metadata["QMDescription"].toString().isEmpty();
+    for (const auto &[called, key, hasEntries] : Keys) {
+        const QString value = metadata[key].toString();
+        const bool swaps = isDescription && key == QLatin1String("QMComment");
+        for (const QString &entry : hasEntries ? value.split(Separator) : QStringList(value))
+            add(swaps ? "DESCRIPTION" : called, entry);
+    }
+    if (name == CommentName::Description && !isDescription && metadata["QMComment"].toString().isEmpty())
+        comments.push_back({"COMMENT", ""}); // or else the description would be taken for it
+    if (const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]))
+        for (const auto &[called, value] : chaptersFromMarkers(markers->markers(), rate))
+            add(called, value);
+    if (const auto artwork = metadata["QMArtwork"].value<QImage>(); !artwork.isNull())
+        add(Picture, QString::fromLatin1(PictureBlock::ofArtwork(artwork).bytes().toBase64()));
+    for (auto entry = metadata.lowerBound(OtherKeys);
+         entry != metadata.end() && entry.key().startsWith(OtherKeys); ++entry)
+        for (const QVariant &value :
+             entry->typeId() == QMetaType::QVariantList ? entry->toList() : QVariantList{*entry})
+            add(entry.key().mid(OtherKeys.size()), value.toString());
     return comments;
+}
+
+/// Those that change together, of each group.
+QMap<QString, VorbisComments> groupsOf(const std::vector<Comment> &comments) {
+    QMap<QString, VorbisComments> groups;
+    for (const Comment &comment : comments)
+        groups[comment.group()].push_back(comment.line());
+    return groups;
 }
 
 } // namespace
 
-void readVorbisComments(const std::vector<QByteArray> &lines, QVariantMap &metadata) {
-    std::vector<Comment> comments = split(lines);
-    const auto take = [&](const char *name, const char *key) {
-        const auto found = std::ranges::find_if(comments, [&](const Comment &c) { return c.isCalled(name); });
-        if (found == comments.end())
-            return;
-        metadata[key] = found->value;
-        comments.erase(found);
+void readVorbisComments(const VorbisComments &comments, double rate, QVariantMap &metadata,
+                        CommentName name) {
+    Reader reader(comments);
+    const auto put = [&](const char *key, const QStringList &values) {
+        if (!values.isEmpty())
+            metadata[key] = values.join(Separator);
     };
-    take("YEAR", "QMYear"); // which is called DATE today
-    for (const auto &[name, key] : Keys)
-        take(name, key);
-    for (const Comment &comment : comments)
-        metadata[OtherKeys + comment.name] = comment.value;
+    put("QMYear", reader.take("YEAR")); // which is called DATE today
+    put("QMComment", reader.take("COMMENT"));
+    const bool hasComment = std::ranges::any_of(
+        comments, [](const QByteArray &line) { return commentFrom(line).isCalled("COMMENT"); });
+    if (name == CommentName::Description && !hasComment)
+        put("QMComment", reader.take("DESCRIPTION"));
+    for (const Key &key : Keys)
+        put(key.key, reader.take(key.name));
+    if (const QMMarkerList::Markers markers = reader.takeMarkers(rate); !markers.empty())
+        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    if (const QImage artwork = reader.takeArtwork(); !artwork.isNull())
+        metadata["QMArtwork"] = artwork;
+    reader.putRest(metadata);
 }
 
-std::vector<QByteArray> vorbisComments(const QVariantMap &metadata) {
-    std::vector<QByteArray> lines = {"CREATOR=Velmora Pro"};
-    const auto add = [&](const QString &name, const QVariant &value) {
-        if (const QString text = value.toString(); !text.isEmpty())
-            lines.push_back(name.toLatin1() + '=' + text.toUtf8());
-    };
-    for (const auto &[name, key] : Keys)
-        add(name, metadata[key]);
-    for (auto entry = metadata.lowerBound(OtherKeys); entry != metadata.end(); ++entry) {
-        if (!entry.key().startsWith(OtherKeys))
-            break;
-        add(entry.key().mid(OtherKeys.size()), entry.value());
-    }
+VorbisComments vorbisComments(const QVariantMap &metadata, double rate, CommentName name) {
+    VorbisComments lines;
+    for (const Comment &comment : commentsFrom(metadata, rate, name))
+        lines.push_back(comment.line());
     return lines;
+}
+
+VorbisComments changedVorbisComments(const VorbisComments &old, const QVariantMap &metadata, double rate,
+                                     CommentName name) {
+    QVariantMap before;
+    readVorbisComments(old, rate, before, name);
+    const auto then = groupsOf(commentsFrom(before, rate, name));
+    const std::vector<Comment> comments = commentsFrom(metadata, rate, name);
+    const auto now = groupsOf(comments);
+
+    const auto stays = [&](const Comment &comment) {
+        return comment.isOfEncoding() || then.value(comment.group()) == now.value(comment.group());
+    };
+    VorbisComments changed;
+    for (const QByteArray &line : old)
+        if (stays(commentFrom(line)))
+            changed.push_back(line);
+    for (const Comment &comment : comments)
+        if (!stays(comment))
+            changed.push_back(comment.line());
+    return changed;
+}
+
+CommentBlock CommentBlock::fromBytes(const QByteArray &bytes) {
+    CIOHandle from(bytes);
+    from.SetNumberType(CStream::LittleEndian);
+    const auto read = [&from] {
+        quint32 size;
+        from >> size;
+        return from.ReadBytes(size);
+    };
+    CommentBlock block{read(), {}};
+    quint32 count;
+    from >> count;
+    while (block.comments.size() < count && from.GetMarker() < from.GetStreamLength())
+        block.comments.push_back(read());
+    return block;
+}
+
+QByteArray CommentBlock::bytes() const {
+    CIOHandle to;
+    to.SetNumberType(CStream::LittleEndian);
+    const auto write = [&to](const QByteArray &text) {
+        to << quint32(text.size());
+        to.WriteData(text.constData(), text.size());
+    };
+    write(encoder);
+    to << quint32(comments.size());
+    std::ranges::for_each(comments, write);
+    return to.GetDatas();
 }

@@ -22,6 +22,7 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 // One for each thing that is measured; main() calls them.
 void benchAnalysis();
 void benchCodecTools();
+void benchEffects();
 void benchRateConversion();
 void benchTransform();
 void benchWaveFiles();

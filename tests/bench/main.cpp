@@ -66,6 +66,7 @@ int main(int argc, char **argv) {
     const QMVelmoraApplication application(argc, argv);
     benchWaveforms();
     benchWaveFiles();
+    benchEffects();
     benchRateConversion();
     benchTransform();
     benchCodecTools();

@@ -8,6 +8,9 @@
 // goes back through the C++ library, which it mistakes for free().
 extern "C" const char *__asan_default_options() { return "alloc_dealloc_mismatch=0"; }
 
+// The library loses memory of its own whenever it sets up surround sound.
+extern "C" const char *__lsan_default_suppressions() { return "leak:vorbis_encode_setup_init"; }
+
 /// Runs tests with an application object, without a screen, and with folders of their own in place of the
 /// user's.
 int main(int argc, char **argv) {

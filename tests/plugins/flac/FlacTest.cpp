@@ -2,6 +2,8 @@
 #include "tests/support/CodecTest.h"
 
 #include <QImage>
+#include <cmath>
+#include <numeric>
 #include <random>
 
 using platform::Result;
@@ -48,6 +50,21 @@ TEST_F(FlacTest, LosesNothing) {
     }
 }
 
+TEST_F(FlacTest, DithersWhatIsFainterThanASample) {
+    std::vector<float> tone(48000);
+    for (size_t i = 0; i < tone.size(); i++)
+        tone[i] = 0.4F / 32768 * std::sin(float(i) * 0.1F);
+    metadata = {{"QMBitdepth", 16}};
+    QMSoundData data{QMSoundQuality()};
+    saveAndOpen(trackOf(dataOf(tone, 1, 48000)), data);
+    std::vector<float> found(tone.size());
+    data.read(found.data(), 0, data.length());
+    const auto level = [&](const std::vector<float> &sound) {
+        return std::inner_product(sound.begin(), sound.end(), tone.begin(), 0.0);
+    };
+    EXPECT_NEAR(level(found), level(tone), 0.05 * level(tone));
+}
+
 TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     makeNoise("16");
     const QString tags = folder.filePath("tags"), cover = folder.filePath("cover.jpg");
@@ -62,7 +79,7 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     EXPECT_EQ(metadata["QMYear"], "2001");
     EXPECT_EQ(format->metadataForFile(saved).value_or(QVariantMap())["QMTitle"], "Τίτλος");
     EXPECT_EQ(outputOf("metaflac", {"--no-utf8-convert", "--export-tags-to=-", saved}).toStdString(),
-              "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nDATE=2001\nARTIST=Another\n"
+              "CREATOR=Velmora Pro\nTITLE=Τίτλος\nARTIST=日本語 🎵\nARTIST=Another\nDATE=2001\n"
               "MUSICBRAINZ_TRACKID=1234\n");
     EXPECT_TRUE(outputOf("metaflac", {"--export-picture-to=-", saved}) == platform::readFile(cover).value());
     EXPECT_TRUE(outputOf("metaflac", {"--list", "--block-type=PICTURE", saved}).contains("width: 30"));
@@ -72,6 +89,39 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
     outputOf("flac", {"-s", "-t", saved});
     ASSERT_TRUE(open(saved));
     EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), big.size());
+}
+
+TEST_F(FlacTest, KeepsBlocksOfOtherPrograms) {
+    makeNoise("16");
+    outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", original, wave});
+    QByteArray file = platform::readFile(original).value();
+    file.insert(42, QByteArray("\2\0\0\x8NameData", 12)); // behind the first block
+    ASSERT_TRUE(platform::writeFile(original, file));
+    convert(original);
+    const QByteArray blocks = outputOf("metaflac", {"--list", "--block-type=APPLICATION", saved});
+    EXPECT_EQ(blocks.count("METADATA"), 1) << "how the WAV file looked no longer holds";
+    EXPECT_TRUE(blocks.contains("application ID: 4e616d65") && blocks.contains("Data")) << blocks.constData();
+}
+
+TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
+    makeNoise("16");
+    outputOf("flac", {"-s", "-f", "-o", saved, wave});
+    const QByteArray tag = "ID3" + QByteArray("\3\0\0\0\0\1\2", 7) + QByteArray(130, '\0');
+    ASSERT_TRUE(platform::writeFile(saved, tag + platform::readFile(saved).value()));
+    const QString unnamed = folder.filePath("unnamed"), inOgg = folder.filePath("sound.oga");
+    ASSERT_TRUE(QFile::copy(saved, unnamed));
+    EXPECT_EQ(QMSoundFormatManager::sharedInstance().formatForFile(unnamed), format);
+    changeTitle();
+    EXPECT_TRUE(platform::readFile(saved).value().startsWith(tag));
+
+    const QByteArray samples = outputOf("sox", {wave, "-t", "raw", "-"});
+    outputOf("flac", {"-s", "--ogg", "-o", inOgg, wave});
+    saved = inOgg;
+    changeTitle();
+    outputOf("flac", {"-s", "-t", saved});
+    convert(inOgg);
+    EXPECT_TRUE(platform::readFile(saved).value().startsWith("OggS"));
+    EXPECT_TRUE(decoded() == samples);
 }
 
 TEST_F(FlacTest, ReadsManyChannelsAndLongFrames) {

@@ -118,13 +118,35 @@ TEST_F(OggTest, ReadsFilesBehindEachOtherAsOneSound) {
     EXPECT_EQ(channelsOf(mono + stereo).size(), 1);
 }
 
-TEST_F(OggTest, MixesFurtherChannelsIntoStereo) {
+TEST_F(OggTest, PutsFilesBehindSurroundSoundInFront) {
+    const QStringList surround = {"-v",    "error", "-f",
+                                  "lavfi", "-i",    "aevalsrc=0|0|0|0|sin(t*3000)|0:s=44100:d=1:c=5.1",
+                                  "-f",    "ogg",   "-"};
+    const QByteArray stereo = made({"-r", "44100", "-c", "2"}, {"synth", "1", "sine", "500"});
+    ASSERT_TRUE(platform::writeFile(original, outputOf("ffmpeg", surround) + stereo));
+    const Result<Tracks> tracks = open(original);
+    ASSERT_TRUE(tracks);
+    ASSERT_EQ(tracks->size(), 4);
+    std::vector<std::vector<float>> levels;
+    for (const auto &track : *tracks) {
+        const QMSoundData data = track->sound()->data();
+        ASSERT_EQ(data.length(), 2 * 44100);
+        std::vector<float> samples(size_t(data.length() * data.quality().channels()));
+        data.read(samples.data(), 0, data.length());
+        const auto half = samples.begin() + std::ptrdiff_t(samples.size() / 2);
+        levels.push_back({float(levelOf({samples.begin(), half})), float(levelOf({half, samples.end()}))});
+    }
+    EXPECT_TRUE(levels[0][0] < 0.01F && levels[0][1] > 0.5F) << "front";
+    EXPECT_TRUE(levels[1][0] > 0.5F && levels[1][1] < 0.01F) << "back";
+}
+
+TEST_F(OggTest, MixesWhereMonoBegins) {
+    const QByteArray mono = made({"-r", "44100", "-c", "1"}, {"synth", "1", "sine", "500"});
     const auto channels = channelsOf(
-        outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i",
-                            "aevalsrc=0|0|sin(t*3000)|0|0.5*sin(t*900)|0:d=1:c=5.1", "-f", "ogg", "-"}));
-    ASSERT_EQ(channels.size(), 2);
-    EXPECT_GT(levelOf(channels[1]), 0.2) << "the centre is heard on both sides";
-    EXPECT_GT(levelOf(channels[0]), 1.05 * levelOf(channels[1])) << "what is behind on the left on one";
+        mono + outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i",
+                                   "aevalsrc=0|0|0|0|sin(t*3000)|0:s=44100:d=1:c=5.1", "-f", "ogg", "-"}));
+    ASSERT_EQ(channels.size(), 1);
+    EXPECT_GT(levelOf({channels[0].begin() + 44100, channels[0].end()}), 0.1);
 }
 
 TEST_F(OggTest, OpensWhatIsLeftOfADamagedFile) {

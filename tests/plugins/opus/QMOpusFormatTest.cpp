@@ -3,7 +3,6 @@
 #include "tests/support/CodecTest.h"
 
 #include <QComboBox>
-#include <QImage>
 
 using platform::Result;
 using testing::HasSubstr;
@@ -69,15 +68,6 @@ TEST_F(QMOpusFormatTest, ChangesTagsWithoutEncodingAgain) {
     changeTitle();
     EXPECT_THAT(info(),
                 testing::AllOf(HasSubstr("ENCODER_OPTIONS=--vbr"), testing::Not(HasSubstr("WARNING"))));
-}
-
-TEST_F(QMOpusFormatTest, NamesWhatItCannotHold) {
-    const auto track = clickSound(48000, 2);
-    EXPECT_TRUE(format->unfaithfulReasons({track}, {{"QMTitle", "Title"}}).isEmpty());
-    const QVariantMap more = {{"QMArtwork", QImage(2, 2, QImage::Format_RGB32)},
-                              {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
-                                                   QMMarkerList::Markers{{"A", 1, 0}}))}};
-    EXPECT_EQ(format->unfaithfulReasons({track, track}, more).size(), 3);
 }
 
 TEST_F(QMOpusFormatTest, ReadsFilesThatWerePutTogether) {

@@ -1,4 +1,6 @@
-#include "plugins/ogg/StereoMix.h"
+#include "plugins/ogg/ChannelMix.h"
+
+#include "plugins/shared/ChannelOrder.h"
 
 #include <numeric>
 
@@ -35,7 +37,14 @@ std::vector<Sides> sidesOf(int channels) {
 
 /// What each channel adds to one of the mix, which stays within full scale.
 std::vector<float> gainsFor(int channels, int output, int outputs) {
-    std::vector<float> gains;
+    std::vector<float> gains(static_cast<size_t>(channels));
+    if (channels == outputs) {
+        gains[size_t(channelsInOgg(channels)[size_t(output)])] = 1;
+        return gains;
+    }
+    if (output > 1) // a mix is heard in front
+        return gains;
+    gains.clear();
     for (const auto &[left, right] : sidesOf(channels))
         gains.push_back(outputs == 1 ? left + right : output == 0 ? left : right);
     const float sum = std::accumulate(gains.begin(), gains.end(), 0.0F);
@@ -46,7 +55,8 @@ std::vector<float> gainsFor(int channels, int output, int outputs) {
 
 } // namespace
 
-StereoMix::StereoMix(double rate, int channels, const QMSoundQuality &mix) : _mixed(size_t(mix.channels())) {
+ChannelMix::ChannelMix(double rate, int channels, const QMSoundQuality &mix) :
+    _mixed(size_t(mix.channels())) {
     for (int output = 0; output < mix.channels(); output++) {
         _gains.push_back(gainsFor(channels, output, mix.channels()));
         if (rate == mix.rate() || rate < LowestRate)
@@ -56,7 +66,7 @@ StereoMix::StereoMix(double rate, int channels, const QMSoundQuality &mix) : _mi
     }
 }
 
-void StereoMix::add(const float *const *channels, int64_t frames, std::vector<float> &to) {
+void ChannelMix::add(const float *const *channels, int64_t frames, std::vector<float> &to) {
     for (size_t output = 0; output < _mixed.size(); output++) {
         std::vector<float> &mixed = _mixed[output];
         mixed.assign(size_t(frames), 0);
@@ -77,7 +87,7 @@ void StereoMix::add(const float *const *channels, int64_t frames, std::vector<fl
     interleave(to);
 }
 
-void StereoMix::finish(std::vector<float> &to) {
+void ChannelMix::finish(std::vector<float> &to) {
     for (size_t output = 0; output < _resamplers.size(); output++) {
         std::vector<float> &rest = _mixed[output];
         rest.clear();
@@ -92,7 +102,7 @@ void StereoMix::finish(std::vector<float> &to) {
         interleave(to);
 }
 
-void StereoMix::interleave(std::vector<float> &to) const {
+void ChannelMix::interleave(std::vector<float> &to) const {
     const size_t outputs = _mixed.size(), start = to.size();
     to.resize(start + _mixed.front().size() * outputs);
     for (size_t output = 0; output < outputs; output++)

@@ -5,10 +5,11 @@
 
 #include <vector>
 
-/// Turns the channels of an Ogg Vorbis file into a mono or stereo mix at another rate.
-class StereoMix {
+/// Puts the channels of an Ogg Vorbis file into the order of WAV files, or turns them into a mono or stereo
+/// mix where another number of them is wanted, and changes their rate.
+class ChannelMix {
 public:
-    StereoMix(double rate, int channels, const QMSoundQuality &mix);
+    ChannelMix(double rate, int channels, const QMSoundQuality &mix);
 
     /// Both add interleaved frames to those that are there: the last of them come at the end.
     void add(const float *const *channels, int64_t frames, std::vector<float> &to);

@@ -1,0 +1,158 @@
+#include "plugins/flac/FlacTags.h"
+
+#include "framework/base/CFile.h"
+#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/services/QMProcessing.h"
+#include "platform/base/Errors.h"
+#include "plugins/shared/OggComments.h"
+#include "plugins/shared/PictureBlock.h"
+#include "plugins/shared/VorbisComments.h"
+
+#include <algorithm>
+#include <cerrno>
+
+using platform::Result;
+
+namespace {
+
+/// A part of the file before its sound. It begins with its type and its size.
+using Block = QByteArray;
+using Blocks = std::vector<Block>;
+enum Type { Info, Comments = 4, Picture = 6 };
+
+constexpr qsizetype HeaderBytes = 4, MostBytes = (1 << 24) - 1;
+constexpr char IsLast = char(0x80);
+
+int typeOf(const Block &block) { return block[0] & ~IsLast; }
+
+Block makeBlock(Type type, const QByteArray &content) {
+    const qsizetype size = content.size();
+    return char(type) + QByteArray{1, char(size >> 16)} + char(size >> 8) + char(size) + content;
+}
+
+/// Leaves the marker where the sound begins. Empty: this is no FLAC file.
+Blocks readBlocks(CFile &file) {
+    if (file.ReadBytes(4) != "fLaC")
+        return {};
+    Blocks blocks;
+    do {
+        Block block = file.ReadBytes(HeaderBytes);
+        if (block.size() < HeaderBytes)
+            return {};
+        block += file.ReadBytes(quint8(block[1]) << 16 | quint8(block[2]) << 8 | quint8(block[3]));
+        blocks.push_back(block);
+    } while (!(blocks.back()[0] & IsLast));
+    return blocks;
+}
+
+/// With the pictures, which Ogg files have among them.
+VorbisComments commentsOf(const Blocks &blocks) {
+    VorbisComments comments;
+    for (const Block &block : blocks)
+        if (typeOf(block) == Comments)
+            comments = CommentBlock::fromBytes(block.mid(HeaderBytes)).comments;
+    for (const Block &block : blocks)
+        if (typeOf(block) == Picture)
+            comments.push_back(PictureBlock::CommentName + block.mid(HeaderBytes).toBase64());
+    return comments;
+}
+
+/// What isn't new stays in its place.
+Blocks withComments(Blocks blocks, VorbisComments comments) {
+    const auto isPicture = [](const QByteArray &comment) {
+        return comment.startsWith(PictureBlock::CommentName);
+    };
+    const auto pictures = std::ranges::stable_partition(comments, std::not_fn(isPicture));
+    auto picture = pictures.begin();
+    const auto nextPicture = [&] {
+        return makeBlock(Picture,
+                         QByteArray::fromBase64((picture++)->mid(qstrlen(PictureBlock::CommentName))));
+    };
+
+    if (std::ranges::find(blocks, Comments, typeOf) == blocks.end())
+        blocks.insert(blocks.begin() + 1, makeBlock(Comments, CommentBlock{"Velmora Pro", {}}.bytes()));
+    Blocks changed;
+    for (const Block &block : blocks) {
+        if (typeOf(block) == Comments)
+            changed.push_back(
+                makeBlock(Comments, CommentBlock{CommentBlock::fromBytes(block.mid(HeaderBytes)).encoder,
+                                                 {comments.begin(), pictures.begin()}}
+                                        .bytes()));
+        else if (typeOf(block) != Picture)
+            changed.push_back(block);
+        else if (picture != pictures.end())
+            changed.push_back(nextPicture());
+    }
+    while (picture != pictures.end())
+        changed.push_back(nextPicture());
+    return changed;
+}
+
+double rateOf(const Block &info) {
+    const auto byte = [&](qsizetype i) { return uint32_t(quint8(info.size() > i ? info[i] : 0)); };
+    return byte(14) << 12 | byte(15) << 4 | byte(16) >> 4;
+}
+
+/// No: there is no room for all that.
+bool changeBlocks(Blocks &blocks, const QVariantMap &metadata) {
+    blocks =
+        withComments(blocks, changedVorbisComments(commentsOf(blocks), metadata, rateOf(blocks.front())));
+    for (Block &block : blocks)
+        block[0] = char(typeOf(block) | (&block == &blocks.back() ? IsLast : 0));
+    return std::ranges::all_of(blocks,
+                               [](const Block &block) { return block.size() - HeaderBytes <= MostBytes; });
+}
+
+/// In an Ogg file each block is a packet. Before the first one stands how many follow.
+bool changePackets(Blocks &packets, const QVariantMap &metadata) {
+    constexpr qsizetype Count = 7, InfoStart = 13;
+    if (!packets.front().startsWith(FlacInOgg) || packets.front().size() < InfoStart + HeaderBytes)
+        return false;
+    QByteArray start = packets.front().left(InfoStart);
+    packets.front().remove(0, InfoStart);
+    const bool changed =
+        std::ranges::all_of(packets, [](const Block &block) { return block.size() >= HeaderBytes; }) &&
+        changeBlocks(packets, metadata);
+    start[Count] = char((packets.size() - 1) >> 8);
+    start[Count + 1] = char(packets.size() - 1);
+    packets.front().prepend(start);
+    return changed;
+}
+
+} // namespace
+
+int64_t startOfFlac(QByteArrayView beginning) {
+    constexpr qsizetype HeaderBytes = 10;
+    if (!beginning.startsWith("ID3") || beginning.size() < HeaderBytes)
+        return 0;
+    int64_t size = 0;
+    for (const char byte : beginning.first(HeaderBytes).sliced(6))
+        size = size << 7 | (byte & 0x7F);
+    return HeaderBytes + size;
+}
+
+Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
+                          const QVariantMap &metadata, QMProcessing &task) {
+    const auto progress = [&](double fraction) { return task.progressTask(fraction); };
+    CFile from(CFileRec(path), CFile::ReadOnly);
+    const int64_t length = from.GetStreamLength();
+    const QByteArray beginning = from.ReadBytes(std::min<int64_t>(length, 10));
+    if (beginning.startsWith("OggS"))
+        return copyOggWithHeaders(
+            path, copy, type, [&](Blocks &packets) { return changePackets(packets, metadata); }, progress);
+
+    CFile to(CFileRec(copy, type), CFile::ReadWrite);
+    from.SetMarker(0);
+    if (Result<> copied = copyBytes(from, std::min(startOfFlac(beginning), length), to, progress); !copied)
+        return copied;
+    Blocks blocks = readBlocks(from);
+    if (blocks.empty() || !changeBlocks(blocks, metadata))
+        return platform::errorWithCode(ENOTSUP);
+    to.WriteData("fLaC", 4);
+    for (const Block &block : blocks)
+        to.WriteData(block.constData(), block.size());
+    if (Result<> copied = copyBytes(from, length - from.GetMarker(), to, progress); !copied)
+        return copied;
+    to.CloseFile();
+    return resultOf(to);
+}
