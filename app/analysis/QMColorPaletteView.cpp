@@ -11,6 +11,7 @@ static constexpr double Margin = 15, Reach = 10.1; ///< points
 static constexpr double KeyStep = 0.01;
 
 QMColorPaletteView::QMColorPaletteView(QWidget *parent) : QWidget(parent) {
+    setAccessibleName(tr("Colors"));
     setFixedHeight(70);
     setFocusPolicy(Qt::StrongFocus);
 }

@@ -2,8 +2,11 @@
 
 #include "app/analysis/QMColorPaletteView.h"
 
+#include <QVBoxLayout>
+
 QMEditPalettesController::QMEditPalettesController() :
-    QMEditPresetsController("SonoPalettesPresets"), _strip(findChild<QMColorPaletteView *>("palette")) {
+    QMEditPresetsController("SonoPalettesPresets"), _strip(new QMColorPaletteView) {
+    static_cast<QVBoxLayout *>(form()->layout())->insertWidget(1, _strip); // below the list
     connect(this, &QMEditPresetsController::selectionChanged, this, &QMEditPalettesController::showPalette);
     connect(_strip, &QMColorPaletteView::edited, this, &QMEditPalettesController::takePalette);
 }

@@ -16,7 +16,6 @@
 #include "app/display/QMScrollView.h"
 #include "app/display/QMSoundView.h"
 #include "app/shell/QMVelmoraApplication.h"
-#include "framework/controls/QMDisplaySlider.h"
 #include "framework/model/QMSound.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/WindowFrames.h"
@@ -31,7 +30,7 @@
 #include <QScreen>
 #include <QScrollBar>
 #include <QShortcut>
-#include <QToolButton>
+#include <QSlider>
 
 using platform::CommandTable;
 
@@ -43,23 +42,22 @@ QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocum
     _scrollView(new QMScrollView),
     _plot(new SonogramPlot) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
-    _toolBar =
-        new ArrangedToolBar("QMSonogramDocumentToolbar",
-                            {"QMSonoPlayPause", "QMIntensitySettings", "QMColorPalette",
-                             ArrangedToolBar::FlexibleSpace, "QMSonoPrint", "QMSpecturmSettings"},
-                            {{.identifier = "QMSonoPlayPause",
-                              .title = tr("Play / Stop"),
-                              .make = [this] { return makePlayButton(); }},
-                             {.identifier = "QMIntensitySettings",
-                              .title = tr("Color Scale"),
-                              .make = [this] { return makeColorScale(); }},
-                             {.identifier = "QMColorPalette",
-                              .title = tr("Color Palette"),
-                              .make = [this] { return makePaletteMenu(); }},
-                             {"QMSonoPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
-                             {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
-                             {"QMZoomIn", tr("Zoom In"), tr("Zooms in"), "zoom-in", "zoomIn:"},
-                             {"QMZoomOut", tr("Zoom Out"), tr("Zooms out"), "zoom-out", "zoomOut:"}});
+    _toolBar = new ArrangedToolBar(
+        "QMSonogramDocumentToolbar",
+        {"QMSonoPlayPause", "QMIntensitySettings", "QMColorPalette", ArrangedToolBar::FlexibleSpace,
+         "QMSonoPrint", "QMSpecturmSettings"},
+        {{"QMSonoPlayPause", tr("Play / Stop"), tr("Starts playback"), "play", "togglePause:",
+          [this](ArrangedToolBar &bar) { bar.addPlayButton("QMSonoPlayPause", _document->playback()); }},
+         {.identifier = "QMIntensitySettings",
+          .title = tr("Color Scale"),
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makeColorScale()); }},
+         {.identifier = "QMColorPalette",
+          .title = tr("Color Palette"),
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makePaletteMenu()); }},
+         {"QMSonoPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
+         {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
+         {"QMZoomIn", tr("Zoom In"), tr("Zooms in"), "zoom-in", "zoomIn:"},
+         {"QMZoomOut", tr("Zoom Out"), tr("Zooms out"), "zoom-out", "zoomOut:"}});
     addToolBar(_toolBar);
     buildViews();
 
@@ -147,25 +145,10 @@ void QMSonogramController::fitViews() {
 
 // The toolbar
 
-QWidget *QMSonogramController::makePlayButton() {
-    auto *button = new QToolButton;
-    button->setAutoRaise(true);
-    const QMPlaybackController &playback = _document->playback();
-    const auto show = [button, &playback] {
-        button->setIcon(playback.playImage());
-        button->setToolTip(playback.playName());
-        button->setAccessibleName(playback.playName());
-    };
-    connect(&playback, &QMPlaybackController::playingChanged, button, show);
-    connect(button, &QToolButton::clicked, _document.get(), &QMSonogramDocument::togglePause);
-    show();
-    return button;
-}
-
 /// A slider for a parameter in steps of some decibels, with its value beside it.
 static void addSlider(QHBoxLayout &row, const QString &title, const QString &toolTip, const QString &key,
-                      const QString &converter, std::pair<int, int> range) {
-    auto *slider = new QMDisplaySlider;
+                      std::pair<int, int> range) {
+    auto *slider = new QSlider(Qt::Horizontal);
     slider->setRange(range.first, range.second);
     slider->setPageStep(1);
     slider->setFixedWidth(90);
@@ -173,10 +156,9 @@ static void addSlider(QHBoxLayout &row, const QString &title, const QString &too
     slider->setAccessibleName(title);
     slider->setFocusPolicy(Qt::TabFocus);
     slider->setProperty("settingsKey", key);
-    slider->setProperty("converter", converter);
     auto *value = new QLabel;
     value->setFixedWidth(value->fontMetrics().horizontalAdvance("-000 dB"));
-    value->setProperty("settingsKey", key + "Text");
+    value->setProperty("settingsKey", QString(key).remove("Steps") + "Text");
     row.addWidget(new QLabel(title));
     row.addWidget(slider);
     row.addWidget(value);
@@ -186,8 +168,8 @@ QWidget *QMSonogramController::makeColorScale() {
     auto *scale = new QWidget;
     auto *row = new QHBoxLayout(scale);
     row->setContentsMargins(8, 0, 8, 0);
-    addSlider(*row, tr("Gain"), tr("Shows quieter sounds more strongly"), "gain", {}, {-20, 60});
-    addSlider(*row, tr("Range"), tr("Shows more or fewer quiet sounds"), "range", "QMStepsOfFive", {4, 28});
+    addSlider(*row, tr("Gain"), tr("Shows quieter sounds more strongly"), "gain", {-20, 60});
+    addSlider(*row, tr("Range"), tr("Shows more or fewer quiet sounds"), "rangeSteps", {4, 28});
     auto *legend = new PaletteLegend;
     const auto show = [this, legend] { legend->setLook(_document->look()); };
     connect(_document.get(), &QMSonogramDocument::lookChanged, legend, show);

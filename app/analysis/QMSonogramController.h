@@ -46,7 +46,6 @@ protected:
 
 private:
     void buildViews();
-    QWidget *makePlayButton();
     QWidget *makeColorScale();
     QWidget *makePaletteMenu();
 

@@ -30,7 +30,7 @@ QMSpectrumController::QMSpectrumController(const std::shared_ptr<QMSpectrumDocum
         {"QMSpectrumDisplay", ArrangedToolBar::FlexibleSpace, "QMSpectrumPrint", "QMSpecturmSettings"},
         {{.identifier = "QMSpectrumDisplay",
           .title = tr("Current Frequency"),
-          .make = [this] { return makeReadOut(); }},
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makeReadOut()); }},
          {"QMSpectrumPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
          {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
          {"QMZoomIn", tr("Zoom In"), tr("Zooms into the spectrum display"), "zoom-in", "zoomIn:"},
@@ -112,18 +112,43 @@ void QMSpectrumController::printDocument() {
 
 namespace {
 
-/// Each change acts at once. Dark desktops have a colour of their own.
-class SpectrumSettings : public QMGenericModalController {
+/// The user defaults, with the range in steps of 10 dB, and as the end of the axis reads.
+class SpectrumSettings : public platform::DefaultsSettings {
 public:
-    SpectrumSettings() : QMGenericModalController("SpectrumSettings") {
+    using DefaultsSettings::DefaultsSettings;
+
+    QVariant value(const QString &key) const override {
+        const double range = DefaultsSettings::value(RangeKey).toDouble();
+        if (key == "rangeSteps")
+            return qRound(range / Step);
+        if (key == "rangeText")
+            return QMSpectrumController::tr("%1 dB").arg(qRound(-25 * (range + 2)));
+        return DefaultsSettings::value(key);
+    }
+    void setValue(const QString &key, const QVariant &value) override {
+        if (key != "rangeSteps")
+            return DefaultsSettings::setValue(key, value);
+        DefaultsSettings::setValue(RangeKey, value.toInt() * Step);
+        Q_EMIT changed("rangeText");
+    }
+
+private:
+    static constexpr auto RangeKey = "QMSpectrumVertScale";
+    static constexpr double Step = 0.4;
+};
+
+/// Each change acts at once. Dark desktops have a colour of their own.
+class SpectrumSettingsSheet : public QMGenericModalController {
+public:
+    SpectrumSettingsSheet() : QMGenericModalController("SpectrumSettings") {
         if (platform::Appearance::shared().isDark())
             findChild<QWidget *>("color")->setProperty("settingsKey", "QMSpectrumViewColor-Dark");
-        bindTo(new platform::DefaultsSettings(this));
+        bindTo(new SpectrumSettings(this));
     }
 };
 
 } // namespace
 
-void QMSpectrumController::settings() { (new SpectrumSettings)->runModalWithParent(this); }
+void QMSpectrumController::settings() { (new SpectrumSettingsSheet)->runModalWithParent(this); }
 
 #include "moc_QMSpectrumController.cpp"

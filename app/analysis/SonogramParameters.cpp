@@ -8,6 +8,8 @@
 
 using platform::UserDefaults;
 
+static constexpr double RangeStep = 5; ///< dB
+
 /// Not valid when it makes no sense.
 QVariant SonogramParameters::Parameter::checked(const QVariant &value) const {
     const double number = value.toDouble();
@@ -42,6 +44,8 @@ double SonogramParameters::octaves() const {
 QVariant SonogramParameters::value(const QString &key) const {
     if (key == "octaves")
         return octaves();
+    if (key == "rangeSteps")
+        return qRound(number("range") / RangeStep);
     if (key == "gainText")
         return tr("%1 dB").arg(std::lround(number("gain")));
     if (key == "rangeText")
@@ -61,7 +65,9 @@ void SonogramParameters::keep(const QString &key, const QVariant &value) {
 /// Another height shows as many octaves as before.
 void SonogramParameters::setValue(const QString &key, const QVariant &value) {
     const double octaves = key == "octaves" ? value.toDouble() : this->octaves();
-    if (key != "octaves")
+    if (key == "rangeSteps")
+        keep("range", value.toInt() * RangeStep);
+    else if (key != "octaves")
         keep(key, value);
     if (key == "octaves" || key == "logImageSize")
         keep("pixels", std::exp2(number("logImageSize")) / (12 * octaves));

@@ -6,7 +6,7 @@
 /// How a sonogram is made. What the user changes here is what the next one begins with.
 ///
 /// Forms use "jump", "logFFTSize", "spectrumWindow", "logImageSize", "logScale", "octaves", "gain" and
-/// "range", and read "gainText" and "rangeText".
+/// "rangeSteps" of 5 dB, and read "gainText" and "rangeText".
 class SonogramParameters : public platform::Settings {
     Q_OBJECT
 public:
