@@ -25,6 +25,7 @@ public:
     uint32_t entries = 0;           ///< channels that it has, listed already or not
     uint32_t exits = 0;
     int rate = 0; ///< 0: it doesn't run
+    int bits = 0; ///< the same
     std::vector<float> volumes;
 
 private:
