@@ -35,6 +35,7 @@ public:
     /// The device whose turns it has.
     Device *clock() const { return output() ? output() : input(); }
 
+    const AudioRoute &route() const { return _route; }
     bool uses(const Device *device) const { return output() == device || input() == device; }
 
     void take() {
@@ -164,6 +165,15 @@ int FakeDevices::users(const QString &id) const {
     const std::lock_guard lock(_mutex);
     return int(std::ranges::count_if(_streams,
                                      [&](const Stream *stream) { return stream->uses(&_devices.at(id)); }));
+}
+
+double FakeDevices::wishedRate(const QString &id) const {
+    const std::lock_guard lock(_mutex);
+    double rate = 0;
+    for (const Stream *stream : _streams)
+        if (stream->uses(&_devices.at(id)))
+            rate = stream->route().rate;
+    return rate;
 }
 
 void FakeDevices::run(double seconds) {

@@ -30,6 +30,8 @@ public:
     void stall(double seconds);
     /// How many streams use a device.
     int users(const QString &id) const;
+    /// What the last of them wishes for; devices here keep to their own rate.
+    double wishedRate(const QString &id) const;
 
     /// Lets time pass. Each device has its turns in it, of 512 frames.
     void run(double seconds);
