@@ -1,0 +1,127 @@
+#include "framework/inputs/InputMonitor.h"
+
+#include "framework/inputs/QMRecorderSource.h"
+#include "framework/playback/QMOutputDevice.h"
+#include "framework/playback/QMSpeakers.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::AudioBuffers;
+using platform::AudioTurn;
+using platform::Devices;
+using platform::Notice;
+using platform::Result;
+using platform::StreamDescription;
+
+static constexpr int64_t Room = 40960;      // frames
+static constexpr double Excess = 0.1;       // seconds too many that are left out
+static constexpr double Smoothing = 0.5;    // seconds over which the waiting frames are counted,
+static constexpr double Settling = 2;       // and in which their number comes back to what it should be
+static constexpr double MostChange = 0.005; // of the speed
+static constexpr int64_t Fade = 256;        // frames
+
+InputMonitor::InputMonitor(int configuration) :
+    _configuration(configuration),
+    _ring(QMRecorderSource::channelsOf(configuration), Room),
+    _map(std::make_unique<const QMChannelMap>()),
+    _varispeed(_ring.channels(),
+               [this](const AudioBuffers &to, int64_t frames) { return _ring.read(to, frames); }),
+    _block(StreamDescription::native(0, _ring.channels()), AudioTurn::MostFrames) {
+    platform::UserDefaults::standard().observe(this, "QMOutputDevice", &InputMonitor::followSettings);
+    platform::Notifications::observe(this, DeviceSettingsChanged, nullptr,
+                                     &InputMonitor::followDeviceSettings);
+    connect(&Devices::shared(), &Devices::changed, this, &InputMonitor::followDevice);
+}
+
+Result<> InputMonitor::open() {
+    _stream.reset();
+    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); });
+    if (!stream)
+        return stream.error();
+    _stream = std::move(*stream);
+    followDevice();
+    return {};
+}
+
+void InputMonitor::followSettings(const Notice &) {
+    (void)open(); // or when there is a device again
+}
+
+void InputMonitor::followDeviceSettings(const Notice &notice) {
+    if (notice.details.toInt() == QMChannelMap::Output)
+        followSettings(notice);
+}
+
+void InputMonitor::followDevice() {
+    if (!_stream)
+        (void)open();
+    else if (const auto map = mapOfOutput(*_stream))
+        _map.publish(std::make_unique<const QMChannelMap>(*map));
+}
+
+void InputMonitor::push(const AudioBuffers &channels, const AudioTurn &turn) {
+    _rate = turn.rate;
+    _length = turn.frames;
+    _ring.write(channels, turn.frames);
+}
+
+void InputMonitor::play(const AudioTurn &turn) {
+    const double speed = speedFor(turn);
+    if (_isFilling)
+        return;
+    const int64_t frames = _varispeed.process(_block.buffers(), turn.frames, speed);
+    put(turn, frames);
+    if (frames < turn.frames)
+        _isFilling = true;
+}
+
+/// Frames of the input for one that is played. It keeps so many waiting that a turn of either device may come
+/// late by its length.
+double InputMonitor::speedFor(const AudioTurn &turn) {
+    const double rate = _rate, needed = double(turn.frames) * rate / turn.rate;
+    const double wanted = needed + double(_length + platform::Varispeed::Block);
+    const auto count = double(_ring.count());
+    if (count > wanted + Excess * rate) {
+        _ring.drop(int64_t(count - wanted));
+        _waiting = wanted;
+        _faded = 0;
+    }
+    if (_isFilling) {
+        _isFilling = rate == 0 || count < wanted;
+        _waiting = wanted;
+        _faded = 0;
+        return 1;
+    }
+    _waiting += (count - _waiting) * std::min(1.0, double(turn.frames) / (turn.rate * Smoothing));
+    const double change = (_waiting - wanted) / (rate * Settling);
+    return rate / turn.rate * (1 + std::clamp(change, -MostChange, MostChange));
+}
+
+void InputMonitor::put(const AudioTurn &turn, int64_t frames) {
+    const int outputs = turn.output.count();
+    const QMChannelMap map = _map.read([&](const QMChannelMap &map) {
+        return map.available == outputs ? map : QMChannelMap::inOrder(outputs);
+    });
+    const float volume = _volume;
+    const int64_t faded = _faded;
+    const auto add = [&](int channel, int speaker) {
+        const float *from = _block.buffers().samples<const float>(channel);
+        float *to = turn.output.samples<float>(map.channels[size_t(speaker)]);
+        for (int64_t i = 0; i < frames; i++)
+            to[i] += from[i] * volume * float(std::min(faded + i, Fade)) / float(Fade);
+    };
+    // One track is always heard in front, several are heard as their tracks will be.
+    const auto &tracks = QMRecorderSource::tracksOf(_configuration);
+    int channel = 0;
+    for (const auto &[type, channels] : tracks) {
+        const int place = tracks.size() > 1 ? type : channels == 1 ? 2 : 0;
+        const QMSpeakers speakers = QMSpeakers::forType(place, channels, map.layout());
+        add(channel, speakers.left);
+        if (speakers.right != speakers.left)
+            add(channel + channels - 1, speakers.right);
+        channel += channels;
+    }
+    _faded = std::min(faded + frames, Fade);
+}
