@@ -16,7 +16,7 @@ using platform::Result;
 using platform::StreamDescription;
 
 static constexpr int64_t Room = 40960;      // frames
-static constexpr double Excess = 0.1;       // seconds too many that are left out
+static constexpr double Excess = 0.05;      // seconds too many that are left out
 static constexpr double Smoothing = 0.5;    // seconds over which the waiting frames are counted,
 static constexpr double Settling = 2;       // and in which their number comes back to what it should be
 static constexpr double MostChange = 0.005; // of the speed
@@ -77,25 +77,24 @@ void InputMonitor::play(const AudioTurn &turn) {
         _isFilling = true;
 }
 
-/// Frames of the input for one that is played. It keeps so many waiting that a turn of either device may come
-/// late by its length.
+/// Frames of the input for one that is played.
 double InputMonitor::speedFor(const AudioTurn &turn) {
     const double rate = _rate, needed = double(turn.frames) * rate / turn.rate;
-    const double wanted = needed + double(_length + platform::Varispeed::Block);
-    const auto count = double(_ring.count());
-    if (count > wanted + Excess * rate) {
-        _ring.drop(int64_t(count - wanted));
-        _waiting = wanted;
+    const auto length = double(_length), count = double(_ring.count());
+    // Right behind a turn of the input. Its next one may then come behind one more of the output's, as it
+    // does now and then between two clocks.
+    const double most = needed + length + double(platform::Varispeed::Block);
+    const double average = most - std::max(0.0, length - needed) / 2;
+    const bool begins = _isFilling && rate > 0 && count >= most;
+    if (begins || count > most + Excess * rate) {
+        _ring.drop(int64_t(count - most));
+        _isFilling = false;
+        _waiting = average;
         _faded = 0;
+    } else if (!_isFilling) {
+        _waiting += (count - _waiting) * std::min(1.0, double(turn.frames) / (turn.rate * Smoothing));
     }
-    if (_isFilling) {
-        _isFilling = rate == 0 || count < wanted;
-        _waiting = wanted;
-        _faded = 0;
-        return 1;
-    }
-    _waiting += (count - _waiting) * std::min(1.0, double(turn.frames) / (turn.rate * Smoothing));
-    const double change = (_waiting - wanted) / (rate * Settling);
+    const double change = (_waiting - average) / (rate * Settling);
     return rate / turn.rate * (1 + std::clamp(change, -MostChange, MostChange));
 }
 

@@ -66,7 +66,6 @@ public:
         if (const int64_t missing = _piece.position - *_next; missing > 0) {
             frames = std::min(asked, missing);
             buffers.silence(0, frames * int64_t(sizeof(float)));
-            _silence += frames;
             _lost += frames;
         } else {
             frames = _frames.read(buffers, std::min(asked, _piece.frames));
@@ -88,18 +87,15 @@ private:
             _wakes.release();
     }
 
-    /// A device that was held up may tell too large a gap, and give the frames that belong into it later.
-    /// Their time has passed as silence.
+    /// A device that was held up, or is opened again, may give frames whose time has passed already: they
+    /// came before, or silence did in their place.
     void dropOverlap() {
-        const int64_t overlap = _next ? std::min({*_next - _piece.position, _silence, _piece.frames}) : 0;
-        if (overlap > 0) {
-            _frames.drop(overlap);
-            _piece.position += overlap;
-            _piece.frames -= overlap;
-            _silence -= overlap;
-        }
-        if (!_next || (_piece.frames > 0 && _piece.position < *_next))
+        if (!_next)
             _next = _piece.position;
+        const int64_t overlap = std::clamp<int64_t>(*_next - _piece.position, 0, _piece.frames);
+        _frames.drop(overlap);
+        _piece.position += overlap;
+        _piece.frames -= overlap;
     }
 
     platform::FrameRing _frames;
@@ -112,7 +108,6 @@ private:
     Place _piece = {};            ///< the next one, or what is left of it
     double _rate = 0;             ///< of those until the end
     std::optional<int64_t> _next; ///< position
-    int64_t _silence = 0;         ///< frames of it that were put in for others
 };
 
 LiveSound::LiveSound(double rate, int channels) :
@@ -152,12 +147,14 @@ bool LiveSound::pull(const AudioBuffers &buffers, int64_t &frames) {
 bool LiveSound::moreToCome() const { return _converter || !_pieces->isAtEnd(); }
 
 void LiveSound::markTurn(const AudioTurn &turn) {
-    if (turn.rate != _pushedRate) {
-        if (_pushedRate > 0)
-            _rateBeginFrame += double(turn.position - _rateBegin) * _format.rate / _pushedRate;
+    if (_pushedRate == 0)
         _rateBegin = turn.position;
-        _pushedRate = turn.rate;
+    if (_pushedRate != turn.rate && _pushedRate > 0) { // a gap between both counts in the new one
+        _rateBeginFrame += double(_pushed - _rateBegin) * _format.rate / _pushedRate;
+        _rateBegin = _pushed;
     }
+    _pushedRate = turn.rate;
+    _pushed = turn.position + turn.frames;
     _last.set(
         {_rateBeginFrame + double(turn.position - _rateBegin) * _format.rate / turn.rate, turn.captured});
 }

@@ -49,7 +49,8 @@ private:
     platform::Latest<Mark> _last;
 
     // The bringing thread's.
-    double _pushedRate = 0;
+    double _pushedRate = 0;     ///< 0: nothing came yet
+    int64_t _pushed = 0;        ///< position behind the last turn
     int64_t _rateBegin = 0;     ///< position of the first frame of this rate,
     double _rateBeginFrame = 0; ///< and which frame it is of those that leave
 };

@@ -8,28 +8,40 @@
 namespace platform {
 
 /// Counts the frames of a stream that comes from one device after another. Each device counts for itself.
-/// Between two of them, the time tells how many frames are missing. One thread's at a time.
+/// Between two of them the time tells how many frames are missing, or came twice. One thread's at a time.
 class StreamPosition {
 public:
-    /// What comes next is counted anew: it is another device's, or the same one was started again.
-    void change() { _hasChanged = true; }
+    /// What comes next has another count: it is another device's, or the same one's after a pause.
+    void change() { _change = Change::Stream; }
+    /// The same, but nobody paused. What is shorter than a turn is no gap then: clocks differ by as much.
+    void changeClock() { _change = std::max(_change, Change::Clock); }
 
     /// Where frames stand in the stream that have this position on their device, and this time.
     int64_t of(int64_t counted, int64_t frames, double rate, AudioTime time) {
         using Seconds = std::chrono::duration<double>;
-        if (std::exchange(_hasChanged, false)) {
-            const double missing = _hasBegun ? Seconds(time - _end).count() * rate : 0;
-            // Clocks tell the time of a turn, not of a frame.
-            _offset = _next - counted + (missing > double(frames) / 2 ? std::llround(missing) : 0);
-            _hasBegun = true;
+        const double missing = _hasBegun ? Seconds(time - _end).count() * rate : 0;
+        const double error = double(_next - counted - _offset) + missing;
+        if (_change == Change::None && std::abs(error) > rate) // a second: it counts anew without a word
+            change();
+        switch (std::exchange(_change, Change::None)) {
+        case Change::Stream:
+            _offset = _next - counted + std::llround(missing);
+            break;
+        case Change::Clock:
+            _offset = _next - counted + (std::abs(missing) < double(frames) ? 0 : std::llround(missing));
+            break;
+        case Change::None:
+            break;
         }
+        _hasBegun = true;
         _next = counted + _offset + frames;
         _end = time + std::chrono::round<AudioTime::duration>(Seconds(double(frames) / rate));
         return counted + _offset;
     }
 
 private:
-    bool _hasChanged = true;
+    enum class Change { None, Clock, Stream };
+    Change _change = Change::Stream;
     bool _hasBegun = false;
     int64_t _offset = 0;
     int64_t _next = 0;

@@ -25,7 +25,6 @@ ServerNode::ServerNode(pw_registry *registry, uint32_t id, const spa_dict *prope
                        std::function<void()> changed) :
     ServerObject(registry, id, PW_TYPE_INTERFACE_Node, PW_VERSION_NODE),
     name(textOf(properties, PW_KEY_NODE_NAME)),
-    description(textOf(properties, PW_KEY_NODE_DESCRIPTION)),
     serial(textOf(properties, PW_KEY_OBJECT_SERIAL).toULongLong()),
     card(idOf(properties, PW_KEY_DEVICE_ID)),
     plays(isOneOf(properties, OutputClasses)),
@@ -39,8 +38,10 @@ void ServerNode::info(void *self, const pw_node_info *info) {
     auto *node = static_cast<ServerNode *>(self);
     node->entries = info->n_input_ports;
     node->exits = info->n_output_ports;
-    if (info->change_mask & PW_NODE_CHANGE_MASK_PROPS)
+    if (info->change_mask & PW_NODE_CHANGE_MASK_PROPS) {
+        node->description = textOf(info->props, PW_KEY_NODE_DESCRIPTION);
         node->part = idOf(info->props, "card.profile.device");
+    }
     node->_changed();
     node->readChanged(info->params, info->n_params, [node](uint32_t id) {
         if (id == SPA_PARAM_Format)

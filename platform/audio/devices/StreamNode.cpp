@@ -159,8 +159,11 @@ void StreamNode::giveTurns(const spa_io_clock &clock, std::span<float *const> in
     if (_frames.exchange(frames) != frames || changed)
         _rateChanged();
 
-    if (std::exchange(_clock, clock.id) != clock.id)
+    if (!_clock)
         _user.position.change();
+    else if (*_clock != clock.id)
+        _user.position.changeClock();
+    _clock = clock.id;
 
     const auto duration = [rate](int64_t length) {
         return std::chrono::nanoseconds(std::llround(double(length) / rate * 1e9));

@@ -204,6 +204,11 @@ TEST_F(RecorderSource, TellsWhichFrameSoundsWhen) {
     ASSERT_TRUE(first);
     EXPECT_NEAR(double(*first), 0, 2);
     EXPECT_NEAR(double(*source->frameAt(begin + std::chrono::seconds(11))), 11 * 44100, 4);
+    devices.setRate("microphone", 96000);
+    puller.run(devices, 10);
+    EXPECT_NEAR(double(*source->frameAt(begin + std::chrono::seconds(22))), 22 * 44100, 8);
+    puller.finish();
+    EXPECT_NEAR(double(puller.length()), 22 * 44100, 1024);
 }
 
 TEST_F(RecorderSource, BeginsAnewInAnotherFormat) {
