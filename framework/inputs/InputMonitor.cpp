@@ -21,6 +21,7 @@ static constexpr double Smoothing = 0.5;    // seconds over which the waiting fr
 static constexpr double Settling = 2;       // and in which their number comes back to what it should be
 static constexpr double MostChange = 0.005; // of the speed
 static constexpr int64_t Fade = 256;        // frames
+static constexpr int64_t ShortTurn = 256;   // frames: one hears oneself early
 
 InputMonitor::InputMonitor(int configuration) :
     _configuration(configuration),
@@ -37,7 +38,7 @@ InputMonitor::InputMonitor(int configuration) :
 
 Result<> InputMonitor::open() {
     _stream.reset();
-    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); });
+    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); }, ShortTurn);
     if (!stream)
         return stream.error();
     _stream = std::move(*stream);

@@ -42,7 +42,7 @@ std::optional<AudioDevice> deviceWithType(const QString &type) {
     return {};
 }
 
-Result<std::unique_ptr<AudioStream>> openOutput(AudioStream::Turn turn) {
+Result<std::unique_ptr<AudioStream>> openOutput(AudioStream::Turn turn, int64_t frames) {
     const QVariantMap choice = UserDefaults::standard().value("QMOutputDevice").toMap();
     const QString type = choice["UID"].toString(), port = choice["source"].toString();
     const bool isDefault = type.isEmpty() || type == "defaultOutput";
@@ -52,7 +52,7 @@ Result<std::unique_ptr<AudioStream>> openOutput(AudioStream::Turn turn) {
             route.output = device->id;
         const QMDeviceWish wish = QMDeviceWish::forDevice(*device, QMChannelMap::Output);
         route.rate = wish.rate;
-        route.frames = wish.frames;
+        route.frames = wish.frames > 0 ? wish.frames : frames;
         if (!isDefault && device->port != port && device->ports.contains(port))
             if (const auto set = Devices::shared().setPort(device->id, port); !set)
                 return set.error();

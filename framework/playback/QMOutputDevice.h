@@ -14,7 +14,9 @@ std::optional<platform::AudioDevice> deviceWithId(const QString &id);
 /// the system uses.
 std::optional<platform::AudioDevice> deviceWithType(const QString &type);
 
-/// Plays where the user wants to hear it ("QMOutputDevice").
-platform::Result<std::unique_ptr<platform::AudioStream>> openOutput(platform::AudioStream::Turn turn);
+/// Plays where the user wants to hear it ("QMOutputDevice"), in turns of so many frames if he has no wish for
+/// them; 0: any.
+platform::Result<std::unique_ptr<platform::AudioStream>> openOutput(platform::AudioStream::Turn turn,
+                                                                    int64_t frames = 0);
 /// The channel map of the device that a stream plays on; none while there is no device.
 std::optional<QMChannelMap> mapOfOutput(const platform::AudioStream &stream);

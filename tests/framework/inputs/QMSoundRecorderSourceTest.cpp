@@ -4,6 +4,7 @@
 #include "framework/playback/QMOutputDevice.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/framework/inputs/Noise.h"
+#include "tests/support/Desktop.h"
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Puller.h"
 
@@ -250,6 +251,32 @@ TEST_F(RecorderSource, IsHeardWithoutAGapThoughClocksDiffer) {
         EXPECT_LT(steepest(heard), steepestOfTone * 1.01);
         EXPECT_NEAR(*std::max_element(heard.end() - 480, heard.end()), 0.5, 0.001);
     }
+}
+
+TEST_F(RecorderSource, WaitsForWhoPullsLate) {
+    devices.setSound("microphone", [](int, int64_t) { return 0.5F; });
+    const auto source = sourceFor("microphone");
+    EXPECT_TRUE(source->startStreaming());
+    devices.run(30);
+    EXPECT_EQ(source->lostFrames(), 0) << "nobody knows yet";
+    Puller puller(source);
+    EXPECT_TRUE(comesTrue([&] { return puller.length() >= LiveSound::Room - 1024; }));
+    puller.run(devices, 1);
+    puller.finish();
+    EXPECT_NEAR(double(puller.length()), 31 * 48000, 1024);
+    EXPECT_NEAR(double(source->lostFrames()), 30 * 48000 - LiveSound::Room, 1024);
+    EXPECT_EQ(puller.channels[0][LiveSound::Room - 1024], 0.5F);
+}
+
+TEST_F(RecorderSource, KeepsTheMachineAwakeWhileItListens) {
+    const Desktop desktop;
+    const auto source = sourceFor("microphone");
+    EXPECT_TRUE(source->setRunningState(true));
+    EXPECT_TRUE(source->startStreaming());
+    EXPECT_TRUE(desktop.heard(1));
+    source->stopStreaming();
+    EXPECT_TRUE(desktop.heard(2));
+    EXPECT_EQ(desktop.calls, QStringList({"Inhibit", "Uninhibit"}));
 }
 
 TEST_F(RecorderSource, FollowsTheChannelMapAtOnce) {
