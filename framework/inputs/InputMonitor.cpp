@@ -23,13 +23,21 @@ static constexpr double MostChange = 0.005; // of the speed
 static constexpr int64_t Fade = 256;        // frames
 static constexpr int64_t ShortTurn = 256;   // frames: one hears oneself early
 
+MonitorFeed::MonitorFeed(int channels) : ring(channels, Room) {}
+
+void MonitorFeed::push(const AudioBuffers &channels, const AudioTurn &turn) {
+    rate = turn.rate;
+    length = turn.frames;
+    ring.write(channels, turn.frames);
+}
+
 InputMonitor::InputMonitor(int configuration) :
     _configuration(configuration),
-    _ring(QMRecorderSource::channelsOf(configuration), Room),
+    _feed(std::make_shared<MonitorFeed>(QMRecorderSource::channelsOf(configuration))),
     _map(std::make_unique<const QMChannelMap>()),
-    _varispeed(_ring.channels(),
-               [this](const AudioBuffers &to, int64_t frames) { return _ring.read(to, frames); }),
-    _block(StreamDescription::native(0, _ring.channels()), AudioTurn::MostFrames) {
+    _varispeed(_feed->ring.channels(),
+               [this](const AudioBuffers &to, int64_t frames) { return _feed->ring.read(to, frames); }),
+    _block(StreamDescription::native(0, _feed->ring.channels()), AudioTurn::MostFrames) {
     platform::UserDefaults::standard().observe(this, "QMOutputDevice", &InputMonitor::followSettings);
     platform::Notifications::observe(this, DeviceSettingsChanged, nullptr,
                                      &InputMonitor::followDeviceSettings);
@@ -62,12 +70,6 @@ void InputMonitor::followDevice() {
         _map.publish(std::make_unique<const QMChannelMap>(*map));
 }
 
-void InputMonitor::push(const AudioBuffers &channels, const AudioTurn &turn) {
-    _rate = turn.rate;
-    _length = turn.frames;
-    _ring.write(channels, turn.frames);
-}
-
 void InputMonitor::play(const AudioTurn &turn) {
     const double speed = speedFor(turn);
     if (_isFilling)
@@ -80,15 +82,15 @@ void InputMonitor::play(const AudioTurn &turn) {
 
 /// Frames of the input for one that is played.
 double InputMonitor::speedFor(const AudioTurn &turn) {
-    const double rate = _rate, needed = double(turn.frames) * rate / turn.rate;
-    const auto length = double(_length), count = double(_ring.count());
+    const double rate = _feed->rate, needed = double(turn.frames) * rate / turn.rate;
+    const auto length = double(_feed->length), count = double(_feed->ring.count());
     // Right behind a turn of the input. Its next one may then come behind one more of the output's, as it
     // does now and then between two clocks.
     const double most = needed + length + double(platform::Varispeed::Block);
     const double average = most - std::max(0.0, length - needed) / 2;
     const bool begins = _isFilling && rate > 0 && count >= most;
     if (begins || count > most + Excess * rate) {
-        _ring.drop(int64_t(count - most));
+        _feed->ring.drop(int64_t(count - most));
         _isFilling = false;
         _waiting = average;
         _faded = 0;

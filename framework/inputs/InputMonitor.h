@@ -8,19 +8,28 @@
 
 #include <QObject>
 
+/// Live sound on its way from an input device's thread to who plays it.
+class MonitorFeed {
+public:
+    explicit MonitorFeed(int channels);
+    void push(const platform::AudioBuffers &channels, const platform::AudioTurn &turn);
+
+    platform::FrameRing ring;
+    std::atomic<double> rate = 0;    ///< of what comes; 0: nothing yet
+    std::atomic<int64_t> length = 0; ///< of the turns in which it comes
+};
+
 /// Lets live sound be heard where documents are heard, a turn or two after it came. The clocks of the two
 /// devices differ, so it is played a little faster or slower, by less than one hears. What is recorded knows
 /// nothing of that.
 class InputMonitor : public QObject {
 public:
     explicit InputMonitor(int configuration); ///< of a recorder source
-    ~InputMonitor() override { _stream.reset(); }
-
     platform::Result<> open();
     void setVolume(float volume) { _volume = volume; }
 
-    /// One buffer for each channel of the configuration. The input device's thread's.
-    void push(const platform::AudioBuffers &channels, const platform::AudioTurn &turn);
+    /// Takes the channels of the configuration.
+    const std::shared_ptr<MonitorFeed> &feed() const { return _feed; }
 
 private:
     void followSettings(const platform::Notice &);
@@ -32,9 +41,7 @@ private:
     void put(const platform::AudioTurn &turn, int64_t frames);
 
     const int _configuration;
-    platform::FrameRing _ring;
-    std::atomic<double> _rate = 0;    ///< of what comes; 0: nothing yet
-    std::atomic<int64_t> _length = 0; ///< of the turns in which it comes
+    const std::shared_ptr<MonitorFeed> _feed;
     std::atomic<float> _volume = 1;
     platform::Published<QMChannelMap> _map;
 

@@ -132,7 +132,8 @@ QMChannelMap QMSoundRecorderSource::channelMap() const {
 }
 
 void QMSoundRecorderSource::updateRouting() {
-    _routing.publish(std::make_unique<const Routing>(Routing{configuration(), channelMap(), _monitor}));
+    _routing.publish(std::make_unique<const Routing>(
+        Routing{configuration(), channelMap(), _monitor ? _monitor->feed() : nullptr}));
 }
 
 /// The speakers that are recorded into a channel: two, or one twice.
@@ -200,7 +201,7 @@ Result<> QMSoundRecorderSource::setPlayThrough(bool play) {
 }
 
 Result<> QMSoundRecorderSource::openMonitor() {
-    _monitor = std::make_shared<InputMonitor>(configuration());
+    _monitor = std::make_unique<InputMonitor>(configuration());
     _monitor->setVolume(_playThroughVolume);
     return _monitor->open();
 }

@@ -9,6 +9,7 @@
 #include <QObject>
 
 class InputMonitor;
+class MonitorFeed;
 
 /// What an input device hears. It is opened with all others who hear the same device, and keeps the machine
 /// awake meanwhile.
@@ -47,7 +48,7 @@ private:
     struct Routing {
         int configuration;
         QMChannelMap map;
-        std::shared_ptr<InputMonitor> monitor; ///< null: nobody hears it
+        std::shared_ptr<MonitorFeed> monitor; ///< null: nobody hears it
     };
 
     std::optional<platform::AudioDevice> inputDevice() const;
@@ -72,7 +73,7 @@ private:
     QElapsedTimer _asked;                    ///< since then
     bool _playsThrough = false;
     float _playThroughVolume = 1;
-    std::shared_ptr<InputMonitor> _monitor;
+    std::unique_ptr<InputMonitor> _monitor; ///< null: nobody hears it
     platform::Published<Routing> _routing;
     const platform::AudioBlock _mix; ///< for channels that are made of two
     std::unique_ptr<platform::KeepAwake> _keepAwake;

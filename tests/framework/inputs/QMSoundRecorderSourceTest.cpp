@@ -241,6 +241,7 @@ TEST_F(RecorderSource, IsHeardWithoutAGapThoughClocksDiffer) {
         devices.played("speaker", 0).clear();
         const auto source = sourceFor("microphone");
         EXPECT_TRUE(source->setPlayThrough(true));
+        EXPECT_EQ(devices.users("speaker"), 0);
         Puller puller(source);
         puller.run(devices, 20);
         puller.finish();
@@ -249,6 +250,7 @@ TEST_F(RecorderSource, IsHeardWithoutAGapThoughClocksDiffer) {
         const double steepestOfTone = 0.5 * 2 * std::numbers::pi * 440 / 48000;
         EXPECT_LT(steepest(puller.channels[0]), steepestOfTone * 1.001);
         EXPECT_LT(steepest(heard), steepestOfTone * 1.01);
+        EXPECT_EQ(devices.users("speaker"), 0);
         EXPECT_NEAR(*std::max_element(heard.end() - 480, heard.end()), 0.5, 0.001);
     }
 }
