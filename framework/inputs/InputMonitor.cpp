@@ -106,7 +106,7 @@ void InputMonitor::put(const AudioTurn &turn, int64_t frames) {
     const QMChannelMap map = _map.read([&](const QMChannelMap &map) {
         return map.available == outputs ? map : QMChannelMap::inOrder(outputs);
     });
-    const float volume = _volume;
+    const float volume = outputs == 1 ? _volume / 2 : _volume.load(); // a single one plays both sides
     const int64_t faded = _faded;
     const auto add = [&](int channel, int speaker) {
         const float *from = _block.buffers().samples<const float>(channel);

@@ -48,7 +48,7 @@ void QMSoundRecorderSource::setDevice(const QMDeviceDescription &description) {
         QMErrorPresenter::presentFailure(Devices::shared().setPort(device->id, port));
 
     _asked.invalidate();
-    _volumesLocked = platform::UserDefaults::standard().boolean("QMInputVolumesLocked", true) &&
+    _volumesLocked = platform::UserDefaults::standard().boolean("QMInputVolumesLocked") &&
                      std::abs(volume(0) - volume(1)) < 0.001;
     _knownRate = 0;
     beginAnew();
