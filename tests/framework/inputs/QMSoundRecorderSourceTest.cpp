@@ -255,6 +255,25 @@ TEST_F(RecorderSource, IsHeardWithoutAGapThoughClocksDiffer) {
     }
 }
 
+TEST_F(RecorderSource, MayBeChangedWhileTheDeviceRuns) {
+    devices.setSound("microphone", noise);
+    plugIn("headset", {"MONO"});
+    const auto steady = sourceFor("microphone"), changed = sourceFor("defaultInput");
+    Puller puller(steady);
+    devices.runWhile([&] {
+        for (int i = 0; i < 30; i++) {
+            const Puller other(changed);
+            EXPECT_TRUE(changed->setPlayThrough(i % 2 == 0));
+            changed->setConfiguration(i % 9);
+            devices.makeDefault(i % 3 == 0 ? "headset" : "microphone");
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    });
+    puller.finish();
+    EXPECT_EQ(steady->lostFrames(), 0);
+    EXPECT_GE(beginOfNoise(puller.channels[0], 0), 0);
+}
+
 TEST_F(RecorderSource, WaitsForWhoPullsLate) {
     devices.setSound("microphone", [](int, int64_t) { return 0.5F; });
     const auto source = sourceFor("microphone");
