@@ -212,6 +212,20 @@ TEST_F(RecorderSource, TellsWhichFrameSoundsWhen) {
     EXPECT_NEAR(double(puller.length()), 22 * 44100, 1024);
 }
 
+TEST_F(RecorderSource, TellsOfAnotherRateByATitle) {
+    struct Listener : QObject {
+        void hear(const Notice &notice) { titles += notice.details.toMap()["streamtitle"].toString(); }
+        QStringList titles;
+    } listener;
+    const auto source = sourceFor("defaultInput");
+    Notifications::observe(&listener, QMRecorderSource::TitleChanged, source, &Listener::hear);
+    EXPECT_TRUE(source->setRunningState(true));
+    devices.setRate("microphone", 48000);
+    devices.setRate("microphone", 44100);
+    EXPECT_EQ(listener.titles, QStringList("Sample rate changed to 44.1 kHz"));
+    EXPECT_EQ(source->hardwareQuality(), "44.1 kHz");
+}
+
 TEST_F(RecorderSource, BeginsAnewInAnotherFormat) {
     const auto source = sourceFor("microphone");
     auto puller = std::make_unique<Puller>(source);
