@@ -8,6 +8,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QTimer>
+#include <algorithm>
 #include <cmath>
 #include <span>
 
@@ -276,7 +277,10 @@ void QMSoundRecorderSource::adjustHardwareToRate(double rate) {
     wish.rate = rate;
     wish.store(*device, QMChannelMap::Input);
     QTimer::singleShot(5 * Answer, this, [this, rate] {
-        if (const auto device = inputDevice(); device && device->rate != rate)
+        const auto device = inputDevice();
+        const bool isMet = !device || device->rate == rate || // one that rests tells the usual rate
+                           (!runningState() && std::ranges::find(device->rates, rate) != device->rates.end());
+        if (!isMet)
             QMErrorPresenter::showMessage(tr("The device keeps its own quality"),
                                           tr("The hardware quality could not be adjusted exactly to "
                                              "the specified quality."));

@@ -22,7 +22,7 @@ public:
         const double missing = _hasBegun ? Seconds(time - _end).count() * rate : 0;
         const double error = double(_next - counted - _offset) + missing;
         if (_change == Change::None && std::abs(error) > rate) // a second: it counts anew without a word
-            change();
+            changeClock();
         switch (std::exchange(_change, Change::None)) {
         case Change::Stream:
             _offset = _next - counted + std::llround(missing);
