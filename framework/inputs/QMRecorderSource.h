@@ -44,11 +44,11 @@ public:
 
     /// Which input it is. One that is missing gives its place to the default one, and then this says so.
     const QMDeviceDescription &device() const { return _device; }
-    /// While somebody pulls, this ends what comes, as do the next two. It begins anew with start().
-    virtual void setDevice(const QMDeviceDescription &description) = 0;
     /// Those of its factory. What they don't say is as the user has set it for the device.
     virtual void setSettings(const QVariantMap &) {}
 
+    /// While somebody pulls, each of these ends what comes. It begins anew with start().
+    virtual void setDevice(const QMDeviceDescription &description) = 0;
     virtual void setConfiguration(int configuration) = 0;
     virtual void setInterRate(double rate) = 0; ///< at which its frames come
     int configuration() const { return _configuration; }
