@@ -78,8 +78,11 @@ TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
     server.signal("pipewire", SIGKILL);
     EXPECT_TRUE(comesTrue([&] { return source->problem().has_value(); }));
     EXPECT_TRUE(comesTrue([&] { return !source->problem(); }));
+    // The silence of the gap comes all at once, so only frames behind this moment tell that it is over.
+    const int64_t back = source->frameAt(Devices::shared().now()).value_or(0);
+    EXPECT_TRUE(comesTrue([&] { return puller.length() >= back + 24000; }));
     EXPECT_TRUE(comesTrue([&] { return source->level(0) > 0; }));
-    waitForFrames(puller, 24000);
+    waitForFrames(puller, 9600);
     const AudioTime end = Devices::shared().now();
     puller.finish();
     EXPECT_GT(source->lostFrames(), 0);
