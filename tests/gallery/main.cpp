@@ -33,6 +33,7 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Actions.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
@@ -266,7 +267,10 @@ const struct {
                 {"GenerateMarkers", generateMarkers},
                 {"ModifyMarkers", modifyMarkers},
                 {"Information", information},
-                {"PasteOver", pasteOver}};
+                {"PasteOver", pasteOver},
+                {"DeviceChooser", deviceChooser},
+                {"DevicePanel", devicePanel},
+                {"DevicePanelOfMicrophone", devicePanelOfMicrophone}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();
