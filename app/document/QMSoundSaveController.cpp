@@ -27,6 +27,7 @@ QMSoundSaveController::QMSoundSaveController(const QVariantMap &metadata, const 
     setOption(DontUseNativeDialog); // it has no room for the accessory
     setAcceptMode(AcceptSave);
     _name = findChild<QLineEdit *>("fileNameEdit");
+    connect(_name, &QLineEdit::textEdited, this, &QMSoundSaveController::dropOldExtension);
     addAccessory();
     setFormat(format);
 }
@@ -94,6 +95,21 @@ void QMSoundSaveController::selectName() {
     _name->setSelection(0, int(QFileInfo(_name->text()).completeBaseName().size()));
 }
 
+/// Who types an extension, too, doesn't want the one that was left behind the name.
+void QMSoundSaveController::dropOldExtension(const QString &text) {
+    const QString typed = text.left(_name->cursorPosition());
+    if (formatOf(typed) && text == typed + '.' + QFileInfo(text).suffix())
+        _name->setText(typed);
+}
+
+/// The format of an extension, which is the chosen one if it has that, too. Null: none has it.
+QMSoundSaveController::Format QMSoundSaveController::formatOf(const QString &name) const {
+    const QString extension = QFileInfo(name).suffix().toLower();
+    const auto hasIt = [&](const Format &format) { return format->validExtensions().contains(extension); };
+    const auto found = std::ranges::find_if(_formats, hasIt);
+    return hasIt(_format) ? _format : found == _formats.end() ? nullptr : *found;
+}
+
 void QMSoundSaveController::showEvent(QShowEvent *event) {
     QFileDialog::showEvent(event);
     selectName();
@@ -139,11 +155,8 @@ void QMSoundSaveController::showWarning() {
 void QMSoundSaveController::accept() {
     if (QFileInfo(directory(), _name->text()).isDir()) // there the user wants to look
         return QFileDialog::accept();
-    const QString extension = QFileInfo(_name->text()).suffix().toLower();
-    const auto typed = std::ranges::find_if(
-        _formats, [&](const Format &format) { return format->validExtensions().contains(extension); });
-    if (typed != _formats.end() && !_format->validExtensions().contains(extension))
-        setFormat(*typed);
+    if (const Format typed = formatOf(_name->text()); typed && typed != _format)
+        setFormat(typed);
     setName(_name->text());
     if (_warnings.isEmpty() || !platform::UserDefaults::standard().boolean("QMCheckFaithfulness"))
         return QFileDialog::accept();

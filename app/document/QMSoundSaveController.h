@@ -43,6 +43,8 @@ protected:
 
 private:
     void selectName();
+    void dropOldExtension(const QString &text);
+    Format formatOf(const QString &name) const;
     void addAccessory();
     QVariantMap metadata() const;
     void settings();

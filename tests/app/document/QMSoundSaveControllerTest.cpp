@@ -68,7 +68,9 @@ TEST(QMSoundSaveController, TakesTheFormatOfTheExtensionThatIsTyped) {
     EXPECT_EQ(name->selectedText(), "Song 1.5");
     QTest::keyClicks(name, "Take");
     EXPECT_EQ(name->text(), "Take.wav") << "the extension stays";
-    type(name, "Take.velm", Qt::Key_Return);
+    QTest::keyClicks(name, ".velm");
+    EXPECT_EQ(name->text(), "Take.velm") << "unless another one is typed";
+    QTest::keyClick(name, Qt::Key_Return);
     EXPECT_EQ(panel.selectedFiles(), QStringList(folder.filePath("Take.velm")));
     EXPECT_EQ(panel.format(), known.velmora);
 }
