@@ -177,6 +177,13 @@ QWidget *sampleSettings() {
     return dialog;
 }
 
+QWidget *documentSettings() {
+    auto *dialog = new QMSettingsDialog("VelmoraProSettings", "QMVelmoraProDefaultSettings", {});
+    dialog->doSetSettings({{"compatible", false}});
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -252,6 +259,7 @@ const struct {
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
                 {"FLACSettings", flacSettings},
+                {"VelmoraProSettings", documentSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
                 {"SoundWindow", soundWindow},
