@@ -119,6 +119,8 @@ static void tellRefused(const QStringList &paths) {
         reason = Documents::tr("There is nothing in this folder that the editor knows.");
     else if (!info.exists())
         reason = Documents::tr("There is no such file.");
+    else if (!info.isFile())
+        reason = Documents::tr("This is not a file.");
     QMErrorPresenter::showMessage(Documents::tr("“%1” can't be opened.").arg(names[0]), reason);
 }
 

@@ -1,12 +1,13 @@
 #include "framework/formats/QMSoundFormatManager.h"
 
+#include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/system/FileTypes.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QFile>
 #include <QFileInfo>
 #include <algorithm>
+#include <cerrno>
 
 using Format = QMSoundFormatManager::Format;
 using Formats = QMSoundFormatManager::Formats;
@@ -32,11 +33,6 @@ static Formats listed(Formats formats, bool (*condition)(const Format &)) {
     std::erase_if(formats, [condition](const Format &format) { return !condition(format); });
     std::ranges::stable_sort(formats, isListedBefore);
     return formats;
-}
-
-static QByteArray beginningOf(const QString &path) {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.read(QMSoundFormat::bytesToRecognise) : QByteArray();
 }
 
 QMSoundFormatManager &QMSoundFormatManager::sharedInstance() {
@@ -81,9 +77,12 @@ Format QMSoundFormatManager::formatForExtension(const QString &extension) const 
 }
 
 Format QMSoundFormatManager::formatForFile(const QString &path) const {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    if (const int error = file.LastError(); error == ESPIPE || error == EISDIR)
+        return nullptr;
     Formats formats = allFormats();
     std::erase_if(formats, std::not_fn(canRead));
-    const QByteArray beginning = beginningOf(path);
+    const QByteArray beginning = file.ReadBytes(QMSoundFormat::bytesToRecognise);
     if (Format sure = find(formats, [&](const Format &format) { return format->recognises(beginning); }))
         return sure;
 
