@@ -40,6 +40,7 @@ Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &qual
     file().StartWriteChunk(fourChars("SSND"));
     file() << quint32(0) << quint32(0); // begin at once, in no blocks
     _samplesStart = file().GetMarker();
+    expectFrames(frames);
     return fileResult();
 }
 

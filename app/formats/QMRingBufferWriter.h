@@ -33,6 +33,8 @@ protected:
     platform::Result<> openFile(const QString &path, const PlainFormat &format, const QVariantMap &metadata);
     /// Makes ready for blocks of that quality, which become what the settings in the metadata say.
     platform::Result<> startConversion(const QMSoundQuality &quality, bool bigEndian);
+    /// For the place where their samples begin: fails now if so many of them won't fit on the disk.
+    void expectFrames(int64_t frames);
     platform::Result<> waitForBlock(); ///< which the file belongs to until then
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();

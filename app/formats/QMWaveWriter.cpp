@@ -30,7 +30,7 @@ Result<> QMWaveWriter::startWriteFile(const QString &path, const QVariantMap &me
     return openFile(path, QMWaveFormat(), metadata);
 }
 
-Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
+Result<> QMWaveWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) {
     if (Result<> started = startConversion(quality, false); !started)
         return started;
     startForm();
@@ -43,6 +43,7 @@ Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, in
         file().FinishWriteChunk();
     }
     startSamples();
+    expectFrames(frames);
     return fileResult();
 }
 

@@ -170,6 +170,13 @@ QWidget *sampleSettings() {
     return dialog;
 }
 
+QWidget *documentSettings() {
+    auto *dialog = new QMSettingsDialog("VelmoraProSettings", "QMVelmoraProDefaultSettings", {});
+    dialog->doSetSettings({{"compatible", false}});
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -239,6 +246,7 @@ const struct {
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
                 {"FLACSettings", flacSettings},
+                {"VelmoraProSettings", documentSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
                 {"SoundWindow", soundWindow},
