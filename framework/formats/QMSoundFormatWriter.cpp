@@ -6,7 +6,6 @@
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackVolumeReader.h"
-#include "framework/model/QMVolumeList.h"
 #include "framework/playback/QMMixerSource.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
@@ -81,14 +80,6 @@ void limit(float *samples, int64_t count) {
     }
 }
 
-/// Nothing but its samples is heard of the track.
-bool isPlain(const QMTrack &track) {
-    const auto isOne = [](const QMVolume &point) { return std::abs(point.volume - 1) < 0.00001; };
-    const auto isZero = [](const QMVolume &point) { return point.volume == 0; };
-    return track.effects().empty() && std::ranges::all_of(track.volumes()->volumes(), isOne) &&
-           std::ranges::all_of(track.pannings()->volumes(), isZero);
-}
-
 /// Edits go on while a file is written, which shows all as it was at one moment.
 struct Snapshot {
     Snapshot(const Tracks &originals, const QVariantMap &tags) : metadata(tags) {
@@ -134,7 +125,7 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
     QMSoundQuality quality = tracks.back()->sound()->quality();
     if (tracks.size() == 1) {
         const auto &track = tracks.front();
-        if (isPlain(*track))
+        if (track->effects().empty() && !track->isShaped())
             return QMSoundReader::readSound(track->sound());
         return QMAudioConverter::convertedTo(quality.format(), std::make_shared<QMTrackVolumeReader>(track));
     }
