@@ -167,7 +167,7 @@ struct Documents::Leaving {
         if (document->isSaving())
             return false;
         const auto found = decided.find(document);
-        return !document->isEdited() || (found != decided.end() && found->second == document->state());
+        return document->isWholeInFile() || (found != decided.end() && found->second == document->state());
     }
 };
 
