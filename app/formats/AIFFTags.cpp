@@ -111,7 +111,11 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
                 metadata[key] = text;
     if (file.OpenFirstChunk(fourChars("ID3 "), &size))
         metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, size)));
-    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(readMarkers(file)));
+    const QMMarkerList::Markers markers = readMarkers(file);
+    if (markers.empty() && metadata.contains("QMMarkerList"))
+        return;
+    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    metadata.remove("QMOriginalSampleRate"); // by which those of the tag count
 }
 
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers) {

@@ -4,6 +4,7 @@
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/formats/QMRingBufferWriter.h"
 #include "app/formats/SampleDecoder.h"
+#include "framework/formats/QMid3Converter.h"
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>
@@ -36,7 +37,9 @@ platform::Result<> PlainFormat::copyWithMetadata(const QVariantMap &metadata, co
         return QMSoundFormat::copyWithMetadata(metadata, path, copy, task);
     const std::unique_ptr<QMSoundFormatWriter> made = writer();
     auto &writer = static_cast<QMRingBufferWriter &>(*made);
-    if (platform::Result<> started = writer.startWriteFile(copy, metadata); !started)
+    const QVariantMap tags =
+        QMid3Converter::withUnknownTags(metadata, metadataForFile(path).value_or(QVariantMap()));
+    if (platform::Result<> started = writer.startWriteFile(copy, tags); !started)
         return started;
     if (platform::Result<> copied = writer.copySamples(path, task); !copied)
         return copied;

@@ -5,6 +5,7 @@
 #include "app/formats/SampleDecoder.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
+#include "framework/formats/QMid3Converter.h"
 #include "platform/base/Errors.h"
 
 #include <algorithm>
@@ -106,6 +107,7 @@ Result<PlainReader::Contents> QMAIFFReader::readHead(CFile &file, QVariantMap &m
     describeSamples(samples.format, format.bits, metadata);
     const uint32_t speakers = readAiffSpeakers(file);
     readAiffTags(file, metadata);
+    QMid3Converter::moveMarkers(metadata, samples.format.rate);
     return Contents{samples,
                     speakers ? tracksForSpeakers(speakers, format.channels) : tracksInPairs(format.channels)};
 }

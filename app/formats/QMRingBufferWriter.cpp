@@ -87,14 +87,21 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
                                       const QVariantMap &metadata) {
     _metadata = metadata;
     _settings = format.settingsFromMetadata(metadata);
-    QVariantMap tags = metadata;
-    tags.remove("QMMarkerList"); // which chunks of their own hold
-    if (savesTags() && QMid3Converter::hasTags(tags))
-        _tag = QMid3Converter().dataFromTags(tags);
+    makeTag(false);
     QFile::resize(path, 0); // what it held, if it is there already
     const uint32_t type = format.fileTypes().front();
     _file = std::make_unique<CFile>(CFileRec(path, {type, fourChars("VLPR")}), CFile::ReadWrite);
     return fileResult();
+}
+
+void QMRingBufferWriter::makeTag(bool isForNewSound) {
+    QMid3Converter converter;
+    converter.setNewSound(isForNewSound);
+    if (!isForNewSound)
+        converter.setVersion(QMid3Converter::versionOf(_metadata));
+    converter.setKeepsMarkers(false); // which chunks of their own hold
+    if (savesTags() && QMid3Converter::hasTags(_metadata))
+        _tag = converter.dataFromTags(_metadata);
 }
 
 QMMarkerList::Markers QMRingBufferWriter::markers() const {
@@ -126,6 +133,7 @@ Result<> QMRingBufferWriter::copyChunk(uint32_t id, CFile &from, int64_t start, 
 Result<> QMRingBufferWriter::fileResult() { return resultOf(*_file); }
 
 Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool bigEndian) {
+    makeTag(true);
     const double wantedRate = _settings["resampleRate"].toDouble();
     const bool resamples = _settings["resample"].toBool() && wantedRate >= 1000;
     const double rate = resamples ? wantedRate : quality.rate();

@@ -55,6 +55,7 @@ protected:
     double resampleFactor() const { return _resampleFactor; }
 
 private:
+    void makeTag(bool isForNewSound);
     std::shared_ptr<QMAudioSource> conversion(const platform::StreamDescription &samples) const;
     platform::Result<> convert();
     bool convertAtOnce();

@@ -123,6 +123,7 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
     if (!description)
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
     describeSamples(*description, format.bits, metadata);
+    QMid3Converter::moveMarkers(metadata, description->rate);
     return Contents{{*description, data->start, data->size / description->bytesPerPacket},
                     tracksForSpeakers(format.mask, format.channels)};
 }

@@ -7,7 +7,6 @@
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/FourChars.h"
 
-#include <QCoreApplication>
 #include <QHash>
 #include <algorithm>
 #include <span>
@@ -100,12 +99,6 @@ void readInfo(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     });
 }
 
-/// The name of a marker that has none.
-QString numbered(size_t number) {
-    return QCoreApplication::translate("QMMarker", "Marker 01")
-        .replace("01", QString::number(number).rightJustified(2, '0'));
-}
-
 void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     const std::optional<Chunk> cue = chunks.find(fourChars("cue "));
     if (!cue)
@@ -136,9 +129,11 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
         points >> point;
         points.SetMarker(16, CStream::Relative);
         points >> position;
-        markers.push_back({names.value(point, numbered(markers.size() + 1)), position, colors.value(point)});
+        markers.push_back({names.value(point, QMMarker::nameWithNumber(markers.size() + 1)), position,
+                           colors.value(point)});
     }
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    metadata.remove("QMOriginalSampleRate"); // by which those of a tag count
 }
 
 } // namespace
@@ -149,10 +144,10 @@ bool isWaveTag(quint32 id) {
 }
 
 void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
-    readMarkers(file, chunks, metadata);
     for (const Chunk &chunk : chunks.chunks)
         if (inCapitals(chunk.id) == fourChars("ID3 "))
             metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, chunk)));
+    readMarkers(file, chunks, metadata);
     readInfo(file, chunks, metadata);
 }
 

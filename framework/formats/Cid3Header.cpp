@@ -43,15 +43,30 @@ struct ShortName {
 };
 /// What version 2.2 calls them.
 constexpr ShortName ShortNames[] = {
-    {"COM", fourChars("COMM")}, {"GP1", fourChars("GRP1")}, {"PIC", fourChars("APIC")},
-    {"PRV", fourChars("PRIV")}, {"TAL", fourChars("TALB")}, {"TBP", fourChars("TBPM")},
-    {"TCM", fourChars("TCOM")}, {"TCO", fourChars("TCON")}, {"TCP", fourChars("TCMP")},
-    {"TCR", fourChars("TCOP")}, {"TEN", fourChars("TENC")}, {"TP1", fourChars("TPE1")},
-    {"TP2", fourChars("TPE2")}, {"TP3", fourChars("TPE3")}, {"TP4", fourChars("TPE4")},
-    {"TPB", fourChars("TPUB")}, {"TRC", fourChars("TSRC")}, {"TRK", fourChars("TRCK")},
-    {"TT1", fourChars("TIT1")}, {"TT2", fourChars("TIT2")}, {"TT3", fourChars("TIT3")},
-    {"TYE", fourChars("TYER")}, {"ULT", fourChars("USLT")}, {"WAF", fourChars("WOAF")},
-    {"WAR", fourChars("WOAR")}, {"WAS", fourChars("WOAS")},
+    {"BUF", fourChars("RBUF")}, {"CNT", fourChars("PCNT")}, {"COM", fourChars("COMM")},
+    {"CRA", fourChars("AENC")}, {"ETC", fourChars("ETCO")}, {"EQU", fourChars("EQUA")},
+    {"GEO", fourChars("GEOB")}, {"GP1", fourChars("GRP1")}, {"IPL", fourChars("IPLS")},
+    {"LNK", fourChars("LINK")}, {"MCI", fourChars("MCDI")}, {"MLL", fourChars("MLLT")},
+    {"PCS", fourChars("PCST")}, {"PIC", fourChars("APIC")}, {"POP", fourChars("POPM")},
+    {"PRV", fourChars("PRIV")}, {"REV", fourChars("RVRB")}, {"RVA", fourChars("RVAD")},
+    {"SLT", fourChars("SYLT")}, {"STC", fourChars("SYTC")}, {"TAL", fourChars("TALB")},
+    {"TBP", fourChars("TBPM")}, {"TCM", fourChars("TCOM")}, {"TCO", fourChars("TCON")},
+    {"TCP", fourChars("TCMP")}, {"TCR", fourChars("TCOP")}, {"TDA", fourChars("TDAT")},
+    {"TDY", fourChars("TDLY")}, {"TEN", fourChars("TENC")}, {"TFT", fourChars("TFLT")},
+    {"TIM", fourChars("TIME")}, {"TKE", fourChars("TKEY")}, {"TLA", fourChars("TLAN")},
+    {"TLE", fourChars("TLEN")}, {"TMT", fourChars("TMED")}, {"TOA", fourChars("TOPE")},
+    {"TOF", fourChars("TOFN")}, {"TOL", fourChars("TOLY")}, {"TOR", fourChars("TORY")},
+    {"TOT", fourChars("TOAL")}, {"TP1", fourChars("TPE1")}, {"TP2", fourChars("TPE2")},
+    {"TP3", fourChars("TPE3")}, {"TP4", fourChars("TPE4")}, {"TPA", fourChars("TPOS")},
+    {"TPB", fourChars("TPUB")}, {"TRC", fourChars("TSRC")}, {"TRD", fourChars("TRDA")},
+    {"TRK", fourChars("TRCK")}, {"TS2", fourChars("TSO2")}, {"TSA", fourChars("TSOA")},
+    {"TSC", fourChars("TSOC")}, {"TSI", fourChars("TSIZ")}, {"TSP", fourChars("TSOP")},
+    {"TSS", fourChars("TSSE")}, {"TST", fourChars("TSOT")}, {"TT1", fourChars("TIT1")},
+    {"TT2", fourChars("TIT2")}, {"TT3", fourChars("TIT3")}, {"TXT", fourChars("TEXT")},
+    {"TXX", fourChars("TXXX")}, {"TYE", fourChars("TYER")}, {"UFI", fourChars("UFID")},
+    {"ULT", fourChars("USLT")}, {"WAF", fourChars("WOAF")}, {"WAR", fourChars("WOAR")},
+    {"WAS", fourChars("WOAS")}, {"WCM", fourChars("WCOM")}, {"WCP", fourChars("WCOP")},
+    {"WPB", fourChars("WPUB")}, {"WXX", fourChars("WXXX")},
 };
 
 bool isName(std::string_view name) {
@@ -68,35 +83,35 @@ QByteArray withMimeType(const QByteArray &data) {
 
 QByteArray withLetters(const QByteArray &data) {
     const qsizetype end = data.indexOf('\0', 1);
-    const QByteArray type = data.mid(1, end - 1);
-    return data.left(1) + (type == "image/jpeg" ? "JPG" : "PNG") + data.mid(end + 1);
+    const QByteArray type = data.mid(1, end - 1).toUpper();
+    const QByteArray letters = type == "IMAGE/JPEG" ? "JPG" : type.mid(type.indexOf('/') + 1, 3);
+    return data.left(1) + letters.leftJustified(3) + data.mid(end + 1);
 }
 
-enum class Found { Frame, Other, End };
-
-Found parseShortFrame(CStream &stream, Cid3Tag &tag) {
+/// No: there are no more.
+bool parseShortFrame(CStream &stream, Cid3Tag &tag) {
     const QByteArray name = stream.ReadBytes(3);
     std::array<quint8, 3> size = {};
     stream.ReadData(size.data(), 3);
     if (name.size() < 3 || !isName({name.data(), 3}))
-        return Found::End;
+        return false;
     tag.data = stream.ReadBytes(size[0] << 16 | size[1] << 8 | size[2]);
     const auto known = std::find_if(std::begin(ShortNames), std::end(ShortNames),
                                     [&](const ShortName &shortName) { return name == shortName.old; });
-    if (known == std::end(ShortNames))
-        return Found::Other;
-    tag.id = known->id;
+    tag.id = known == std::end(ShortNames)
+                 ? quint32(quint8(name[0]) << 24 | quint8(name[1]) << 16 | quint8(name[2]) << 8 | ' ')
+                 : known->id;
     if (tag.id == fourChars("APIC"))
         tag.data = withMimeType(tag.data);
-    return Found::Frame;
+    return true;
 }
 
-Found parseFrame(CStream &stream, int version, bool unsynchronised, Cid3Tag &tag) {
+bool parseFrame(CStream &stream, int version, bool unsynchronised, Cid3Tag &tag) {
     quint32 size;
     stream >> tag.id >> size >> tag.flags;
     const std::array<char, 4> name = platform::lettersOf(tag.id);
     if (!isName({name.data(), name.size()}))
-        return Found::End;
+        return false;
     if (version == 4 && !(size & 0x80808080)) // some programs write plain numbers there
         size = fromSynchSafe(size);
     tag.data = stream.ReadBytes(size);
@@ -107,7 +122,7 @@ Found parseFrame(CStream &stream, int version, bool unsynchronised, Cid3Tag &tag
             tag.data = synchronised(tag.data);
         tag.flags &= quint16(~(FrameHasLength | FrameUnsynchronised));
     }
-    return Found::Frame;
+    return true;
 }
 
 void skipExtendedHeader(CStream &stream, int version) {
@@ -128,6 +143,32 @@ void dumpShortFrame(CStream &stream, const Cid3Tag &tag) {
 
 } // namespace
 
+Cid3Tag::Frames Cid3Tag::framesFromStream(CStream &stream, int version, bool unsynchronised) {
+    Frames frames;
+    const int64_t smallest = version == 2 ? 6 : HeaderSize;
+    while (stream.GetStreamLength() - stream.GetMarker() > smallest) {
+        Cid3Tag frame{0};
+        frame.version = version;
+        if (!(version == 2 ? parseShortFrame(stream, frame)
+                           : parseFrame(stream, version, unsynchronised, frame)))
+            break;
+        frames.push_back(std::move(frame));
+    }
+    return frames;
+}
+
+void Cid3Tag::dumpFrames(const Frames &frames, CStream &stream, int version) {
+    for (const Cid3Tag &frame : frames) {
+        const auto size = quint32(frame.data.size());
+        if (version == 2) {
+            dumpShortFrame(stream, frame);
+        } else if ((frame.id & 0xFF) != ' ') {
+            stream << frame.id << (version == 4 ? toSynchSafe(size) : size) << frame.flags;
+            stream.WriteData(frame.data.constData(), size);
+        }
+    }
+}
+
 bool Cid3Header::ParseFromStream(CStream &stream) {
     const int64_t start = stream.GetMarker();
     const CStream::NumberType order = stream.GetNumberType();
@@ -142,7 +183,6 @@ bool Cid3Header::ParseFromStream(CStream &stream) {
         return false;
     }
     QByteArray bytes = stream.ReadBytes(fromSynchSafe(size));
-    tags.clear();
     version = major;
 
     if (flags & Unsynchronised && version < 4)
@@ -150,30 +190,13 @@ bool Cid3Header::ParseFromStream(CStream &stream) {
     CIOHandle body(bytes);
     if (flags & HasExtendedHeader && version > 2)
         skipExtendedHeader(body, version);
-    const int64_t smallest = version == 2 ? 6 : HeaderSize;
-    while (body.GetStreamLength() - body.GetMarker() > smallest) {
-        Cid3Tag tag{0};
-        const Found found = version == 2 ? parseShortFrame(body, tag)
-                                         : parseFrame(body, version, flags & Unsynchronised, tag);
-        if (found == Found::End)
-            break;
-        if (found == Found::Frame)
-            tags.push_back(std::move(tag));
-    }
+    tags = Cid3Tag::framesFromStream(body, version, flags & Unsynchronised);
     return true;
 }
 
 void Cid3Header::DumpToStream(CStream &stream) const {
     CIOHandle body;
-    for (const Cid3Tag &tag : tags) {
-        if (version == 2) {
-            dumpShortFrame(body, tag);
-            continue;
-        }
-        const auto size = quint32(tag.data.size());
-        body << tag.id << (version == 4 ? toSynchSafe(size) : size) << tag.flags;
-        body.WriteData(tag.data.constData(), size);
-    }
+    Cid3Tag::dumpFrames(tags, body, version);
     stream.WriteData("ID3", 3);
     const CStream::NumberType order = stream.GetNumberType();
     stream.SetNumberType(CStream::BigEndian);

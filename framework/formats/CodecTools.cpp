@@ -5,10 +5,10 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
 
 #include <algorithm>
-#include <cmath>
 
 using platform::ChildTool;
 using platform::Error;
@@ -60,9 +60,7 @@ Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arg
     return platform::errorWithText(error.what());
 }
 
-int QMToolWriter::bitsFor(const QMSoundQuality &quality) {
-    return quality.bytes() == 4 ? 16 : 8 * quality.bytes();
-}
+int QMToolWriter::bitsFor(const QMSoundQuality &quality) { return std::min(8 * quality.bytes(), 24); }
 
 /// Remembers the task, so that the user can cancel while the encoder takes its time.
 Result<> QMToolWriter::writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
@@ -73,7 +71,10 @@ Result<> QMToolWriter::writeNewFile(const Tracks &tracks, const QString &path, c
 
 Result<> QMToolWriter::startTool(const QString &program, const QStringList &arguments,
                                  const QMSoundQuality &quality) {
-    _sampleBytes = quality.bytes();
+    _from = quality.format();
+    _to = platform::StreamDescription::interleaved(quality.rate(), quality.channels(), bitsFor(quality));
+    if (_to.bitsPerChannel == 8)
+        _to.flags &= ~platform::StreamDescription::SignedInteger;
     const auto cancelled = [task = _task] { return task && task->cancelled(); };
     auto encoder = ChildTool::start(program, arguments, ChildTool::Output::Words, cancelled);
     if (!encoder)
@@ -83,22 +84,14 @@ Result<> QMToolWriter::startTool(const QString &program, const QStringList &argu
 }
 
 Result<> QMToolWriter::writeBlock(const void *samples, int64_t bytes) {
-    if (_sampleBytes == 4) {
-        const auto *floats = static_cast<const float *>(samples);
-        _integers.resize(size_t(bytes / 4));
-        std::transform(floats, floats + _integers.size(), _integers.begin(), [](float sample) {
-            return int16_t(std::rint(std::clamp(sample * 32768, -32767.0F, 32767.0F)));
-        });
-        return _encoder->write(_integers.data(), bytes / 2);
-    }
-    if (_sampleBytes == 1) {
-        const auto *integers = static_cast<const uint8_t *>(samples);
-        _unsigned.resize(size_t(bytes));
-        std::transform(integers, integers + bytes, _unsigned.begin(),
-                       [](uint8_t sample) { return uint8_t(sample ^ 0x80); });
-        return _encoder->write(_unsigned.data(), bytes);
-    }
-    return _encoder->write(samples, bytes);
+    if (_from == _to)
+        return _encoder->write(samples, bytes);
+    const int64_t frames = bytes / _from.bytesPerFrame, converted = frames * _to.bytesPerFrame;
+    _converted.resize(size_t(converted));
+    const auto channels = int(_from.channels);
+    platform::convertSamples(_from, {const_cast<void *>(samples), bytes, channels}, _to,
+                             {_converted.data(), converted, channels}, frames);
+    return _encoder->write(_converted.data(), converted);
 }
 
 Result<> QMToolWriter::endWriteData() { return _encoder->finish(); }

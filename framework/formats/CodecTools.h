@@ -2,6 +2,7 @@
 
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSoundData.h"
+#include "platform/audio/StreamDescription.h"
 #include "platform/system/ChildTool.h"
 
 #include <QFileInfo>
@@ -43,7 +44,7 @@ public:
     platform::Result<> endWriteData() override;
 
 protected:
-    /// How many bits the samples have that the encoder gets: floats become integers of 16.
+    /// How many bits the samples have that the encoder gets: floats become integers of 24.
     static int bitsFor(const QMSoundQuality &quality);
     platform::Result<> startTool(const QString &program, const QStringList &arguments,
                                  const QMSoundQuality &quality);
@@ -53,8 +54,7 @@ protected:
 
 private:
     QMProcessing *_task = nullptr;
-    int _sampleBytes = 4;
     std::unique_ptr<platform::ChildTool> _encoder;
-    std::vector<int16_t> _integers;
-    std::vector<uint8_t> _unsigned;
+    platform::StreamDescription _from, _to; ///< the samples that come, and those that the encoder gets
+    std::vector<std::byte> _converted;
 };

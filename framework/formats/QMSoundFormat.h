@@ -38,7 +38,7 @@ public:
     /// The types by which old programs of the Mac know such files.
     virtual std::vector<uint32_t> fileTypes() const { return {}; }
     /// Whether a file with these first bytes is surely of this kind, whatever it is called. There are
-    /// `bytesToRecognise` of them, or the whole file.
+    /// `bytesToRecognise` of them, or the whole file. An ID3 tag before them is left out.
     virtual bool recognises(QByteArrayView) const { return false; }
     static constexpr qint64 bytesToRecognise = 8192;
 

@@ -1,6 +1,7 @@
 #include "framework/formats/QMSoundFormatManager.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/system/FileTypes.h"
 #include "platform/system/UserDefaults.h"
@@ -82,6 +83,7 @@ Format QMSoundFormatManager::formatForFile(const QString &path) const {
         return nullptr;
     Formats formats = allFormats();
     std::erase_if(formats, std::not_fn(canRead));
+    Cid3Header().ParseFromStream(file); // which may lie before any kind of file
     const QByteArray beginning = file.ReadBytes(QMSoundFormat::bytesToRecognise);
     if (Format sure = find(formats, [&](const Format &format) { return format->recognises(beginning); }))
         return sure;

@@ -2,27 +2,28 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"
-#include "framework/formats/Cid3Header.h"
+#include "framework/formats/Id3Chapters.h"
+#include "framework/formats/Id3Text.h"
 #include "framework/formats/MarkerColors.h"
-#include "framework/model/QMMarkerList.h"
 #include "platform/base/Log.h"
+#include "platform/base/Text.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QRegularExpression>
-#include <QStringDecoder>
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
-using platform::Encoding;
 using platform::fourChars;
 using platform::UserDefaults;
+using Frames = Cid3Tag::Frames;
 using Markers = QMMarkerList::Markers;
 
 namespace {
 
 constexpr quint32 Comment = fourChars("COMM"), Lyrics = fourChars("USLT"), Genre = fourChars("TCON"),
                   Year = fourChars("TYER"), Date = fourChars("TDRC"), Encoder = fourChars("TENC"),
-                  Url = fourChars("WOAS"), Picture = fourChars("APIC"), Private = fourChars("PRIV");
+                  Url = fourChars("WOAS"), PictureFrame = fourChars("APIC"), Private = fourChars("PRIV");
 
 struct Key {
     quint32 id;
@@ -51,57 +52,10 @@ constexpr Key Keys[] = {
     {fourChars("TSRC"), "QMISRC"},
 };
 
-/// How the texts of a frame are encoded: its first byte says so.
-class TextCoding {
-public:
-    enum Number : char { Latin1, Utf16, Utf16BigEndian, Utf8 };
-    explicit TextCoding(char number) : _number(number) {}
-    /// The one that any program reads, if it has all characters.
-    static TextCoding of(const QString &text) {
-        const bool simple = std::all_of(text.begin(), text.end(), [](QChar c) {
-            return c.unicode() < 0x80 || (c.unicode() >= 0xA0 && c.unicode() <= 0xFF);
-        });
-        return TextCoding(simple ? Latin1 : Utf16);
-    }
-
-    char number() const { return _number; }
-
-    QByteArray encode(const QString &text) const {
-        return _number == Latin1 ? platform::encodeText(text, Encoding::Latin1)
-                                 : "\xFE\xFF" + platform::encodeText(text, Encoding::Utf16BigEndian);
-    }
-    QByteArray end() const { return QByteArray(isWide() ? 2 : 1, '\0'); }
-
-    /// Takes a text from the front of the data, and the zero behind it.
-    QString takeFrom(QByteArray &data) const {
-        const qsizetype length = lengthOfText(data);
-        const QByteArray text = data.left(length);
-        data.remove(0, length + end().size());
-        if (isWide())
-            return wideText(text);
-        return CString(text, _number == Utf8 ? Encoding::Utf8 : Encoding::WindowsLatin1).GetString();
-    }
-
-private:
-    bool isWide() const { return _number == Utf16 || _number == Utf16BigEndian; }
-
-    qsizetype lengthOfText(const QByteArray &data) const {
-        const qsizetype width = end().size();
-        for (qsizetype i = 0; i + width <= data.size(); i += width)
-            if (data[i] == 0 && data[i + width - 1] == 0)
-                return i;
-        return data.size();
-    }
-
-    QString wideText(const QByteArray &text) const {
-        const bool marked = text.startsWith("\xFE\xFF") || text.startsWith("\xFF\xFE");
-        const bool bigEndian = marked ? text[0] == '\xFE' : _number == Utf16BigEndian;
-        QStringDecoder decoder(bigEndian ? QStringDecoder::Utf16BE : QStringDecoder::Utf16LE);
-        return decoder(QByteArrayView(text).sliced(marked ? 2 : 0));
-    }
-
-    char _number;
-};
+/// Keys of which one value may hold several.
+constexpr quint32 Lists[] = {fourChars("TPE1"), fourChars("TPE2"), fourChars("TPE3"),
+                             fourChars("TPE4"), fourChars("TCOM"), Genre};
+const QString BetweenEntries = "; ";
 
 QVariantList genreSetting(const char *key) { return UserDefaults::standard().value(key).toList(); }
 
@@ -120,100 +74,139 @@ QString genreForFile(const QString &genre) {
     return number ? '(' + QString::number(*number) + ')' : genre;
 }
 
-/// Comments and lyrics tell their language, and have a description.
-struct DescribedText {
-    QString description, text;
-};
+bool hasDescription(quint32 id) { return id == Comment || id == Lyrics; }
 
-DescribedText describedText(const Cid3Tag &tag) {
-    const TextCoding coding(tag.data.isEmpty() ? 0 : tag.data[0]);
-    QByteArray rest = tag.data.mid(4);
-    const QString description = coding.takeFrom(rest);
-    return {description, coding.takeFrom(rest)};
+QString textOf(const Cid3Tag &frame) {
+    if (frame.id == Url)
+        return platform::decodeText(frame.data.constData(), platform::Encoding::Utf8)
+            .value_or(QString::fromLatin1(frame.data.constData()));
+    QStringList texts = Id3Text(frame).texts;
+    texts.removeAll(QString());
+    if (frame.id == Genre)
+        std::ranges::transform(texts, texts.begin(), genreFromFile);
+    return texts.join(BetweenEntries);
 }
 
-QString textOf(const Cid3Tag &tag) {
-    QByteArray rest = tag.data;
-    if (tag.id == Url)
-        return TextCoding(TextCoding::Latin1).takeFrom(rest);
-    if (tag.id == Comment || tag.id == Lyrics)
-        return describedText(tag).text;
-    const TextCoding coding(rest.isEmpty() ? 0 : rest[0]);
-    rest.remove(0, 1);
-    const QString text = coding.takeFrom(rest);
-    return tag.id == Genre ? genreFromFile(text) : text;
-}
-
-QByteArray dataOf(quint32 id, const QString &value) {
-    const QString text = (id == Genre ? genreForFile(value) : value).normalized(QString::NormalizationForm_C);
+QByteArray dataOf(quint32 id, const QString &value, int version, const Cid3Tag *old = nullptr) {
+    const QString text = value.normalized(QString::NormalizationForm_C);
     if (id == Url)
         return text.toUtf8() + '\0';
-    const TextCoding coding = TextCoding::of(text);
-    if (id == Comment || id == Lyrics)
-        return coding.number() + QByteArray("eng") + coding.end() + coding.encode(text) + coding.end();
-    return coding.number() + coding.encode(text);
+    const bool isList = std::ranges::find(Lists, id) != std::end(Lists);
+    QStringList texts = isList ? text.split(BetweenEntries, Qt::SkipEmptyParts) : QStringList(text);
+    if (id == Genre && texts.size() == 1)
+        texts = {genreForFile(text)};
+    Id3Text written(texts);
+    if (old && hasDescription(id)) {
+        written = Id3Text(*old);
+        written.texts = texts;
+    }
+    return written.dataFor(id, version);
 }
 
-// The editor's own frame: its name, then chunks.
+// Pictures
 
+struct Picture {
+    static constexpr char FrontCover = 3;
+    QByteArray type, file;
+    QString description;
+    char kind = FrontCover;
+
+    static Picture of(const Cid3Tag &frame) {
+        Picture picture;
+        const Id3Coding coding(frame.data);
+        picture.file = frame.data.mid(1);
+        picture.type = picture.file.left(picture.file.indexOf('\0'));
+        picture.file.remove(0, picture.type.size() + 1);
+        picture.kind = picture.file.isEmpty() ? char(0) : picture.file[0];
+        picture.file.remove(0, 1);
+        picture.description = coding.takeFrom(picture.file);
+        return picture;
+    }
+    QByteArray data() const {
+        const Id3Coding coding = Id3Coding::of(description);
+        return coding.number() + type + '\0' + kind + coding.encode(description) + coding.end() + file;
+    }
+};
+
+// Which frame a key stands for, of several that there may be.
+
+/// The editor's own frame: its name, then chunks.
 const QByteArray Owner("Velmora II 3.5\0", 15);
 
-bool isOwn(const Cid3Tag &tag) { return tag.id == Private && tag.data.startsWith(Owner); }
-
-/// Takes out the fullest one, of several the last.
-std::optional<Cid3Tag> takeTag(Cid3Header &header, quint32 id) {
-    auto best = header.tags.end();
-    for (auto tag = header.tags.begin(); tag != header.tags.end(); ++tag)
-        if (tag->id == id && (id != Private || isOwn(*tag)) &&
-            (best == header.tags.end() || tag->data.size() >= best->data.size()))
-            best = tag;
-    if (best == header.tags.end())
-        return {};
-    Cid3Tag tag = std::move(*best);
-    header.tags.erase(best);
-    return tag;
-}
-
-void takeText(Cid3Header &header, quint32 id, const char *key, QVariantMap &metadata) {
-    const std::optional<Cid3Tag> tag = takeTag(header, id);
-    const QString text = tag ? textOf(*tag) : QString();
-    if (!text.isEmpty())
-        metadata[key] = text;
-}
-
-/// The one without a description; else one that is not a program's own remark.
-void takeComment(Cid3Header &header, QVariantMap &metadata) {
-    auto best = header.tags.end();
-    for (auto tag = header.tags.begin(); tag != header.tags.end(); ++tag) {
-        if (tag->id != Comment)
+/// The comment without a description; else the last that is not a program's own remark.
+Frames::iterator findComment(Frames &frames) {
+    auto best = frames.end();
+    for (auto frame = frames.begin(); frame != frames.end(); ++frame) {
+        if (frame->id != Comment)
             continue;
-        const QString description = describedText(*tag).description;
+        const QString description = Id3Text(*frame).description;
         if (!description.startsWith("iTun"))
-            best = tag;
+            best = frame;
         if (description.isEmpty())
             break;
     }
-    if (best == header.tags.end())
+    return best;
+}
+
+/// The front cover; of others the fullest one, and of several the last.
+Frames::iterator findFrame(Frames &frames, quint32 id) {
+    if (id == Comment)
+        return findComment(frames);
+    const auto rank = [](const Cid3Tag &frame) {
+        const bool isFront = frame.id == PictureFrame && Picture::of(frame).kind == Picture::FrontCover;
+        return std::pair(isFront, frame.data.size());
+    };
+    auto best = frames.end();
+    for (auto frame = frames.begin(); frame != frames.end(); ++frame)
+        if (frame->id == id && (id != Private || frame->data.startsWith(Owner)) &&
+            (best == frames.end() || rank(*frame) >= rank(*best)))
+            best = frame;
+    return best;
+}
+
+QString textOf(Frames &frames, quint32 id) {
+    const auto frame = findFrame(frames, id);
+    return frame == frames.end() ? QString() : textOf(*frame);
+}
+
+void putText(Frames &frames, quint32 id, const QString &text, int version) {
+    const auto old = findFrame(frames, id);
+    if (old == frames.end()) {
+        if (!text.isEmpty())
+            frames.push_back({id, dataOf(id, text, version), 0, version});
         return;
-    const QString text = textOf(*best);
-    if (!text.isEmpty())
-        metadata["QMComment"] = text;
-    header.tags.erase(best);
+    }
+    if (old->version == version && textOf(*old) == text)
+        return;
+    *old = {id, text.isEmpty() ? QByteArray() : dataOf(id, text, version, &*old), 0, version};
+    // Comments and lyrics may have others beside them, in other languages.
+    const Cid3Tag written = *old;
+    std::erase_if(frames, [&](const Cid3Tag &frame) {
+        return frame.id == id &&
+               (frame.data.isEmpty() || (!hasDescription(id) && frame.data != written.data));
+    });
 }
 
 /// The last version has a date in place of the year. Some programs write both.
-void takeYear(Cid3Header &header, QVariantMap &metadata) {
-    takeText(header, Year, "QMYear", metadata);
-    takeText(header, Date, "QMYear", metadata);
+QString yearOf(Frames &frames) {
+    const QString date = textOf(frames, Date);
+    return date.isEmpty() ? textOf(frames, Year) : date;
 }
 
 /// What more is said of the date has its place in version 4, and is known in version 3 as well.
-void putYear(Cid3Header &header, const QString &year) {
+void putYear(Frames &frames, const QString &year, int version) {
+    const auto isYear = [](const Cid3Tag &frame) { return frame.id == Year || frame.id == Date; };
+    const auto isOfVersion = [&](const Cid3Tag &frame) { return !isYear(frame) || frame.version == version; };
+    if (yearOf(frames) == year && std::ranges::all_of(frames, isOfVersion))
+        return;
+    std::erase_if(frames, isYear);
+    if (year.isEmpty())
+        return;
     static const QRegularExpression date("^\\d{4}-");
     const bool isDate = date.match(year).hasMatch();
-    header.tags.push_back({Year, dataOf(Year, isDate ? year.left(4) : year)});
-    if (header.version == 4 || (header.version == 3 && isDate))
-        header.tags.push_back({Date, dataOf(Date, year)});
+    putText(frames, Year, isDate ? year.left(4) : year, version);
+    if (version == 4 || (version == 3 && isDate))
+        putText(frames, Date, year, version);
 }
 
 Markers oldMarkers(CStream &chunk) {
@@ -230,11 +223,12 @@ Markers oldMarkers(CStream &chunk) {
     return markers;
 }
 
-void takePrivate(Cid3Header &header, QVariantMap &metadata) {
-    const std::optional<Cid3Tag> tag = takeTag(header, Private);
-    if (!tag)
+void takePrivate(Frames &frames, QVariantMap &metadata) {
+    const auto frame = findFrame(frames, Private);
+    if (frame == frames.end())
         return;
-    CIOHandle stream(tag->data.mid(Owner.size()));
+    CIOHandle stream(frame->data.mid(Owner.size()));
+    frames.erase(frame);
     Markers markers;
     int64_t size;
     if (stream.OpenFirstChunk(fourChars("marn"), &size)) {
@@ -257,7 +251,7 @@ void takePrivate(Cid3Header &header, QVariantMap &metadata) {
     }
 }
 
-void putPrivate(Cid3Header &header, const Markers &markers, const QVariant &originalRate) {
+void putPrivate(Frames &frames, const Markers &markers, const QVariant &originalRate) {
     CIOHandle stream;
     stream.StartWriteChunk(fourChars("maru"));
     stream << qint32(markers.size());
@@ -275,48 +269,106 @@ void putPrivate(Cid3Header &header, const Markers &markers, const QVariant &orig
         stream << originalRate.toDouble();
         stream.FinishWriteChunk();
     }
-    header.tags.push_back({Private, Owner + stream.GetDatas(), 0x4000});
+    frames.push_back({Private, Owner + stream.GetDatas(), 0x4000});
 }
 
-void takeArtwork(Cid3Header &header, QVariantMap &metadata) {
-    std::optional<Cid3Tag> tag = takeTag(header, Picture);
-    if (!tag)
+constexpr double InMilliseconds = 1000;
+
+void readChapters(const Frames &frames, QVariantMap &metadata) {
+    const Markers markers = markersFromChapters(frames);
+    if (markers.empty())
         return;
-    const TextCoding coding(tag->data.isEmpty() ? 0 : tag->data[0]);
-    QByteArray rest = tag->data.mid(1);
-    TextCoding(TextCoding::Latin1).takeFrom(rest); // its MIME type
-    rest.remove(0, 1);                             // what it shows
-    coding.takeFrom(rest);
-    const QImage artwork = artworkFromFile(rest);
-    if (artwork.isNull())
-        header.tags.push_back(std::move(*tag));
-    else
+    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    metadata["QMOriginalSampleRate"] = InMilliseconds;
+}
+
+void readArtwork(Frames &frames, QVariantMap &metadata) {
+    const auto frame = findFrame(frames, PictureFrame);
+    if (frame == frames.end())
+        return;
+    const QImage artwork = artworkFromFile(Picture::of(*frame).file);
+    if (!artwork.isNull())
         metadata["QMArtwork"] = artwork;
 }
 
-void putArtwork(Cid3Header &header, const QImage &artwork, const QString &comment) {
+void putArtwork(Frames &frames, const QImage &artwork, const QString &description) {
+    const auto old = findFrame(frames, PictureFrame);
+    const QByteArray oldFile = old == frames.end() ? QByteArray() : Picture::of(*old).file;
+    if (QImage::fromData(oldFile) == artwork) // also where both are none
+        return;
+    if (old != frames.end())
+        frames.erase(old);
+    if (artwork.isNull())
+        return;
     const QByteArray file = fileOfArtwork(artwork);
     const QByteArray type = file.startsWith("\xFF\xD8") ? "image/jpeg" : "image/png";
-    const TextCoding coding = TextCoding::of(comment);
-    header.tags.push_back({Picture, coding.number() + type + QByteArray(2, '\0') + coding.encode(comment) +
-                                        coding.end() + file});
+    frames.push_back({PictureFrame, Picture{type, file, description}.data()});
 }
 
-// Frames that have no key.
+// Frames in metadata
 
-QVariantMap dictionaryOf(const Cid3Tag &tag) {
-    const QString name = QString::fromLatin1(platform::lettersOf(tag.id));
-    return {{"type", '\'' + name + '\''}, {"data", tag.data}, {"flags", qint64(tag.flags)}};
+QVariantList listOf(const Frames &frames) {
+    QVariantList list;
+    for (const Cid3Tag &frame : frames) {
+        const QString name = QString::fromLatin1(platform::lettersOf(frame.id));
+        list += QVariantMap{{"type", '\'' + name + '\''},
+                            {"data", frame.data},
+                            {"flags", qint64(frame.flags)},
+                            {"version", qint64(frame.version)}};
+    }
+    return list;
 }
 
-std::optional<Cid3Tag> tagOf(const QVariantMap &dictionary) {
-    const QByteArray type = dictionary["type"].toString().toLatin1();
-    if (type.size() != 6)
-        return {};
-    quint32 id = 0;
-    for (int i = 1; i <= 4; i++)
-        id = id << 8 | quint8(type[i]);
-    return Cid3Tag{id, dictionary["data"].toByteArray(), quint16(dictionary["flags"].toUInt())};
+Frames framesOf(const QVariantList &list, int version) {
+    Frames frames;
+    for (const QVariant &entry : list) {
+        const QVariantMap frame = entry.toMap();
+        const QByteArray type = frame["type"].toString().toLatin1();
+        if (type.size() != 6)
+            continue;
+        quint32 id = 0;
+        for (int i = 1; i <= 4; i++)
+            id = id << 8 | quint8(type[i]);
+        frames.push_back({id, frame["data"].toByteArray(), quint16(frame["flags"].toUInt()),
+                          frame.value("version", version).toInt()});
+    }
+    return frames;
+}
+
+/// Makes a tag say what metadata does, markers apart.
+void putTags(Frames &frames, const QVariantMap &metadata, int version) {
+    for (const auto &[id, key] : Keys)
+        if (id == Year)
+            putYear(frames, metadata[key].toString(), version);
+        else
+            putText(frames, id, metadata[key].toString(), version);
+    putArtwork(frames, metadata["QMArtwork"].value<QImage>(), metadata["QMArtworkComment"].toString());
+    for (Cid3Tag &frame : frames)
+        if (frame.version != version && Id3Text::isIn(frame))
+            frame = {frame.id, Id3Text(frame).dataFor(frame.id, version), frame.flags, version};
+}
+
+/// What holds for one encoded sound alone.
+bool isAboutSound(const Cid3Tag &frame) {
+    constexpr quint32 Ids[] = {fourChars("TLEN"),
+                               fourChars("MLLT"),
+                               fourChars("ETCO"),
+                               fourChars("SYLT"),
+                               fourChars("SYTC"),
+                               fourChars("ASPI"),
+                               fourChars("SEEK"),
+                               fourChars("RVA2"),
+                               fourChars("RVAD"),
+                               fourChars("TSSE"),
+                               Encoder};
+    if (std::ranges::find(Ids, frame.id) != std::end(Ids))
+        return true;
+    if (frame.id != Comment && frame.id != fourChars("TXXX"))
+        return false;
+    const QString description = Id3Text(frame).description.toUpper();
+    return std::ranges::any_of(
+        std::initializer_list<const char *>{"ITUNSMPB", "ITUNNORM", "REPLAYGAIN_", "R128_"},
+        [&](const char *start) { return description.startsWith(start); });
 }
 
 } // namespace
@@ -339,44 +391,79 @@ QVariantMap QMid3Converter::tagsFromData(const QByteArray &bytes) {
 }
 
 void QMid3Converter::extractMetadata(QVariantMap &metadata, Cid3Header tag) {
+    Frames &frames = tag.tags;
+    QVariantMap said;
     for (const auto &[id, key] : Keys)
-        if (id != Comment && id != Year)
-            takeText(tag, id, key, metadata);
-    takeComment(tag, metadata);
-    takeYear(tag, metadata);
-    takeText(tag, Encoder, "QMEncoder", metadata);
-    takePrivate(tag, metadata);
-    takeArtwork(tag, metadata);
-    QVariantList unknown;
-    for (const Cid3Tag &other : tag.tags)
-        unknown.push_back(dictionaryOf(other));
-    if (!unknown.empty())
-        metadata["QMUnknownID3Tags"] = unknown;
+        if (const QString text = id == Year ? yearOf(frames) : textOf(frames, id); !text.isEmpty())
+            said[key] = text;
+    readArtwork(frames, said);
+    // The keys are enough for what would be written in just this way.
+    Frames written;
+    putTags(written, said, tag.version);
+    std::erase_if(frames, [&](const Cid3Tag &frame) {
+        return std::ranges::any_of(written, [&](const Cid3Tag &other) {
+            return frame.id == other.id && frame.data == other.data && frame.flags == other.flags;
+        });
+    });
+    if (const QString encoder = textOf(frames, Encoder); !encoder.isEmpty())
+        said["QMEncoder"] = encoder;
+    takePrivate(frames, said);
+    if (!said.contains("QMMarkerList"))
+        readChapters(frames, said);
+    said[UnknownTags] = listOf(frames);
+    metadata.insert(said);
 }
 
 QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
-    Cid3Header header;
+    Cid3Header header; // with the name of the editor
     header.version = _version;
-    for (const QVariant &unknown : metadata["QMUnknownID3Tags"].toList())
-        if (const std::optional<Cid3Tag> tag = tagOf(unknown.toMap()))
-            header.tags.push_back(*tag);
-    for (const auto &[id, key] : Keys) {
-        const QString text = metadata[key].toString();
-        if (id == Year && !text.isEmpty())
-            putYear(header, text);
-        else if (!text.isEmpty())
-            header.tags.push_back({id, dataOf(id, text)});
+    Frames &frames = header.tags;
+    if (metadata.contains(UnknownTags)) {
+        Frames others = framesOf(metadata[UnknownTags].toList(), _version);
+        if (_isNewSound)
+            std::erase_if(others, isAboutSound);
+        else
+            frames.clear();
+        frames.insert(frames.end(), others.begin(), others.end());
     }
-    const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    if (markers && !markers->markers().empty())
-        putPrivate(header, markers->markers(), metadata["QMOriginalSampleRate"]);
-    const auto artwork = metadata["QMArtwork"].value<QImage>();
-    if (!artwork.isNull())
-        putArtwork(header, artwork, metadata["QMArtworkComment"].toString());
+    putTags(frames, metadata, _version);
+
+    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
+    const Markers markers = list ? list->markers() : Markers();
+    const double rate = metadata["QMOriginalSampleRate"].toDouble();
+    if (markers.empty() || rate >= 1) {
+        Markers chapters = QMMarkerList::scaledMarkers(markers, InMilliseconds / std::max(rate, 1.0));
+        for (QMMarker &chapter : chapters)
+            chapter.colorIndex = 0;
+        putChapters(frames, chapters, {_version, std::llround(_length * InMilliseconds), _isNewSound});
+    }
+    if (!markers.empty() && _keepsMarkers)
+        putPrivate(frames, markers, metadata["QMOriginalSampleRate"]);
 
     CIOHandle stream;
     header.DumpToStream(stream);
     return stream.GetDatas();
+}
+
+void QMid3Converter::moveMarkers(QVariantMap &metadata, double rate) {
+    const double original = metadata["QMOriginalSampleRate"].toDouble();
+    metadata["QMOriginalSampleRate"] = rate;
+    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
+    if (list && original >= 1 && std::abs(original - rate) >= 1e-4 * rate)
+        metadata["QMMarkerList"] = platform::archivedValue(
+            std::make_shared<QMMarkerList>(QMMarkerList::scaledMarkers(list->markers(), rate / original)));
+}
+
+int QMid3Converter::versionOf(const QVariantMap &metadata) {
+    const Frames frames = framesOf(metadata[UnknownTags].toList(), 3);
+    return frames.empty() ? 3 : frames.front().version;
+}
+
+QVariantMap QMid3Converter::withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile) {
+    metadata.remove(UnknownTags);
+    if (ofFile.contains(UnknownTags))
+        metadata[UnknownTags] = ofFile[UnknownTags];
+    return metadata;
 }
 
 QString QMid3Converter::genreWithNumber(int number) {
@@ -388,8 +475,14 @@ std::optional<int> QMid3Converter::numberOfGenre(const QString &genre) {
     return number.isValid() ? std::optional(number.toInt()) : std::nullopt;
 }
 
+QStringList QMid3Converter::textKeys() {
+    QStringList keys;
+    for (const Key &key : Keys)
+        keys += key.key;
+    return keys;
+}
+
 bool QMid3Converter::hasTags(const QVariantMap &metadata) {
-    return metadata.contains("QMArtwork") || metadata.contains("QMUnknownID3Tags") ||
-           std::any_of(std::begin(Keys), std::end(Keys),
-                       [&](const Key &key) { return metadata.contains(key.key); });
+    return metadata.contains("QMArtwork") || !metadata[UnknownTags].toList().isEmpty() ||
+           std::ranges::any_of(textKeys(), [&](const QString &key) { return metadata.contains(key); });
 }

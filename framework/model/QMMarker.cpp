@@ -61,11 +61,16 @@ QMMarker QMMarker::markerAt(int64_t position) {
     UserDefaults &defaults = UserDefaults::standard();
     const QVariantMap last = defaults.value("QMMarkerName").toMap();
     const QString nameTemplate = last["name"].toString();
-    const QMMarker marker{nameTemplate.isEmpty() ? QCoreApplication::translate("QMMarker", "Marker 01")
+    const QMMarker marker{nameTemplate.isEmpty() ? nameWithNumber(1)
                                                  : filled(nameTemplate, last["index"].toLongLong() + 1),
                           position, int(defaults.integer("QMMarkerColor"))};
     marker.save();
     return marker;
+}
+
+QString QMMarker::nameWithNumber(size_t number) {
+    return QCoreApplication::translate("QMMarker", "Marker 01")
+        .replace("01", QString::number(number).rightJustified(2, '0'));
 }
 
 void QMMarker::save() const {

@@ -19,6 +19,8 @@ struct QMMarker {
     /// A new marker, which goes on counting where the last one stopped: "Take 9" is followed by "Take 10",
     /// and "Chorus" by "Chorus 2". Its colour is the last one chosen.
     static QMMarker markerAt(int64_t position);
+    /// For one that has none: "Marker 01".
+    static QString nameWithNumber(size_t number);
     /// Makes this the marker that the next new one follows.
     void save() const;
 };

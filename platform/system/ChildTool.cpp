@@ -68,7 +68,11 @@ QByteArray bytesOf(const QString &argument) {
     return access(path, F_OK) == 0 ? path : argument.toUtf8();
 }
 
-Result<pid_t> spawn(const QString &program, const QStringList &arguments, int input, int output, int words) {
+/// Where a tool has the end of the pipe by which it learns that the editor has gone.
+constexpr int Leash = 3;
+
+Result<pid_t> spawn(const QString &program, const QStringList &arguments, int input, int output, int words,
+                    int leash) {
     // Who writes to a tool that has ended is to get an error, not to end as well.
     static const auto ignored = signal(SIGPIPE, SIG_IGN);
     (void)ignored;
@@ -78,6 +82,7 @@ Result<pid_t> spawn(const QString &program, const QStringList &arguments, int in
     posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
     posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
     posix_spawn_file_actions_adddup2(&files, words, STDERR_FILENO);
+    posix_spawn_file_actions_adddup2(&files, leash, Leash);
 
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
@@ -102,6 +107,14 @@ Result<pid_t> spawn(const QString &program, const QStringList &arguments, int in
     if (failure)
         return errorWithCode(failure);
     return process;
+}
+
+/// The system kills a tool and all that it has started as soon as nobody holds the other end of this pipe:
+/// that is, even if the editor was killed itself.
+void endWithEditor(pid_t process, int leash) {
+    fcntl(leash, F_SETOWN, -process);
+    fcntl(leash, F_SETSIG, SIGKILL);
+    fcntl(leash, F_SETFL, O_ASYNC);
 }
 
 /// The last line that a tool has told, where it says what went wrong. Progress that overwrites itself counts
@@ -158,20 +171,23 @@ Result<QString> ChildTool::find(const QString &name, const QString &folder) {
 
 Result<std::unique_ptr<ChildTool>> ChildTool::start(const QString &program, const QStringList &arguments,
                                                     Output output, const Cancelled &cancelled) {
-    Result<Pipe> input = Pipe::make(), words = Pipe::make(), bytes = Pipe::make();
-    for (const Result<Pipe> *pipe : {&input, &words, &bytes})
+    Result<Pipe> input = Pipe::make(), words = Pipe::make(), bytes = Pipe::make(), leash = Pipe::make();
+    for (const Result<Pipe> *pipe : {&input, &words, &bytes, &leash})
         if (!*pipe)
             return pipe->error();
     // A write takes what there is room for, so that waiting for more can be cancelled.
     fcntl(input->in, F_SETFL, O_NONBLOCK);
 
     const Result<pid_t> process =
-        spawn(program, arguments, input->out, output == Output::Bytes ? bytes->in : words->in, words->in);
+        spawn(program, arguments, input->out, output == Output::Bytes ? bytes->in : words->in, words->in,
+              leash->out);
     if (!process)
         return process.error();
+    endWithEditor(*process, leash->out);
     std::unique_ptr<ChildTool> tool(new ChildTool(QFileInfo(program).fileName(), *process, cancelled));
     tool->_input = std::move(input->in);
     tool->_output = std::move(bytes->out);
+    tool->_leash = std::move(leash->in);
     tool->_words = std::make_shared<Words>(OpenFile(pidfd_open(*process, 0)), std::move(words->out));
     async([words = tool->_words] { words->listen(); });
     if (tool->_words->process < 0)

@@ -12,7 +12,8 @@
 namespace platform {
 
 /// A program that does a piece of work for the editor, and what goes in and out of it. One thread may write
-/// while another reads. The tool, and whatever it has started, ends with this object at the latest.
+/// while another reads. The tool, and whatever it has started, ends with this object at the latest,
+/// also when the editor is killed.
 ///
 /// It speaks English and writes numbers with a point, in UTF-8, whatever the desktop's language.
 class ChildTool {
@@ -54,6 +55,7 @@ private:
     pid_t _process; ///< also the number of its group; 0 when it has ended
     std::shared_ptr<Words> _words;
     OpenFile _input, _output;
+    OpenFile _leash; ///< the tool ends when the last holder of this has gone
 };
 
 } // namespace platform

@@ -85,6 +85,12 @@ QVariantMap withoutArguments(QVariantMap settings) {
 
 } // namespace
 
+QStringList mp3EncodingKeys() {
+    QStringList keys = defaults.keys();
+    keys.removeOne("QMTagversion");
+    return keys;
+}
+
 QVariantMap withMp3Settings(const QVariantMap &metadata) {
     QVariantMap settings = storedSettings();
     settings.insert(metadata);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringList>
 #include <QVariantMap>
 #include <array>
 
@@ -8,6 +9,9 @@
 
 /// The rates that MP3 knows, by their numbers in "QMLamesamplerate".
 inline constexpr std::array<int, 9> Mp3Rates = {8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000};
+
+/// Those of the settings that say how the sound is encoded.
+QStringList mp3EncodingKeys();
 
 /// Adds the settings that a document has no own ones for, and takes out arguments for lame.
 QVariantMap withMp3Settings(const QVariantMap &metadata);

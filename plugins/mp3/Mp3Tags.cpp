@@ -6,6 +6,7 @@
 #include "framework/model/QMMarkerList.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Text.h"
+#include "plugins/mp3/MpegFrames.h"
 
 #include <algorithm>
 
@@ -15,7 +16,7 @@ using platform::Result;
 namespace {
 
 constexpr int64_t HeaderBytes = 10; ///< of an ID3v2 tag
-constexpr int64_t TrailingBytes = 128;
+constexpr char HasTrailing[] = "QMHasID3v1";
 
 struct Field {
     const char *key;
@@ -25,73 +26,144 @@ constexpr Field Fields[] = {
     {"QMTitle", 3, 30}, {"QMArtist", 33, 30}, {"QMAlbum", 63, 30}, {"QMYear", 93, 4}, {"QMComment", 97, 28}};
 constexpr qsizetype BeforeTrack = 125, Track = 126, Genre = 127;
 
-/// Of the ID3v2 tag at the beginning. 0: there is none, or only a part of one.
-int64_t leadingBytes(CFile &file) {
-    file.SetMarker(0);
-    const QByteArray header = file.ReadBytes(HeaderBytes);
-    if (header.size() < HeaderBytes || !header.startsWith("ID3"))
-        return 0;
-    int64_t size = 0;
-    for (int i = 6; i < HeaderBytes; i++)
-        size = size << 7 | (header[i] & 0x7F);
-    return size == 0 || size + HeaderBytes > file.GetStreamLength() ? 0 : size + HeaderBytes;
-}
-
 /// The ID3v1 tag at the end, behind so many bytes. Empty: there is none.
 QByteArray trailingTag(CFile &file, int64_t leading) {
-    const int64_t start = file.GetStreamLength() - TrailingBytes;
+    const int64_t start = file.GetStreamLength() - TrailingTagBytes;
     if (start < leading)
         return {};
     file.SetMarker(start);
-    const QByteArray tag = file.ReadBytes(TrailingBytes);
+    const QByteArray tag = file.ReadBytes(TrailingTagBytes);
     return tag.startsWith("TAG") ? tag : QByteArray();
+}
+
+bool hasTrack(const QByteArray &tag) { return tag[BeforeTrack] == 0 && tag[Track] != 0; }
+
+/// Without a track, the comment takes up its room.
+qsizetype roomFor(const Field &field, const QByteArray &tag) {
+    return field.start + field.size == BeforeTrack && !hasTrack(tag) ? field.size + 2 : field.size;
 }
 
 QVariantMap tagsFromTrailing(const QByteArray &tag) {
     QVariantMap tags;
-    for (const auto &[key, start, size] : Fields) {
-        const QByteArray text(tag.mid(start, size).constData()); // to the first zero
+    for (const Field &field : Fields) {
+        const QByteArray text(tag.mid(field.start, roomFor(field, tag)).constData()); // to the first zero
         const auto unicode = platform::decodeText(text, Encoding::Utf8);
         const QString value = (unicode ? unicode : platform::decodeText(text, Encoding::WindowsLatin1))
                                   .value_or(QString())
                                   .trimmed();
         if (!value.isEmpty())
-            tags[key] = value;
+            tags[field.key] = value;
     }
-    if (tag[BeforeTrack] == 0 && tag[Track] != 0)
+    if (hasTrack(tag))
         tags["QMTrack"] = QString::number(quint8(tag[Track]));
     if (const QString genre = QMid3Converter::genreWithNumber(quint8(tag[Genre])); !genre.isEmpty())
         tags["QMGenre"] = genre;
     return tags;
 }
 
-/// A text that doesn't fit is only cut if no other tag has it whole.
-QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag) {
-    QByteArray tag = "TAG" + QByteArray(TrailingBytes - 3, ' ');
-    for (const auto &[key, start, size] : Fields) {
-        const QString text = metadata[key].toString();
-        const QByteArray bytes = platform::encodeText(text, Encoding::Latin1);
-        if (isOnlyTag || (bytes.size() <= size && bytes == text.toUtf8()))
-            tag.replace(start, std::min(size, bytes.size()), bytes.left(size));
+/// Puts what has changed since into a tag. A text that doesn't fit is only cut if no other tag has it whole.
+QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag, const QByteArray &old = {},
+                        const QVariantMap &oldMetadata = {}) {
+    QByteArray tag = old.isEmpty() ? "TAG" + QByteArray(TrailingTagBytes - 4, ' ') + '\xFF' : old;
+    const QVariantMap told = isOnlyTag || old.isEmpty() ? tagsFromTrailing(tag) : oldMetadata;
+    const auto isNew = [&](const char *key) { return metadata[key].toString() != told[key].toString(); };
+    if (old.isEmpty() || isNew("QMTrack") || isNew("QMComment")) {
+        const int track = metadata["QMTrack"].toString().section('/', 0, 0).toInt();
+        tag[BeforeTrack] = 0;
+        tag[Track] = char(track > 0 && track < 256 ? track : 0);
     }
-    const int track = metadata["QMTrack"].toString().section('/', 0, 0).toInt();
-    tag[BeforeTrack] = 0;
-    tag[Track] = char(track > 0 && track < 256 ? track : 0);
-    tag[Genre] = char(QMid3Converter::numberOfGenre(metadata["QMGenre"].toString()).value_or(255));
+    for (const Field &field : Fields) {
+        if (!isNew(field.key))
+            continue;
+        const QString text = metadata[field.key].toString();
+        const QByteArray bytes = platform::encodeText(text, Encoding::Latin1);
+        const qsizetype room = bytes.size() > field.size ? roomFor(field, tag) : field.size;
+        const bool isWhole = bytes.size() <= room && bytes == text.toUtf8();
+        tag.replace(field.start, room,
+                    (isOnlyTag || isWhole ? bytes.left(room) : QByteArray()).leftJustified(room));
+    }
+    if (isNew("QMGenre"))
+        tag[Genre] = char(QMid3Converter::numberOfGenre(metadata["QMGenre"].toString()).value_or(255));
     return tag;
+}
+
+QMMarkerList::Markers markersOf(const QVariantMap &metadata) {
+    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
+    return list ? list->markers() : QMMarkerList::Markers();
+}
+
+bool wantsTrailing(const QVariantMap &metadata) {
+    return metadata["QMTagversion"].toString().startsWith("id3v1") || metadata[HasTrailing].toBool();
+}
+
+/// Whether an ID3v1 tag says everything, and as it is.
+bool fitsInTrailing(const QVariantMap &metadata) {
+    if (metadata.contains("QMArtwork") || !markersOf(metadata).empty())
+        return false;
+    const QVariantMap told = tagsFromTrailing(makeTrailing(metadata, true));
+    return std::ranges::all_of(QMid3Converter::textKeys(), [&](const QString &key) {
+        return metadata[key].toString() == told[key].toString();
+    });
+}
+
+/// The whole ID3v2 tag; nothing for version 0.
+QByteArray makeLeading(const QVariantMap &metadata, bool isNewSound, double seconds = 0) {
+    const int version = tagVersion(metadata);
+    if (version == 0)
+        return {};
+    QMid3Converter converter;
+    converter.setVersion(version);
+    converter.setNewSound(isNewSound);
+    converter.setLength(seconds);
+    return converter.dataFromTags(metadata);
+}
+
+double secondsOf(CFile &file, const QVariantMap &metadata) {
+    const Mp3Audio audio = Mp3Audio::in(file);
+    return markersOf(metadata).empty() ? 0 : MpegFrames::find(file, audio.start, audio.end).seconds;
+}
+
+Result<> copyAudio(CFile &from, const QString &copy, const QByteArray &leading, const QByteArray &trailing,
+                   const std::function<bool(double)> &progress) {
+    CFile to(CFileRec(copy, Mp3FileType), CFile::ReadWrite);
+    const Mp3Audio audio = Mp3Audio::in(from);
+    to.WriteData(leading.constData(), leading.size());
+    from.SetMarker(audio.start);
+    if (Result<> copied = copyBytes(from, audio.end - audio.start, to, progress); !copied)
+        return copied;
+    to.WriteData(trailing.constData(), trailing.size());
+    to.CloseFile();
+    return resultOf(to);
 }
 
 } // namespace
 
+int64_t bytesOfLeadingTag(QByteArrayView bytes) {
+    if (bytes.size() < HeaderBytes || !bytes.startsWith("ID3"))
+        return 0;
+    int64_t size = 0;
+    for (int i = 6; i < HeaderBytes; i++)
+        size = size << 7 | (bytes[i] & 0x7F);
+    return size == 0 ? 0 : size + HeaderBytes;
+}
+
+Mp3Audio Mp3Audio::in(CFile &file) {
+    file.SetMarker(0);
+    const int64_t leading = bytesOfLeadingTag(file.ReadBytes(HeaderBytes)), length = file.GetStreamLength();
+    const int64_t start = leading > length ? 0 : leading; // only a part of one
+    return {start, length - trailingTag(file, start).size()};
+}
+
 QVariantMap readMp3Tags(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
-    if (file.GetStreamLength() < TrailingBytes)
+    if (file.GetStreamLength() < TrailingTagBytes)
         return {};
     QVariantMap metadata = {{"QMFilesize", qint64(file.GetStreamLength())}};
-    const int64_t leading = leadingBytes(file);
+    const int64_t leading = Mp3Audio::in(file).start;
     if (const QByteArray trailing = trailingTag(file, leading); !trailing.isEmpty()) {
         metadata.insert(tagsFromTrailing(trailing));
         metadata["QMTagversion"] = "id3v1";
+        metadata[HasTrailing] = true;
     }
     if (leading > 0) {
         file.SetMarker(0);
@@ -106,58 +178,43 @@ int tagVersion(const QVariantMap &metadata) {
     const QStringList version = metadata.value("QMTagversion", "id3v2.3").toString().split('.');
     if (version[0] == "id3v2")
         return std::clamp(version.value(1).toInt(), 2, 4);
-    const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    return markers && !markers->markers().empty() ? 3 : 0;
+    return fitsInTrailing(metadata) ? 0 : 3;
 }
 
-QByteArray leadingTag(const QVariantMap &metadata) {
-    const int version = tagVersion(metadata);
-    if (version == 0)
-        return {};
-    QMid3Converter converter;
-    converter.setVersion(version);
-    return converter.dataFromTags(metadata);
-}
+int64_t bytesOfNewTag(const QVariantMap &metadata) { return makeLeading(metadata, true).size(); }
 
 Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMap &metadata,
                       const std::function<bool(double)> &progress) {
-    CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy, Mp3FileType), CFile::ReadWrite);
+    CFile from(CFileRec(path), CFile::ReadOnly);
     if (!from.IsValid())
         return platform::errorWithCode(from.LastError());
-    const int64_t start = leadingBytes(from);
-    const bool hadTrailing = !trailingTag(from, start).isEmpty();
-    const int64_t end = from.GetStreamLength() - (hadTrailing ? TrailingBytes : 0);
-
-    const QByteArray leading = leadingTag(metadata);
-    to.WriteData(leading.constData(), leading.size());
-    from.SetMarker(start);
-    if (Result<> copied = copyBytes(from, end - start, to, progress); !copied)
-        return copied;
-    if (hadTrailing || leading.isEmpty()) {
-        const QByteArray trailing = makeTrailing(metadata, leading.isEmpty());
-        to.WriteData(trailing.constData(), trailing.size());
-    }
-    to.CloseFile();
-    return resultOf(to);
+    const QVariantMap old = readMp3Tags(path), tags = QMid3Converter::withUnknownTags(metadata, old);
+    const QByteArray leading = makeLeading(tags, false, secondsOf(from, tags));
+    const QByteArray trailing = trailingTag(from, Mp3Audio::in(from).start);
+    if (trailing.isEmpty() && !wantsTrailing(tags))
+        return copyAudio(from, copy, leading, {}, progress);
+    return copyAudio(from, copy, leading, makeTrailing(tags, leading.isEmpty(), trailing, old), progress);
 }
 
 Result<> putTags(const QString &path, const QVariantMap &metadata) {
-    const QByteArray tag = leadingTag(metadata);
-    if (tag.isEmpty())
-        return {};
     CFile file(CFileRec(path), CFile::ReadWrite);
-    const int64_t room = leadingBytes(file);
-    if (room < tag.size()) {
-        file.CloseFile();
+    const QByteArray tag = makeLeading(metadata, true, secondsOf(file, metadata));
+    const QByteArray trailing =
+        wantsTrailing(metadata) ? makeTrailing(metadata, tag.isEmpty()) : QByteArray();
+    const int64_t room = Mp3Audio::in(file).start;
+    if (room < tag.size())
         return replaceSoundFile(path, [&](const QString &copy) {
-            return copyWithTags(path, copy, metadata, [](double) { return false; });
+            return copyAudio(file, copy, tag, trailing, [](double) { return false; });
         });
+    if (!tag.isEmpty()) {
+        file.SetMarker(6);
+        const QByteArray size = file.ReadBytes(4);
+        const QByteArray filled = tag.leftJustified(room, '\0').replace(6, 4, size);
+        file.SetMarker(0);
+        file.WriteData(filled.constData(), filled.size());
     }
-    file.SetMarker(6);
-    const QByteArray size = file.ReadBytes(4);
-    const QByteArray filled = tag.leftJustified(room, '\0').replace(6, 4, size);
-    file.SetMarker(0);
-    file.WriteData(filled.constData(), filled.size());
+    file.SetMarker(file.GetStreamLength());
+    file.WriteData(trailing.constData(), trailing.size());
     file.CloseFile();
     return resultOf(file);
 }

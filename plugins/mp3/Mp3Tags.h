@@ -8,24 +8,36 @@
 #include <QVariantMap>
 #include <functional>
 
+class CFile;
+
 // What an MP3 file says about its sound: an ID3v2 tag before the audio, an older ID3v1 tag behind it, or
 // both.
 
 inline constexpr platform::FileType Mp3FileType = {platform::fourChars("Mp3 "), platform::fourChars("VLPR")};
 
+inline constexpr int64_t TrailingTagBytes = 128;
+/// Of the ID3v2 tag at the start of these bytes, as it says itself. 0: there is none.
+int64_t bytesOfLeadingTag(QByteArrayView bytes);
+
+/// Where the audio of a file lies, between its tags.
+struct Mp3Audio {
+    int64_t start, end;
+    static Mp3Audio in(CFile &file);
+};
+
 /// Empty when the file can't be read.
 QVariantMap readMp3Tags(const QString &path);
 
-/// The version of ID3v2 that the user wants: 2, 3 or 4. 0: ID3v1 is to do, and can.
+/// The version of ID3v2 that is to be written: 2, 3 or 4. 0: ID3v1 is wanted, and has room for everything.
 int tagVersion(const QVariantMap &metadata);
 
-/// The whole ID3v2 tag; nothing for version 0.
-QByteArray leadingTag(const QVariantMap &metadata);
+/// The room that the ID3v2 tag of a new file needs. 0: it gets none.
+int64_t bytesOfNewTag(const QVariantMap &metadata);
 
-/// Writes the audio of a file with other tags into a file that exists and is empty. Progress answers yes to
-/// cancel.
+/// Writes the audio of a file with other tags into a file that exists and is empty. What the metadata has no
+/// keys for stays as it is in the file. Progress answers yes to cancel.
 platform::Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMap &metadata,
                                 const std::function<bool(double fraction)> &progress);
 
-/// Gives a file that was just encoded its tag: in the room that the encoder kept free, or before all else.
+/// Gives a file that was just encoded its tags: in the room that the encoder kept free, or before all else.
 platform::Result<> putTags(const QString &path, const QVariantMap &metadata);

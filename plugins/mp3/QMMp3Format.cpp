@@ -5,6 +5,7 @@
 #include "framework/services/QMProcessing.h"
 #include "plugins/mp3/Mp3Settings.h"
 #include "plugins/mp3/Mp3Tags.h"
+#include "plugins/mp3/MpegFrames.h"
 #include "plugins/mp3/QMMp3Reader.h"
 #include "plugins/mp3/QMMp3Writer.h"
 
@@ -28,6 +29,10 @@ std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::m
 
 std::unique_ptr<QMSoundFormatWriter> QMMp3Format::writer() const { return std::make_unique<QMMp3Writer>(); }
 
+bool QMMp3Format::recognises(QByteArrayView beginning) const { return MpegFrame::begins(beginning, 2); }
+
+QStringList QMMp3Format::encodingKeys() const { return mp3EncodingKeys(); }
+
 bool QMMp3Format::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &) const {
     return editMp3Settings(metadata);
 }
@@ -40,11 +45,4 @@ std::optional<QVariantMap> QMMp3Format::metadataForFile(const QString &path) con
 Result<> QMMp3Format::copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                        QMProcessing &task) const {
     return copyWithTags(path, copy, metadata, [&](double fraction) { return task.progressTask(fraction); });
-}
-
-QStringList QMMp3Format::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
-    if (tagVersion(withMp3Settings(metadata)) == 0)
-        reasons += artworkLost(metadata);
-    return reasons;
 }

@@ -11,10 +11,12 @@ public:
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
 
+    bool recognises(QByteArrayView beginning) const override;
+    QStringList encodingKeys() const override;
+
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     std::optional<QVariantMap> metadataForFile(const QString &path) const override;
-    QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
 protected:
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,

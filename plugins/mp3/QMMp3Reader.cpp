@@ -1,14 +1,20 @@
 #include "plugins/mp3/QMMp3Reader.h"
 
 #include "framework/formats/CodecTools.h"
-#include "framework/model/QMMarkerList.h"
+#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/formats/QMid3Converter.h"
+#include "framework/model/CTempFile.h"
+#include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "plugins/mp3/Mp3Settings.h"
 #include "plugins/mp3/Mp3Tags.h"
+#include "plugins/mp3/MpegFrames.h"
 
 #include <QRegularExpression>
+#include <algorithm>
 
 using platform::Result;
 
@@ -46,55 +52,124 @@ std::optional<Stream> streamFromText(const QString &text) {
     return stream;
 }
 
-/// Markers count the frames of the sound that was encoded, which may have had another rate.
-void moveMarkers(QVariantMap &metadata, double rate) {
-    const double original = metadata["QMOriginalSampleRate"].toDouble();
-    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    if (!list || original < 1 || std::abs(original - rate) < 1e-4 * rate)
-        return;
-    metadata["QMMarkerList"] = platform::archivedValue(
-        std::make_shared<QMMarkerList>(QMMarkerList::scaledMarkers(list->markers(), rate / original)));
-    metadata["QMOriginalSampleRate"] = rate; // by which they are counted from now on
+/// How good the encoder was told to be. Where only the mean rate is known, rather too good than too bad.
+int vbrQuality(const std::optional<MpegInfo> &info, double stereoRate) {
+    if (info && info->vbrQuality)
+        return *info->vbrQuality;
+    constexpr double MeanRates[] = {235, 207, 182, 170}; // from which on it was 0, 1, 2 or 3
+    return int(std::ranges::find_if(MeanRates, [&](double mean) { return stereoRate >= mean; }) - MeanRates);
 }
+
+std::optional<MpegInfo> infoOf(CFile &file) {
+    constexpr int64_t LongestFrame = 2881;
+    file.SetMarker(Mp3Audio::in(file).start);
+    return MpegInfo::in(file.ReadBytes(LongestFrame));
+}
+
+/// A copy of a damaged file in which silence takes the place of what is missing.
+class MendedFile {
+public:
+    MendedFile(CFile &file, QMProcessing &task) : _file(file), _task(task) {}
+
+    Result<> fill(const Mp3Audio &audio, const std::vector<MpegFrames::Gap> &gaps) {
+        _file.SetMarker(audio.start);
+        for (const MpegFrames::Gap &gap : gaps) {
+            if (Result<> copied = copyTo(gap.start); !copied)
+                return copied;
+            fillGap(gap);
+        }
+        if (Result<> copied = copyTo(audio.end); !copied)
+            return copied;
+        _copy.CloseFile(); // it is on the disk then
+        return resultOf(_copy);
+    }
+    const QString &path() const { return _copy.GetFileRec().GetFullName(); }
+
+private:
+    Result<> copyTo(int64_t end) {
+        return copyBytes(_file, end - _file.GetMarker(), _copy, [&](double) { return _task.cancelled(); });
+    }
+    QByteArray nextFrame() {
+        const int64_t start = _file.GetMarker();
+        const std::optional<MpegFrame> frame = MpegFrame::at(_file.ReadBytes(4));
+        _file.SetMarker(start);
+        return frame ? _file.ReadBytes(frame->bytes) : QByteArray();
+    }
+    void write(const QByteArray &bytes) { _copy.WriteData(bytes.constData(), bytes.size()); }
+
+    void fillGap(const MpegFrames::Gap &gap) {
+        _file.SetMarker(gap.end);
+        QByteArray frame = nextFrame();
+        if (!frame.isEmpty()) // else it is a tag
+            for (int64_t i = 0; i < gap.frames; i++)
+                write(silentFrame(frame));
+        int64_t known = 0;
+        for (; !frame.isEmpty(); frame = nextFrame()) {
+            const QByteArray silent = frameWithoutStart(frame, known);
+            if (silent.isEmpty())
+                break;
+            write(silent);
+            known += silent.size() - 4 - MpegFrame::at(silent)->sideInfo;
+        }
+        _file.SetMarker(_file.GetMarker() - frame.size());
+    }
+
+    CFile &_file;
+    QMProcessing &_task;
+    CTempFile _copy{".mp3"};
+};
 
 } // namespace
 
-Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &path, QVariantMap &metadata,
-                                                           QMProcessing &task) {
+Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenPath, QVariantMap &metadata,
+                                                           QMProcessing &task) try {
     const auto tool = findCodecTool("mpg123");
     if (!tool)
         return tool.error();
-    const QString file = QFileInfo(path).absoluteFilePath();
-    // It would end at the first damage otherwise, as if that were the end of the sound.
-    const QStringList options = {"--no-control", "--resync-limit", "-1"};
-    const auto text =
-        textFromTool(*tool, options + QStringList{"--verbose", "--test", "-n", "1", file}, task);
+    const QString path = QFileInfo(givenPath).absoluteFilePath();
+    const auto text = textFromTool(*tool, {"--no-control", "--verbose", "--test", "-n", "1", path}, task);
     if (!text)
         return text.error();
     const std::optional<Stream> stream = streamFromText(*text);
     if (!stream)
         return platform::errorWithText(
             tr("mpg123 reported an error. This is probably not a valid MPEG file."));
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    const Mp3Audio audio = Mp3Audio::in(file);
+    MpegFrames frames = MpegFrames::find(file, audio.start, audio.end);
+    std::erase_if(frames.gaps, [](const MpegFrames::Gap &gap) { return gap.frames == 0; });
+    std::optional<MendedFile> mended;
+    if (!frames.gaps.empty()) {
+        notePartsMissing();
+        mended.emplace(file, task);
+        if (Result<> filled = mended->fill(audio, frames.gaps); !filled)
+            return filled.error();
+    }
 
-    // Files that were put together may change their form on the way.
     const QMSoundQuality &quality = stream->quality;
-    const QStringList form = {"--quiet",
-                              "-e",
-                              "f32",
-                              "--rate",
-                              QString::number(quality.rate()),
-                              quality.channels() == 1 ? "--mono" : "--stereo"};
-    const auto sound =
-        soundFromTool(*tool, options + form + QStringList{"-s", file}, quality, stream->seconds, task);
+    const QStringList arguments = {
+        "--no-control", "--quiet", "-e", "f32",
+        // It would end at the first damage otherwise, as if that were the end of the sound.
+        "--resync-limit", "-1",
+        // Files that were put together may change their form on the way.
+        "--rate", QString::number(quality.rate()), quality.channels() == 1 ? "--mono" : "--stereo", "-s",
+        mended ? mended->path() : path};
+    const auto sound = soundFromTool(*tool, arguments, quality, stream->seconds, task);
     if (!sound)
         return sound.error();
 
     metadata = withMp3Settings(stream->metadata);
     metadata.insert(readMp3Tags(path));
-    moveMarkers(metadata, quality.rate());
-    if (!stream->metadata.contains("QMBitrate")) {
-        const double seconds = double(std::max<int64_t>(sound->length(), 1)) / quality.rate();
-        metadata["QMBitrate"] = QString::number(int(double(QFileInfo(path).size()) / (seconds * 125)));
-    }
+    QMid3Converter::moveMarkers(metadata, quality.rate());
+    const double seconds = double(std::max<int64_t>(sound->length(), 1)) / quality.rate();
+    const double meanRate = double(file.GetStreamLength()) / (seconds * 125);
+    if (metadata["QMLameencodingtype"] == 0 && !frames.haveOneRate)
+        metadata["QMLameencodingtype"] = 2; // mpg123 only knows the first frame where the file doesn't say
+    if (!stream->metadata.contains("QMBitrate") || !frames.haveOneRate)
+        metadata["QMBitrate"] = QString::number(int(meanRate));
+    if (metadata["QMLameencodingtype"] == 2)
+        metadata["QMVbrquality"] = vbrQuality(infoOf(file), meanRate * 2 / quality.channels());
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(*sound))};
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }

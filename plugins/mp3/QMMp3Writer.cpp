@@ -14,14 +14,21 @@ namespace {
 
 constexpr int KeepRate = -2;
 
-/// In kHz, as lame wants it.
-QString rateInText(double rate) { return QString::number(rate / 1000, 'f', 4); }
+/// As lame wants it: in kHz, but it takes what is above 192 for Hz.
+QString rateInText(double rate) {
+    return rate > 192'000 ? QString::number(std::lround(rate)) : QString::number(rate / 1000, 'f', 4);
+}
 
+/// lame keeps a rate that MP3 knows only if it is told to.
 QStringList resampling(int choice, double rate) {
     if (choice == KeepRate) {
         if (rate < Mp3Rates.front())
             return {"--resample", "8"};
-        return rate > 96000 ? QStringList{"--resample", "48"} : QStringList();
+        if (rate > 96000)
+            return {"--resample", "48"};
+        if (std::ranges::find(Mp3Rates, rate) == Mp3Rates.end())
+            return {};
+        choice = -1;
     }
     int wanted = Mp3Rates[size_t(std::clamp(choice, 0, int(Mp3Rates.size()) - 1))];
     if (choice < 0)
@@ -49,8 +56,8 @@ Result<> QMMp3Writer::startWriteData(int64_t, const QMSoundQuality &quality, int
 
 QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
     QStringList arguments = resampling(_metadata.value("QMLamesamplerate", KeepRate).toInt(), quality.rate());
-    if (const QByteArray tag = leadingTag(_metadata); !tag.isEmpty())
-        arguments += {"--add-id3v2", "--pad-id3v2-size", QString::number(tag.size())};
+    if (const int64_t room = bytesOfNewTag(_metadata))
+        arguments += {"--add-id3v2", "--pad-id3v2-size", QString::number(room)};
     arguments += {"-r",
                   "--bitwidth",
                   QString::number(bitsFor(quality)),
@@ -60,7 +67,7 @@ QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
                   "--little-endian"};
     const QVariantMap own = lameArguments();
     if (!own["QMOnlylamearguments"].toBool())
-        arguments += tagArguments() + encodingArguments(quality);
+        arguments += encodingArguments(quality) + fullLevel();
     else if (quality.channels() == 1)
         arguments += {"-m", "m"};
     if (own["QMHaslamearguments"].toBool())
@@ -71,11 +78,11 @@ QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
 QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const {
     const bool jointStereo = _metadata.value("QMJointstereo", true).toBool();
     const QString bitRate = QString::number(_metadata.value("QMBitrate", 128).toInt());
-    QStringList arguments = {"-m",
-                             quality.channels() == 1 ? "m"
-                             : jointStereo           ? "j"
-                                                     : "s",
-                             "-q", QString::number(_metadata.value("QMLamequality", 2).toInt())};
+    const QStringList arguments = {"-m",
+                                   quality.channels() == 1 ? "m"
+                                   : jointStereo           ? "j"
+                                                           : "s",
+                                   "-q", QString::number(_metadata.value("QMLamequality", 2).toInt())};
     switch (_metadata["QMLameencodingtype"].toInt()) {
     case 0:
         return arguments + QStringList{"--cbr", "-b", bitRate};
@@ -88,18 +95,13 @@ QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const 
     return arguments;
 }
 
-/// lame writes the old kind of tag itself.
-QStringList QMMp3Writer::tagArguments() const {
-    if (tagVersion(_metadata) != 0)
+/// By itself, lame makes the sound softer at low bit rates. The user's own arguments may choose another rate.
+QStringList QMMp3Writer::fullLevel() const {
+    if (_metadata["QMLameencodingtype"].toInt() == 2 || lameArguments()["QMHaslamearguments"].toBool())
         return {};
-    QStringList arguments = {"--id3v1-only"};
-    const std::pair<const char *, const char *> options[] = {
-        {"QMTitle", "--tt"},   {"QMArtist", "--ta"}, {"QMAlbum", "--tl"}, {"QMYear", "--ty"},
-        {"QMComment", "--tc"}, {"QMGenre", "--tg"},  {"QMTrack", "--tn"}};
-    for (const auto &[key, option] : options)
-        if (const QString text = _metadata[key].toString(); !text.isEmpty())
-            arguments += {option, text};
-    return arguments;
+    const int bitRate = _metadata.value("QMBitrate", 128).toInt();
+    const double level = bitRate < 176 ? 0.95 : bitRate < 208 ? 0.97 : bitRate < 240 ? 0.98 : 1;
+    return {"--scale", QString::number(1 / level, 'f', 6)};
 }
 
 Result<> QMMp3Writer::endWriteData() {

@@ -14,7 +14,7 @@ public:
 private:
     QStringList arguments(const QMSoundQuality &quality) const;
     QStringList encodingArguments(const QMSoundQuality &quality) const;
-    QStringList tagArguments() const;
+    QStringList fullLevel() const;
 
     QString _path;
     QVariantMap _metadata;

@@ -151,6 +151,40 @@ protected:
             EXPECT_EQ(metadata[key], tags()[key]) << key;
         EXPECT_EQ(markers(), Markers);
     }
+    /// Chapters, which other programs know in place of markers, are markers here and stay chapters there.
+    void keepsChapters() {
+        const auto chapters = [&](const QString &path) {
+            return outputOf("ffprobe", {"-v", "error", "-show_chapters", "-of", "csv=p=0", path})
+                .toStdString();
+        };
+        outputOf("sox", {"-n", "-r", "8000", "-b", "16", original, "synth", "3", "noise"});
+        outputOf("/usr/bin/python3", {"-c", R"(
+import mutagen, sys
+from mutagen.id3 import CHAP, CTOC, TIT2
+file = mutagen.File(sys.argv[1])
+file.add_tags()
+for number, name in enumerate(['One', 'Two']):
+    file.tags.add(CHAP(element_id=name, start_time=1000 * number + 250, end_time=1000 * number + 900,
+                       sub_frames=[TIT2(text=name)]))
+file.save())",
+                                      original});
+        const std::string before = chapters(original);
+        EXPECT_THAT(before, testing::HasSubstr("1.250000,1900,1.900000,Two"));
+        const Result<Tracks> tracks = open(original);
+        ASSERT_TRUE(tracks);
+        const QMMarkerList::Markers expected = {{"One", 2000}, {"Two", 10'000}};
+        EXPECT_EQ(markers(), expected);
+
+        metadata["QMTitle"] = "New";
+        ASSERT_TRUE(Format().setMetadata(metadata, original, original, *task));
+        EXPECT_EQ(chapters(original), before);
+        ASSERT_TRUE(save(*tracks));
+        EXPECT_THAT(chapters(saved), testing::HasSubstr("0.250000,1250,1.250000,One"));
+        for (const QString &path : {original, saved}) {
+            ASSERT_TRUE(open(path));
+            EXPECT_EQ(markers(), expected);
+        }
+    }
     QMMarkerList::Markers markers() const {
         return platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers();
     }

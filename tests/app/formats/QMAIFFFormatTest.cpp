@@ -84,6 +84,8 @@ assert (file.info.channels, file.info.sample_rate, file.info.bits_per_sample) ==
     });
 }
 
+TEST_F(QMAIFFFormatTest, KeepsChapters) { keepsChapters(); }
+
 TEST_F(QMAIFFFormatTest, ChangesTagsWithoutTouchingTheSamples) {
     for (const char *codec : {"pcm_s32be", "adpcm_ima_qt"}) {
         SCOPED_TRACE(codec);

@@ -98,6 +98,8 @@ TEST_F(QMWaveFormatTest, PutsTracksWhereTheyAreHeard) {
 
 TEST_F(QMWaveFormatTest, KeepsMarkersAndTags) { keepsMarkersAndTags(); }
 
+TEST_F(QMWaveFormatTest, KeepsChapters) { keepsChapters(); }
+
 TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
     const QStringList kinds[] = {
         {"pcm_s32le", "-write_bext", "1"}, // which floats can't hold

@@ -90,7 +90,8 @@ TEST_F(CodecToolsTest, GiveTheEncoderRawIntegers) {
     expect(dataOf<int16_t>({1, -2}), bytesOf({1, 0, 254, 255}));
     const QByteArray wide = bytesOf({1, 2, 3, 253, 254, 255});
     expect(QMSoundData::store(QMSoundQuality(44100, 3, 2), wide.constData(), 1), wide);
-    expect(dataOf<float>({0, 0.5, 1.5, -1.5, 1 / 32768.0F}), bytesOf({0, 0, 0, 64, 255, 127, 1, 128, 1, 0}));
+    expect(dataOf<float>({0.5, 1.5, -1.5, 1 / 8388608.0F}),
+           bytesOf({0, 0, 64, 255, 255, 127, 0, 0, 128, 1, 0, 0}));
 }
 
 TEST_F(CodecToolsTest, LeaveNoHalfFile) {
@@ -115,7 +116,7 @@ TEST_F(CodecToolsTest, RunFiftyAtOnceAndLeaveNothingBehind) {
     for (size_t i = 0; i < all.size(); i++)
         platform::async([&, i] {
             const QString file = folder.filePath(QString::number(i));
-            const QMSoundQuality quality(44100, 2, 2);
+            const QMSoundQuality quality(44100, 3, 2);
             if (Writer("cat > \"$0\"").writeTracks({track}, file, {}, *task)) {
                 const auto sound = soundFromTool("/bin/cat", {file}, quality, 1, *task);
                 good += sound && sound->length() == 250'000;

@@ -10,6 +10,7 @@
 #include <QImage>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
+#include <random>
 
 using testing::HasSubstr;
 
@@ -97,6 +98,7 @@ TEST_F(QMid3ConverterTest, GivesBackWhatItWrites) {
         const QByteArray bytes = converter.dataFromTags(metadata);
         QVariantMap back = converter.tagsFromData(bytes);
         EXPECT_EQ(back.take("QMEncoder"), "Velmora Pro");
+        back.remove("QMUnknownID3Tags");
         const auto list = platform::archivedObject<QMMarkerList>(back.take("QMMarkerList"));
         ASSERT_TRUE(list);
         EXPECT_EQ(list->markers(), markers);
@@ -110,11 +112,13 @@ TEST_F(QMid3ConverterTest, GivesBackWhatItWrites) {
     }
 }
 
+template <size_t Size> static QByteArray bytes(const char (&text)[Size]) { return {text, Size - 1}; }
+
 TEST_F(QMid3ConverterTest, KeepsThePictureFileOfAnotherProgram) {
     QBuffer file;
     picture().save(&file, "JPEG");
     const QVariantMap metadata = {{"QMArtwork", artworkFromFile(file.data())}};
-    EXPECT_TRUE(converter.dataFromTags(metadata).endsWith("image/jpeg" + QByteArray(3, '\0') + file.data()));
+    EXPECT_TRUE(converter.dataFromTags(metadata).endsWith(bytes("image/jpeg\0\3\0") + file.data()));
 }
 
 /// A tag by hand. Sizes below 128 are the same in all versions.
@@ -129,8 +133,6 @@ static QByteArray frame(const QByteArray &id, const QByteArray &data, const QByt
     const QByteArray plain = QByteArray(3, '\0') + char(data.size());
     return id + (size.isEmpty() ? plain : size) + QByteArray(2, '\0') + data;
 }
-
-template <size_t Size> static QByteArray bytes(const char (&text)[Size]) { return {text, Size - 1}; }
 
 TEST_F(QMid3ConverterTest, ReadsWhatVersionsAndProgramsDoDifferently) {
     platform::UserDefaults::standard().setValue("QMGenreList", QVariantList{"Rock"});
@@ -169,4 +171,47 @@ TEST_F(QMid3ConverterTest, ReadsWhatVersionsAndProgramsDoDifferently) {
         {"QMComment", "New"},
         {"QMUnknownID3Tags", converter.tagsFromData(tag(3, 0, remark))["QMUnknownID3Tags"]}};
     EXPECT_TRUE(converter.dataFromTags(commented).contains("iTunNORM"));
+}
+
+TEST_F(QMid3ConverterTest, LeavesWhatIsNotChanged) {
+    const auto changed = [&](const QByteArray &tag, const char *key, const char *value, int version) {
+        QVariantMap metadata = converter.tagsFromData(tag);
+        metadata[key] = value;
+        converter.setVersion(version);
+        return converter.dataFromTags(metadata);
+    };
+    const QByteArray lyrics = frame("USLT", bytes("\0deu\0La la")),
+                     own = frame("TXXX", bytes("\3Mood\0\xCE\x91"));
+    const QByteArray old = bytes("TXX\0\0\7\0Mood\0A") + bytes("XYZ\0\0\3abc");
+    EXPECT_TRUE(changed(tag(2, 0, old + bytes("TT2\0\0\3\0Hi")), "QMTitle", "B", 2).contains(old));
+    EXPECT_TRUE(changed(tag(3, 0, lyrics), "QMTitle", "B", 3).contains(lyrics));
+    EXPECT_TRUE(changed(tag(3, 0, lyrics), "QMLyrics", "So", 3).contains(bytes("deu\0So\0")));
+    EXPECT_TRUE(changed(tag(4, 0, own), "QMTitle", "B", 4).contains(own));
+    EXPECT_TRUE(changed(tag(4, 0, own), "QMTitle", "B", 3)
+                    .contains(bytes("\1\xFE\xFF\0M\0o\0o\0d\0\0\xFE\xFF\3\x91")))
+        << "version 3 knows no UTF-8";
+
+    // Where a title is there twice, neither of them comes back.
+    const QByteArray twice = tag(3, 0, frame("TIT2", bytes("\0Long")) + frame("TIT2", bytes("\0Longer")));
+    EXPECT_EQ(converter.tagsFromData(changed(twice, "QMTitle", "B", 3))["QMTitle"], "B");
+    EXPECT_FALSE(converter.tagsFromData(changed(twice, "QMTitle", "", 3)).contains("QMTitle"));
+}
+
+TEST_F(QMid3ConverterTest, BearsDamagedTags) {
+    QVariantMap metadata = Tags;
+    metadata["QMMarkerList"] =
+        platform::archivedValue(std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"A", 5}, {"B", 9000}}));
+    metadata["QMOriginalSampleRate"] = 8000;
+    metadata["QMArtwork"] = picture();
+    std::mt19937 random;
+    for (int round = 0; round < 3000; round++) {
+        converter.setVersion(2 + round % 3);
+        QByteArray bytes = converter.dataFromTags(metadata);
+        for (int fault = 0; fault < 1 + round % 20; fault++)
+            bytes[qsizetype(10 + random() % size_t(bytes.size() - 10))] = char(random() % 2 ? random() : 0);
+        const QVariantMap told = converter.tagsFromData(bytes);
+        converter.setVersion(2 + round / 3 % 3);
+        converter.setNewSound(round % 2);
+        converter.dataFromTags(told);
+    }
 }

@@ -4,6 +4,7 @@
 #include "platform/system/Files.h"
 #include "tests/support/CommaLocale.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -96,6 +97,30 @@ TEST(ChildTool, EndsWithWhatItHasStarted) {
         pollfd ended = {left, POLLIN, 0};
         EXPECT_EQ(poll(&ended, 1, 10'000), 1);
     }
+}
+
+TEST(ChildTool, EndsWhenTheEditorIsKilled) {
+    const QString asEditor = "as-editor";
+    if (QCoreApplication::arguments().contains(asEditor)) { // as below, until it is killed
+        const Tool tool = shell("sleep 1000 & echo \"<$!>\"; wait");
+        while (!tool->words().contains('>'))
+            usleep(1000);
+        write(STDOUT_FILENO, tool->words().toUtf8().constData(), size_t(tool->words().size()));
+        EXPECT_TRUE(tool->finish());
+        return;
+    }
+    Result<Tool> editor = ChildTool::start(QCoreApplication::applicationFilePath(),
+                                           {"--gtest_filter=ChildTool.EndsWhenTheEditorIsKilled", asEditor},
+                                           ChildTool::Output::Words);
+    ASSERT_TRUE(editor);
+    while (!(*editor)->words().contains('>'))
+        usleep(1000);
+    const QString number = (*editor)->words().section('<', 1).section('>', 0, 0);
+    const OpenFile left(pidfd_open(number.toInt(), 0));
+    ASSERT_GE(left, 0);
+    *editor = {}; // kills it, but not what runs in a group of its own
+    pollfd ended = {left, POLLIN, 0};
+    EXPECT_EQ(poll(&ended, 1, 10'000), 1);
 }
 
 TEST(ChildTool, CanBeCancelledWheneverItWaits) {

@@ -1,3 +1,6 @@
+#include "framework/base/CFile.h"
+#include "framework/formats/Cid3Header.h"
+#include "framework/formats/QMid3Converter.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/CodecTest.h"
@@ -5,6 +8,8 @@
 #include <QComboBox>
 #include <QImage>
 #include <QLineEdit>
+#include <cmath>
+#include <map>
 #include <random>
 
 using platform::Result;
@@ -113,7 +118,7 @@ TEST_F(QMMp3FormatTest, KeepsTagsMarkersAndArtwork) {
 }
 
 TEST_F(QMMp3FormatTest, WritesTheOldKindOfTag) {
-    metadata = {{"QMTitle", "Jürgen"}, {"QMTrack", "7/12"}, {"QMGenre", "Blues"}, {"QMTagversion", "id3v1"}};
+    metadata = {{"QMTitle", "Jürgen"}, {"QMTrack", "7"}, {"QMGenre", "Blues"}, {"QMTagversion", "id3v1"}};
     ASSERT_TRUE(save({clickSound(44100, 1)}));
     const auto listed = [&] { return outputOf("id3v2", {"-l", saved}).toStdString(); };
     EXPECT_THAT(listed(), AllOf(HasSubstr("id3v1 tag"), Not(HasSubstr("id3v2 tag")), HasSubstr("Track: 7"),
@@ -125,17 +130,236 @@ TEST_F(QMMp3FormatTest, WritesTheOldKindOfTag) {
     EXPECT_EQ(metadata["QMGenre"], "Blues");
     EXPECT_EQ(metadata["QMTagversion"], "id3v1");
 
+    // What has no room there comes in a new one besides.
     const QString longTitle = "A title that is longer than there is room for";
-    metadata = {{"QMTitle", longTitle}, {"QMArtist", "Somebody"}, {"QMTagversion", "id3v1"}};
-    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
-    EXPECT_THAT(listed(), AllOf(HasSubstr("A title that is longer than th"), HasSubstr("Track: 0"),
-                                HasSubstr("Unknown (255)")));
-    EXPECT_EQ((*format->metadataForFile(saved))["QMArtist"], "Somebody");
+    const QVariantMap additions[] = {{{"QMTitle", longTitle}},
+                                     {{"QMTitle", "日本"}},
+                                     {{"QMComposer", "Somebody"}},
+                                     {{"QMArtwork", cover(9)}}};
+    const QVariantMap old = metadata;
+    for (const QVariantMap &addition : additions) {
+        metadata = old;
+        metadata.insert(addition);
+        ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+        EXPECT_THAT(listed(), AllOf(HasSubstr("id3v1 tag"), HasSubstr("id3v2 tag"), HasSubstr("Track: 7")));
+        const QVariantMap told = *format->metadataForFile(saved);
+        for (const QString &key : addition.keys())
+            EXPECT_EQ(told[key], addition[key]) << key.toStdString();
+    }
+    ASSERT_TRUE(format->setMetadata(old, saved, saved, *task));
+    EXPECT_THAT(listed(), Not(HasSubstr("id3v2 tag")));
+}
 
-    metadata["QMTagversion"] = "id3v2.3"; // both: the long title is whole in the new one
-    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
-    EXPECT_THAT(listed(), AllOf(HasSubstr("id3v1 tag"), HasSubstr(longTitle.toStdString())));
-    EXPECT_EQ((*format->metadataForFile(saved))["QMTitle"], longTitle);
+namespace {
+
+/// A file with all sorts of frames, and the old tag besides.
+const char Foreign[] = R"(
+import mutagen.id3 as m, sys
+path, version = sys.argv[1], int(sys.argv[2])
+tags = m.ID3()
+text = 3 if version == 4 else 1
+picture = bytes.fromhex('89504e470d0a1a0a0000000d4948445200000001000000010802000000907753de0000000c49444154'
+                        '789c63105030000000a4006134667d720000000049454e44ae426082')
+chapter = lambda number, start, end, name: m.CHAP(element_id='c%d' % number, start_time=start, end_time=end,
+    start_offset=9, end_offset=99, sub_frames=[m.TIT2(text, text=name), m.APIC(text, 'image/png', 0, 'x', picture)])
+for frame in [
+        m.TIT2(text, text='Old'), m.TPE1(text, text=['Anna', 'Bert', 'Carl']), m.TCON(text, text=['Rock', 'Own']),
+        m.TENC(text, text='Somebody'), m.TLEN(0, text='3000'), m.COMM(text, 'deu', '', 'Hübsch'),
+        m.COMM(0, 'eng', 'iTunSMPB', ' 00000000 00000210'), m.USLT(text, 'deu', '', 'La la'),
+        m.TXXX(text, 'REPLAYGAIN_TRACK_GAIN', '-3 dB'), m.TXXX(text, 'MOOD', 'calm'), m.POPM('a@b', 200, 7),
+        m.UFID('http://a.b', b'123'), m.PRIV('Other', b'\0\1'), m.WXXX(text, 'Shop', 'http://c.d'),
+        m.APIC(text, 'image/png', 4, 'Back', picture + bytes(500)), m.APIC(text, 'image/png', 3, 'Front', picture),
+        m.CTOC(element_id='t', flags=3, child_element_ids=['c1', 'c2'], sub_frames=[m.TIT2(text, text='All')]),
+        chapter(1, 500, 1500, 'One'), chapter(2, 1500, 2000, 'Zwei Ø')]:
+    tags.add(frame)
+tags.save(path, v1=2, v2_version=version)
+)";
+
+/// What the ID3v2 tag says, in any order, without the title and the editor's own frame.
+std::multimap<std::string, QByteArray> framesOf(const QString &path) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    Cid3Header tag;
+    EXPECT_TRUE(tag.ParseFromStream(file));
+    std::multimap<std::string, QByteArray> frames;
+    for (const Cid3Tag &frame : tag.tags) {
+        const std::array<char, 4> id = platform::lettersOf(frame.id);
+        if (frame.id != platform::fourChars("TIT2") && !frame.data.startsWith("Velmora II"))
+            frames.emplace(std::string(id.data(), id.size()), frame.data);
+    }
+    return frames;
+}
+
+} // namespace
+
+TEST_F(QMMp3FormatTest, ChangesNothingButTheTitle) {
+    for (const char *version : {"3", "4"}) {
+        SCOPED_TRACE(version);
+        metadata = {};
+        ASSERT_TRUE(save({clickSound(44100, 2)}));
+        outputOf("/usr/bin/python3", {"-c", Foreign, saved, version});
+        const std::string sound = audio(saved);
+        const auto before = framesOf(saved);
+        const QByteArray oldTag = platform::readFile(saved)->right(128);
+
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(metadata["QMTitle"], "Old");
+        EXPECT_EQ(metadata["QMArtist"], version[0] == '4' ? "Anna; Bert; Carl" : "Anna/Bert/Carl");
+        EXPECT_EQ(metadata["QMLyrics"], "La la");
+        const QMMarkerList::Markers chapters = {{"One", 22050}, {"Zwei Ø", 66150}};
+        EXPECT_EQ(markers(), chapters);
+        metadata["QMTitle"] = "New";
+        ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+        EXPECT_EQ(audio(saved), sound);
+        EXPECT_EQ(framesOf(saved), before);
+        EXPECT_EQ(platform::readFile(saved)->right(128),
+                  QByteArray(oldTag).replace(3, 30, QByteArray("New").leftJustified(30)));
+        EXPECT_EQ((*format->metadataForFile(saved))["QMTitle"], "New");
+
+        // The sound is new: what described the old one goes, all else stays.
+        ASSERT_TRUE(save({clickSound(44100, 2)}));
+        const auto after = framesOf(saved);
+        for (const auto &[id, data] : before) {
+            const QByteArray text = QByteArray(data).replace('\0', "");
+            const bool wasAboutSound = id == "TLEN" || id == "TENC" || text.contains("iTunSMPB") ||
+                                       text.contains("REPLAYGAIN") || id == "CHAP" || id == "CTOC";
+            const auto [first, last] = after.equal_range(id);
+            EXPECT_EQ(std::any_of(first, last, [&](const auto &frame) { return frame.second == data; }),
+                      !wasAboutSound)
+                << id << ' ' << text.left(100).toStdString();
+        }
+        EXPECT_EQ(after.count("CHAP"), 2);
+        EXPECT_TRUE(after.find("CHAP")->second.contains("image/png"));
+        EXPECT_TRUE(platform::readFile(saved)->right(128).startsWith("TAGNew"));
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(markers(), chapters);
+    }
+}
+
+TEST_F(QMMp3FormatTest, KeepsAllThatTheUserCanFillIn) {
+    for (const char *version : {"id3v1", "id3v2.2", "id3v2.3", "id3v2.4"}) {
+        SCOPED_TRACE(version);
+        QVariantMap tags = {{"QMArtwork", cover(20)}};
+        for (const QString &key : QMid3Converter::textKeys())
+            tags[key] = "Größe " + key;
+        tags["QMYear"] = "2021";
+        tags["QMTrack"] = "3/12";
+        const QMMarkerList::Markers written = {{"A", 1234, 1}, {"B", 99999, 2}};
+        metadata = tags;
+        metadata["QMArtist"] = "Anna; Bert; Carl";
+        metadata["QMMarkerList"] = listOf(written);
+        metadata["QMTagversion"] = version;
+        ASSERT_TRUE(save({clickSound(44100, 2)}));
+        ASSERT_TRUE(open(saved));
+        tags["QMArtist"] = version == std::string("id3v2.4") ? "Anna; Bert; Carl" : "Anna/Bert/Carl";
+        for (const QString &key : tags.keys())
+            EXPECT_EQ(metadata[key], tags[key]) << key.toStdString();
+        EXPECT_EQ(markers(), written);
+        if (version != std::string("id3v2.2"))
+            EXPECT_EQ(
+                outputOf("ffprobe", {"-v", "error", "-show_chapters", "-of", "csv=p=0", saved}).toStdString(),
+                "0,1/1000,28,0.028000,2268,2.268000,A\n1,1/1000,2268,2.268000,3030,3.030000,B\n");
+    }
+}
+
+TEST_F(QMMp3FormatTest, EncodesAsGoodAsBefore) {
+    const QString original = folder.filePath("noise.wav");
+    outputOf("sox", {"-n", "-r", "44100", "-b", "16", original, "synth", "4", "pinknoise", "pinknoise",
+                     "gain", "-3"});
+    const QStringList options[] = {{"-V0"},
+                                   {"-V2"},
+                                   {"-V7"},
+                                   {"-V9"},
+                                   {"-V0", "-t"},
+                                   {"-b", "64"},
+                                   {"-b", "320"},
+                                   {"--abr", "170"},
+                                   {"-m", "m", "-V0"},
+                                   {"--resample", "22.05"}};
+    for (const QStringList &option : options) {
+        SCOPED_TRACE(option.join(' ').toStdString());
+        outputOf("lame", QStringList{"--quiet"} + option + QStringList{original, saved});
+        const std::string before = probed("stream=sample_rate,channels");
+        const qint64 size = QFileInfo(saved).size();
+        const platform::Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        ASSERT_TRUE(save(*tracks));
+        EXPECT_EQ(probed("stream=sample_rate,channels"), before);
+        EXPECT_NEAR(double(QFileInfo(saved).size()) / double(size), 1, 0.1);
+    }
+}
+
+TEST_F(QMMp3FormatTest, KeepsTheLevel) {
+    for (const auto &[rate, settings] :
+         {std::pair(44100, QVariantMap()), {44100, {{"QMBitrate", 192}}}, {384000, {}}, {192000, {}}}) {
+        SCOPED_TRACE(rate);
+        std::vector<float> sine(size_t(2 * rate));
+        for (size_t i = 0; i < sine.size(); i++)
+            sine[i] = float(std::sin(double(i / 2) * 2 * M_PI * 500 / rate) / 2);
+        QMSoundData data = dataOf(sine, 2, rate);
+        metadata = settings;
+        for (int generation = 0; generation < 3; generation++)
+            saveAndOpen(trackOf(data), data);
+        EXPECT_NEAR(double(data.length()) / data.quality().rate(), 1, 0.001);
+        std::vector<float> samples(size_t(data.length() * 2));
+        data.read(samples.data(), 0, data.length());
+        double power = 0;
+        for (const float sample : samples)
+            power += sample * sample;
+        EXPECT_NEAR(std::sqrt(2 * power / double(samples.size())), 0.5, 0.005);
+    }
+}
+
+TEST_F(QMMp3FormatTest, FillsHolesWithSilence) {
+    for (const int type : {0, 2}) {
+        SCOPED_TRACE(type);
+        std::vector<float> samples(size_t(10 * 44100));
+        std::mt19937 random(1);
+        for (float &sample : samples)
+            sample = float(random() % 1000) / 10000;
+        samples[9 * 44100] = 0.9F;
+        metadata = {{"QMLameencodingtype", type}};
+        ASSERT_TRUE(save({trackOf(dataOf(samples))}));
+        QByteArray file = platform::readFile(saved).value();
+        for (qsizetype i = file.size() / 3; i < file.size() / 2; i++)
+            file[i] = char(random());
+        ASSERT_TRUE(platform::writeFile(saved, file));
+
+        const auto reader = format->reader();
+        const platform::Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
+        ASSERT_TRUE(tracks);
+        EXPECT_TRUE(reader->missesParts());
+        EXPECT_EQ(tracks->front()->sound()->length(), 10 * 44100);
+        EXPECT_NEAR(double(loudest(tracks->front()->sound()->data())), 9 * 44100, 1);
+    }
+}
+
+TEST_F(QMMp3FormatTest, BearsDamagedFiles) {
+    for (const int type : {0, 2}) {
+        metadata = {
+            {"QMLameencodingtype", type}, {"QMTitle", "Title"}, {"QMMarkerList", listOf({{"A", 9, 0}})}};
+        ASSERT_TRUE(save({clickSound(44100, 2)}));
+        bearsDamage(platform::readFile(saved).value(), 2 * 132300);
+    }
+}
+
+TEST_F(QMMp3FormatTest, KnowsItsFiles) {
+    const auto opener = [&](const QString &name, const QByteArray &content) {
+        const QString path = folder.filePath(name);
+        EXPECT_TRUE(platform::writeFile(path, content));
+        const auto found = QMSoundFormatManager::sharedInstance().formatForFile(path);
+        return found ? found->defaultExtension() : "none";
+    };
+    metadata = {{"QMArtwork", cover(90)}};
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
+    const QByteArray whole = platform::readFile(saved).value();
+    const qsizetype sound = whole.indexOf("Info") - 36;
+    for (const char *name : {"a", "a.wav", "a.flac", "a.xyz"}) {
+        EXPECT_EQ(opener(name, whole), "mp3");
+        EXPECT_EQ(opener(name, whole.mid(sound)), "mp3");
+    }
+    EXPECT_EQ(opener("a.flac", whole.left(sound) + "fLaC" + QByteArray(99, '\0')), "flac");
+    EXPECT_EQ(opener("a", whole.mid(sound, 100)), "none");
+    EXPECT_EQ(opener("a", QByteArray(9000, '\xFF')), "none");
 }
 
 TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {

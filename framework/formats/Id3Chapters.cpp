@@ -1,0 +1,114 @@
+#include "framework/formats/Id3Chapters.h"
+
+#include "framework/base/CIOHandle.h"
+#include "framework/formats/Id3Text.h"
+
+#include <algorithm>
+
+using platform::fourChars;
+using Frames = Cid3Tag::Frames;
+using Markers = QMMarkerList::Markers;
+
+namespace {
+
+constexpr quint32 ChapterFrame = fourChars("CHAP"), Contents = fourChars("CTOC"), Title = fourChars("TIT2");
+constexpr size_t MostChapters = 255; ///< that a table of contents can list
+
+struct Chapter {
+    quint32 start = 0, end = 0; ///< in milliseconds
+    Frames frames;
+
+    Chapter() = default;
+    explicit Chapter(const Cid3Tag &frame) {
+        CIOHandle data(frame.data);
+        data.SetMarker(frame.data.indexOf('\0') + 1); // behind its identifier
+        quint32 startByte, endByte;
+        data >> start >> end >> startByte >> endByte;
+        frames = Cid3Tag::framesFromStream(data, frame.version);
+    }
+
+    QString title() const {
+        const auto frame = std::ranges::find(frames, Title, &Cid3Tag::id);
+        return frame == frames.end() ? QString() : Id3Text(*frame).texts.front();
+    }
+    void setTitle(const QString &title) {
+        std::erase_if(frames, [](const Cid3Tag &frame) { return frame.id == Title; });
+        frames.insert(frames.begin(), {Title, Id3Text(QStringList(title)).dataFor(Title, 3)});
+    }
+    Cid3Tag frame(const QByteArray &identifier, int version) const {
+        constexpr quint32 Unknown = 0xFFFFFFFF;
+        CIOHandle data;
+        data.WriteData(identifier.constData(), identifier.size() + 1);
+        data << start << end << Unknown << Unknown;
+        Cid3Tag::dumpFrames(frames, data, version);
+        return {ChapterFrame, data.GetDatas(), 0, version};
+    }
+};
+
+std::vector<Chapter> chaptersOf(const Frames &frames) {
+    std::vector<Chapter> chapters;
+    for (const Cid3Tag &frame : frames)
+        if (frame.id == ChapterFrame)
+            chapters.emplace_back(frame);
+    std::ranges::stable_sort(chapters, {}, &Chapter::start);
+    return chapters;
+}
+
+/// The chapter that a marker was made of, even if it was moved or has another name since.
+Chapter takeChapter(std::vector<Chapter> &chapters, const QMMarker &marker) {
+    auto found = std::ranges::find(chapters, marker.name, &Chapter::title);
+    if (found == chapters.end())
+        found = std::ranges::find(chapters, marker.position, &Chapter::start);
+    if (found == chapters.end())
+        return {};
+    Chapter chapter = std::move(*found);
+    chapters.erase(found);
+    return chapter;
+}
+
+quint32 milliseconds(int64_t time) { return quint32(std::clamp<int64_t>(time, 0, UINT32_MAX - 1)); }
+
+} // namespace
+
+Markers markersFromChapters(const Frames &frames) {
+    Markers markers;
+    for (const Chapter &chapter : chaptersOf(frames)) {
+        const QString title = chapter.title();
+        markers.push_back(
+            {title.isEmpty() ? QMMarker::nameWithNumber(markers.size() + 1) : title, int64_t(chapter.start)});
+    }
+    return markers;
+}
+
+void putChapters(Frames &frames, const Markers &markers, const ChapterRules &rules) {
+    const auto isChapter = [](const Cid3Tag &frame) {
+        return frame.id == ChapterFrame || frame.id == Contents;
+    };
+    const bool canStay = !rules.isNewSound && std::ranges::all_of(frames, [&](const Cid3Tag &frame) {
+        return !isChapter(frame) || frame.version == rules.version;
+    });
+    if (canStay && markersFromChapters(frames) == markers)
+        return;
+    std::vector<Chapter> old = chaptersOf(frames);
+    std::erase_if(frames, isChapter);
+    const size_t count = std::min(markers.size(), MostChapters);
+    if (count == 0 || rules.version == 2) // which knows none
+        return;
+    constexpr char IsOrderedAndFirst = 3;
+    QByteArray contents = QByteArray("toc") + '\0' + IsOrderedAndFirst + char(count);
+    for (size_t i = 0; i < count; i++) {
+        Chapter chapter = takeChapter(old, markers[i]);
+        if (chapter.title() != markers[i].name)
+            chapter.setTitle(markers[i].name);
+        const int64_t start = markers[i].position, duration = int64_t(chapter.end) - chapter.start;
+        const int64_t end = i + 1 < markers.size() ? markers[i + 1].position
+                            : rules.length > 0     ? rules.length
+                                                   : start + duration;
+        chapter.start = milliseconds(start);
+        chapter.end = std::max(chapter.start, milliseconds(end));
+        const QByteArray identifier = "chp" + QByteArray::number(i);
+        frames.push_back(chapter.frame(identifier, rules.version));
+        contents += identifier + '\0';
+    }
+    frames.push_back({Contents, contents, 0, rules.version});
+}

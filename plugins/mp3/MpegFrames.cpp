@@ -1,0 +1,203 @@
+#include "plugins/mp3/MpegFrames.h"
+
+#include "framework/base/CFile.h"
+#include "plugins/mp3/Mp3Tags.h"
+
+#include <QtEndian>
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int HeaderBytes = 4;
+constexpr int MostPadding = 4;
+constexpr char NoChecksum = 1, Padding = 2; ///< in the second and the third byte
+
+/// In kbit/s, by version (1 or later), layer and number.
+constexpr int BitRates[2][3][15] = {{{0, 32, 64, 96, 128, 160, 192, 224, 256, 288, 320, 352, 384, 416, 448},
+                                     {0, 32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384},
+                                     {0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320}},
+                                    {{0, 32, 48, 56, 64, 80, 96, 112, 128, 144, 160, 176, 192, 224, 256},
+                                     {0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160},
+                                     {0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160}}};
+constexpr int Rates[] = {44100, 48000, 32000};
+
+/// Of a tag at the start of the bytes, which may lie between files that were put together. 0: there is none.
+int64_t bytesOfTag(QByteArrayView bytes) {
+    if (bytes.startsWith("TAG"))
+        return TrailingTagBytes;
+    const bool isKnown =
+        bytes.size() > 3 && bytes[3] >= 2 && bytes[3] <= 4; // and nothing that looks like one
+    return isKnown ? bytesOfLeadingTag(bytes) : 0;
+}
+
+/// A part of a file, of which only a stretch is in memory.
+class Stretch {
+public:
+    Stretch(CFile &file, int64_t end) : _file(file), _end(end) {}
+
+    /// What follows there: several frames, or all to the end.
+    QByteArrayView at(int64_t position) {
+        constexpr int64_t Frames = 1 << 14, Stretch = 1 << 20;
+        const int64_t wanted = std::min(position + Frames, _end);
+        if (position < _start || wanted > _start + _bytes.size()) {
+            _start = position;
+            _bytes.resize(std::clamp<int64_t>(_end - position, 0, Stretch));
+            _bytes.truncate(_file.ReadBlock(_bytes.data(), position, _bytes.size()));
+        }
+        return QByteArrayView(_bytes).sliced(std::min<int64_t>(position - _start, _bytes.size()));
+    }
+
+    /// Where frames go on behind something else.
+    int64_t nextFrames(int64_t from) {
+        constexpr int Sure = 4;
+        while (from < _end && !bytesOfTag(at(from)) && !MpegFrame::begins(at(from), Sure))
+            from++;
+        return from;
+    }
+
+private:
+    CFile &_file;
+    const int64_t _end;
+    int64_t _start = 0;
+    QByteArray _bytes;
+};
+
+} // namespace
+
+std::optional<MpegFrame> MpegFrame::at(QByteArrayView bytes) {
+    if (bytes.size() < HeaderBytes)
+        return {};
+    const auto header = qFromBigEndian<quint32>(bytes.data());
+    const quint32 version = header >> 19 & 3, layer = header >> 17 & 3, bitRate = header >> 12 & 15,
+                  rate = header >> 10 & 3;
+    if (header >> 21 != 0x7FF || version == 1 || layer == 0 || bitRate == 0 || bitRate == 15 || rate == 3)
+        return {};
+    MpegFrame frame;
+    frame.version = version == 3 ? 1 : version == 2 ? 2 : 3;
+    frame.layer = 4 - int(layer);
+    frame.rate = Rates[rate] >> (frame.version - 1);
+    frame.channels = (header >> 6 & 3) == 3 ? 1 : 2;
+    frame.samples = frame.layer == 1 ? 384 : frame.layer == 3 && frame.version > 1 ? 576 : 1152;
+    frame.sideInfo = frame.version == 1 ? (frame.channels == 1 ? 17 : 32) : (frame.channels == 1 ? 9 : 17);
+    const int slot = frame.layer == 1 ? 4 : 1, padding = header >> 9 & 1;
+    const int bits = 1000 * BitRates[frame.version > 1][frame.layer - 1][bitRate];
+    frame.bytes = (frame.samples / 8 / slot * bits / frame.rate + padding) * slot;
+    return frame;
+}
+
+bool MpegFrame::begins(QByteArrayView bytes, int count) {
+    std::optional<MpegFrame> frame = at(bytes);
+    while (frame && --count > 0) {
+        if (frame->bytes > bytes.size())
+            return false;
+        bytes = bytes.sliced(frame->bytes);
+        const std::optional<MpegFrame> next = at(bytes);
+        if (!next || !frame->goesWith(*next))
+            return false;
+        frame = next;
+    }
+    return frame.has_value();
+}
+
+std::optional<MpegInfo> MpegInfo::in(QByteArrayView firstFrame) {
+    const std::optional<MpegFrame> frame = MpegFrame::at(firstFrame);
+    if (!frame || frame->layer != 3 || frame->bytes > firstFrame.size())
+        return {};
+    QByteArrayView info = firstFrame.first(frame->bytes).sliced(HeaderBytes + frame->sideInfo);
+    const bool isVariable = info.startsWith("Xing");
+    constexpr qsizetype Most = 120 + 9; // bytes, with the name of the encoder
+    if ((!isVariable && !info.startsWith("Info")) || info.size() < Most)
+        return {};
+    const auto take = [&] {
+        const auto number = qFromBigEndian<quint32>(info.data());
+        info = info.sliced(4);
+        return number;
+    };
+    enum Has { Frames = 1, Bytes = 2, Places = 4, Quality = 8 };
+    take();
+    const quint32 has = take();
+    MpegInfo told;
+    if (has & Frames)
+        told.frames = take();
+    if (has & Bytes)
+        take();
+    if (has & Places)
+        info = info.sliced(100);
+    if (has & Quality) {
+        const int quality = int(take()); // 100 - 10 * V - q
+        if (isVariable && info.startsWith("LAME") && quality > 0 && quality <= 100)
+            told.vbrQuality = (100 - quality) / 10;
+    }
+    return told;
+}
+
+MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
+    Stretch audio(file, end);
+    MpegFrames found;
+    std::optional<MpegInfo> info;
+    double frames = 0, bytes = 0, seconds = 0;
+    int64_t firstBytes = 0;
+    for (int64_t position = start; position < end;) {
+        const QByteArrayView rest = audio.at(position);
+        const std::optional<MpegFrame> frame = MpegFrame::at(rest);
+        const QByteArrayView next = rest.sliced(frame ? std::min<int64_t>(frame->bytes, rest.size()) : 0);
+        if (const int64_t tag = bytesOfTag(rest)) {
+            position += tag;
+        } else if (frame && (next.size() < HeaderBytes || MpegFrame::at(next) || bytesOfTag(next))) {
+            position += frame->bytes;
+            if (frames == 0 && !info && (info = MpegInfo::in(rest)))
+                continue;
+            if (frames++ == 0)
+                firstBytes = frame->bytes;
+            found.haveOneRate &= std::abs(frame->bytes - firstBytes) <= MostPadding;
+            bytes += double(frame->bytes);
+            seconds += double(frame->samples) / frame->rate;
+        } else {
+            const int64_t goesOn = audio.nextFrames(position + 1);
+            if (frames > 0 && goesOn < end)
+                found.gaps.push_back({position, goesOn, 0});
+            position = goesOn;
+        }
+    }
+    if (frames == 0)
+        return found;
+
+    // Frames have about the same length; how many there should be may be known.
+    double missing = 0;
+    for (const Gap &gap : found.gaps)
+        missing += double(gap.end - gap.start) * frames / bytes;
+    const double known = info && info->frames > 0 ? std::max(double(info->frames) - frames, 0.0) : missing;
+    const double share = missing > 0 && known < 2 * missing ? known / missing : 1;
+    for (Gap &gap : found.gaps)
+        gap.frames = std::llround(double(gap.end - gap.start) * frames / bytes * share);
+    found.seconds = seconds * (1 + missing * share / frames);
+    return found;
+}
+
+QByteArray silentFrame(QByteArrayView frame) {
+    QByteArray silent = frame.first(HeaderBytes).toByteArray();
+    silent[1] = char(silent[1] | NoChecksum);
+    silent[2] = char(silent[2] & ~Padding);
+    return silent.leftJustified(MpegFrame::at(silent)->bytes, '\0');
+}
+
+QByteArray frameWithoutStart(QByteArrayView frame, int64_t known) {
+    const std::optional<MpegFrame> header = MpegFrame::at(frame);
+    const int checksum = frame[1] & NoChecksum ? 0 : 2;
+    const qsizetype sound = HeaderBytes + checksum + header->sideInfo;
+    if (header->layer != 3 || frame.size() < sound)
+        return {};
+    // How far back it begins has 9 bits in version 1, and 8 in the others.
+    const char first = frame[HeaderBytes + checksum];
+    const char second = char(frame[HeaderBytes + checksum + 1] & (header->version == 1 ? 0x80 : 0));
+    const int back = header->version == 1 ? quint8(first) << 1 | quint8(second) >> 7 : quint8(first);
+    if (back <= known)
+        return {};
+    QByteArray silent = frame.toByteArray();
+    silent[1] = char(silent[1] | NoChecksum);
+    std::fill(silent.begin() + HeaderBytes, silent.begin() + sound, '\0');
+    silent[HeaderBytes] = first;
+    silent[HeaderBytes + 1] = second;
+    return silent; // with the bytes that later frames need
+}
