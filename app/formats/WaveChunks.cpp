@@ -31,6 +31,10 @@ std::optional<Chunk> chunkAt(CFile &file, int64_t position) {
     return Chunk{id, position + 8, size};
 }
 
+bool isWaveForm(quint32 id) {
+    return id == fourChars("RIFF") || id == fourChars("RF64") || id == fourChars("BW64");
+}
+
 int64_t behind(const Chunk &chunk) { return chunk.start + chunk.size + chunk.size % 2; }
 
 /// Chunks follow up to the end of the file.
@@ -80,7 +84,7 @@ std::optional<WaveChunks> WaveChunks::read(CFile &file) {
         std::optional<Chunk> chunk = chunkAt(file, position);
         if (!chunk)
             break;
-        if (!found && (chunk->id == fourChars("RIFF") || chunk->id == fourChars("RF64"))) {
+        if (!found && isWaveForm(chunk->id)) {
             file.SetNumberType(CStream::BigEndian);
             quint32 type;
             file >> type;
