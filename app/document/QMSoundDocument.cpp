@@ -235,8 +235,19 @@ void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(
 
 /// The markers stay with the sound they are at, for as long as a track leads them.
 void QMSoundDocument::followSwap(const Notice &notice) {
-    if (notice.object == markerTrack()) // what lies in a range that it replaces may belong to another track
-        _markers->follow(notice.details.value<QMTrackSwap>(), _tracks.size() > 1);
+    if (notice.object != markerTrack())
+        return;
+    const auto swap = notice.details.value<QMTrackSwap>();
+    _markers->follow(swap, _tracks.size() > 1); // what lies in a range may belong to another track
+    const int64_t cut = swap.range.length() - swap.newLength;
+    if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound && _metadata.contains("QMTimeReference"))
+        moveTimeReference(double(cut) / rate());
+}
+
+/// When the sound began, in seconds after midnight.
+void QMSoundDocument::moveTimeReference(double seconds) {
+    _metadata["QMTimeReference"] = _metadata["QMTimeReference"].toDouble() + seconds;
+    _undoManager->addForMetadata([this, seconds] { moveTimeReference(-seconds); });
 }
 
 void QMSoundDocument::followEffects(const Notice &) { _undoManager->countContentChange(); }

@@ -26,8 +26,9 @@ public:
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWrite() override;
 
-    /// In place of blocks: all that another file of the same format holds, except its tags and markers.
-    virtual platform::Result<> copySamples(const QString &path, QMProcessing &task) = 0;
+    /// In place of blocks: all that another file of the same format holds, except its tags, and its markers
+    /// unless they are to be kept.
+    virtual platform::Result<> copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) = 0;
 
 protected:
     platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,

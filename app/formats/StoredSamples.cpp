@@ -171,6 +171,7 @@ Result<QMSoundFormatReader::Tracks> readTracks(CFile &file, const StoredSamples 
 void describeSamples(const StreamDescription &format, int bits, QVariantMap &metadata) {
     if (format.framesPerPacket > 1) {
         metadata["QMCodec"] = "ADPCM";
+        metadata["QMBitdepth"] = 16;
         return;
     }
     const uint32_t code = format.isFloat() ? platform::fourChars("fl32") : format.formatId;

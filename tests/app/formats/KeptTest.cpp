@@ -10,6 +10,7 @@
 
 #include <QCryptographicHash>
 #include <QRegularExpression>
+#include <QtEndian>
 
 namespace {
 
@@ -26,37 +27,51 @@ const Kind Kinds[] = {
     {"aiff", {"-c:a", "pcm_s24be", "-ac", "1"}},
 };
 
-class Kept : public testing::TestWithParam<Kind> {
+class KeptFile : public testing::Test {
 protected:
-    Kept() {
+    explicit KeptFile(const QString &extension = "wav") : path(folder.filePath("sound." + extension)) {
         if (QMSoundFormatManager::sharedInstance().allFormats().empty())
             loadPlugs();
-        outputOf("ffmpeg",
-                 QStringList{"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=1:a=0.5:r=48000", "-metadata",
-                             "title=Old", "-metadata", "artist=Someone", "-metadata", "genre=Noise"} +
-                     GetParam().encoding + QStringList{path});
     }
-    ~Kept() override { closeAll(); }
+    ~KeptFile() override { closeAll(); }
+
+    void make(const QStringList &encoding) const {
+        outputOf("ffmpeg", QStringList{"-v", "error", "-y", "-f", "lavfi", "-i",
+                                       "anoisesrc=d=1:a=0.5:r=48000", "-metadata", "title=Old", "-metadata",
+                                       "artist=Someone", "-metadata", "genre=Noise"} +
+                               encoding + QStringList{path});
+    }
 
     std::shared_ptr<QMSoundDocument> open() const {
         const auto document = QMSoundDocument::openFile(path);
         EXPECT_TRUE(comesTrue([&] { return document->isReady(); }));
         return document;
     }
-    static void save(QMSoundDocument &document) {
+    static void save(QMSoundDocument &document) { // nothing is lost, so that nobody is asked
         EXPECT_TRUE(perform(document, "saveDocument:"));
         EXPECT_TRUE(comesTrue([&] { return !document.isSaving(); }));
         EXPECT_FALSE(document.isEdited());
     }
-    /// As another program sees them.
-    std::string otherTags() const {
-        return QString::fromStdString(tagsOf(path))
-            .remove(QRegularExpression("TAG:title=.*\n"))
-            .toStdString();
+    static void changeTitle(QMSoundDocument &document) {
+        QVariantMap metadata = document.metadata();
+        metadata["QMTitle"] = "New";
+        document.setUndoMetadata(metadata);
+        save(document);
     }
+    static void cut(QMSoundDocument &document, int64_t from, int64_t to) {
+        document.currentTrack()->sound()->setSelection({from, to});
+        perform(document, "clear:");
+        save(document);
+    }
+    /// As another program sees them.
+    QStringList tags() const { return QString::fromStdString(tagsOf(path)).split('\n'); }
 
     const QTemporaryDir folder;
-    const QString path = folder.filePath(QString("sound.") + GetParam().extension);
+    QString path;
+};
+
+struct Kept : KeptFile, testing::WithParamInterface<Kind> {
+    Kept() : KeptFile(GetParam().extension) { make(GetParam().encoding); }
 };
 
 } // namespace
@@ -65,6 +80,23 @@ INSTANTIATE_TEST_SUITE_P(Files, Kept, testing::ValuesIn(Kinds), [](const auto &i
     return (info.param.extension + info.param.encoding.join('_').remove(QRegularExpression("\\W")))
         .toStdString();
 });
+
+TEST_P(Kept, AllButTheTitleStays) {
+    const QByteArray sound = packetsOf(path);
+    QStringList before = tags();
+    before.removeOne("TAG:title=Old");
+    changeTitle(*open());
+    EXPECT_EQ(packetsOf(path), sound);
+    EXPECT_THAT(tags(), testing::IsSupersetOf(before + QStringList("TAG:title=New")));
+}
+
+TEST_P(Kept, AnEditChangesNoSettings) {
+    const std::string facts = factsOf(path);
+    const QStringList before = tags().filter(QRegularExpression("^(?!TAG:encoder=)"));
+    cut(*open(), 1000, 2000);
+    EXPECT_EQ(factsOf(path), facts);
+    EXPECT_THAT(tags(), testing::IsSupersetOf(before));
+}
 
 TEST_P(Kept, TheNameSaysNothing) {
     const auto soundOf = [](const QString &file) -> QByteArray {
@@ -88,4 +120,68 @@ TEST_P(Kept, TheNameSaysNothing) {
         ASSERT_TRUE(platform::writeFile(folder.filePath(name), content));
         EXPECT_EQ(soundOf(folder.filePath(name)), sound);
     }
+}
+
+static QByteArray chunk(const char *id, const QByteArray &content, bool bigEndian) {
+    const auto size = quint32(content.size());
+    QByteArray chunk(8, Qt::Uninitialized);
+    std::copy_n(id, 4, chunk.begin());
+    bigEndian ? qToBigEndian(size, chunk.data() + 4) : qToLittleEndian(size, chunk.data() + 4);
+    return chunk + content + QByteArray(size % 2, '\0');
+}
+
+TEST_F(KeptFile, ChunksOfOtherProgramsStay) {
+    const QByteArray wave[] = {chunk("iXML", "<BWFXML></BWFXML>", false), chunk("Some", "odd", false)};
+    const QByteArray waveList = chunk("LIST", "INFO" + chunk("IENG", "An engineer", false), false);
+    const QByteArray loops = chunk("smpl", QByteArray(36, 1), false);
+    const QByteArray marks = chunk("cue ",
+                                   QByteArray::fromHex("01000000070000000a000000") + "data" +
+                                       QByteArray(8, 0) + QByteArray::fromHex("0a000000"),
+                                   false);
+    const QByteArray notes =
+        chunk("LIST", "adtl" + chunk("note", QByteArray::fromHex("07000000") + "Listen", false), false);
+    const QByteArray aiff[] = {chunk("APPL", "Some data", true), chunk("SAXL", "odd", true)};
+    const QByteArray instrument = chunk("INST", QByteArray(20, 1), true);
+    const struct {
+        const char *extension, *samples;
+        std::vector<QByteArray> always, untilAnEdit;
+    } cases[] = {{"wav", "data", {wave[0], wave[1], waveList.mid(12)}, {loops, marks, notes}},
+                 {"aiff", "SSND", {aiff[0], aiff[1]}, {instrument}}};
+    for (const auto &[extension, samples, always, untilAnEdit] : cases) {
+        SCOPED_TRACE(extension);
+        path = folder.filePath(QString("chunks.") + extension);
+        make({"-bitexact"});
+        QByteArray file = *platform::readFile(path), chunks;
+        for (const auto *list : {&always, &untilAnEdit})
+            for (const QByteArray &each : *list)
+                chunks += each.startsWith("IENG") ? waveList : each;
+        ASSERT_TRUE(platform::writeFile(path, file.insert(file.indexOf(samples), chunks)));
+
+        const auto document = open();
+        const auto expect = [&](const std::vector<QByteArray> &list, bool there) {
+            const QByteArray now = *platform::readFile(path);
+            for (const QByteArray &each : list)
+                EXPECT_EQ(now.contains(each), there) << each.toStdString();
+        };
+        changeTitle(*document);
+        expect(always, true);
+        expect(untilAnEdit, true);
+        cut(*document, 1000, 2000);
+        expect(always, true);
+        expect(untilAnEdit, false);
+    }
+}
+
+TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {
+    make({"-write_bext", "1", "-metadata", "time_reference=1000000"});
+    const auto document = open();
+    const auto reference = [&] { return tags().filter("time_reference").value(0).toStdString(); };
+    cut(*document, 0, 480);
+    EXPECT_EQ(reference(), "TAG:time_reference=1000480");
+    cut(*document, 1000, 2000);
+    EXPECT_EQ(reference(), "TAG:time_reference=1000480");
+    document->undoManager()->undo();
+    document->undoManager()->undo();
+    save(*document);
+    EXPECT_EQ(reference(), "TAG:time_reference=1000000");
 }
