@@ -240,9 +240,6 @@ Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, QMProcessing &t
                 ended = true;
         }
     };
-    _file->ExpectData(data.length() * frameBytes);
-    if (Result<> hasRoom = fileResult(); !hasRoom)
-        return hasRoom;
     _file->WriteBlock(nullptr, start, 0); // what the stream holds back, before threads come
     platform::parallel(int(std::min<int64_t>(blocks, 2)), writeSome);
     if (Result<> result = fileResult(); !result)
