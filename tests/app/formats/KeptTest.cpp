@@ -25,6 +25,10 @@ const Kind Kinds[] = {
     {"wav", {"-c:a", "pcm_f32le", "-rf64", "always"}},
     {"aiff", {"-c:a", "pcm_s16be", "-write_id3v2", "1"}},
     {"aiff", {"-c:a", "pcm_s24be", "-ac", "1"}},
+    {"flac", {"-sample_fmt", "s16", "-ac", "6"}},
+    {"ogg", {"-c:a", "libvorbis"}},
+    {"opus", {"-c:a", "libopus"}},
+    {"mp3", {"-b:a", "192k"}},
 };
 
 class KeptFile : public testing::Test {
@@ -63,8 +67,21 @@ protected:
         perform(document, "clear:");
         save(document);
     }
-    /// As another program sees them.
-    QStringList tags() const { return QString::fromStdString(tagsOf(path)).split('\n'); }
+    /// What another program says of the file, in small letters, as it takes them for the same: "title=old".
+    std::vector<std::string> said(const QString &entries) const {
+        std::vector<std::string> lines;
+        const QByteArray text = outputOf("ffprobe", {"-v", "error", "-show_entries", entries, path});
+        for (const QByteArray &line : text.toLower().replace("tag:", "").split('\n'))
+            if (line.contains('='))
+                lines.push_back(line.toStdString());
+        return lines;
+    }
+    /// Except for the encoder, which may be another one now.
+    std::vector<std::string> tags() const {
+        std::vector<std::string> tags = said("format_tags:stream_tags");
+        std::erase_if(tags, [](const std::string &tag) { return tag.starts_with("encoder="); });
+        return tags;
+    }
 
     const QTemporaryDir folder;
     QString path;
@@ -83,19 +100,19 @@ INSTANTIATE_TEST_SUITE_P(Files, Kept, testing::ValuesIn(Kinds), [](const auto &i
 
 TEST_P(Kept, AllButTheTitleStays) {
     const QByteArray sound = packetsOf(path);
-    QStringList before = tags();
-    before.removeOne("TAG:title=Old");
+    std::vector<std::string> expected = tags();
     changeTitle(*open());
     EXPECT_EQ(packetsOf(path), sound);
-    EXPECT_THAT(tags(), testing::IsSupersetOf(before + QStringList("TAG:title=New")));
+    std::ranges::replace(expected, "title=old", "title=new");
+    EXPECT_THAT(tags(), testing::IsSupersetOf(expected));
 }
 
 TEST_P(Kept, AnEditChangesNoSettings) {
-    const std::string facts = factsOf(path);
-    const QStringList before = tags().filter(QRegularExpression("^(?!TAG:encoder=)"));
+    const QString settings = "stream=codec_name,sample_rate,channels,bits_per_sample";
+    const std::vector<std::string> before = said(settings), tagsBefore = tags();
     cut(*open(), 1000, 2000);
-    EXPECT_EQ(factsOf(path), facts);
-    EXPECT_THAT(tags(), testing::IsSupersetOf(before));
+    EXPECT_EQ(said(settings), before);
+    EXPECT_THAT(tags(), testing::IsSupersetOf(tagsBefore));
 }
 
 TEST_P(Kept, TheNameSaysNothing) {
@@ -174,14 +191,19 @@ TEST_F(KeptFile, ChunksOfOtherProgramsStay) {
 
 TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {
     make({"-write_bext", "1", "-metadata", "time_reference=1000000"});
+    const QByteArray field = "<TIMESTAMP_SAMPLES_SINCE_MIDNIGHT_LO>";
+    QByteArray file = *platform::readFile(path);
+    file.insert(file.indexOf("data"), chunk("iXML", field + "1000000</", false));
+    ASSERT_TRUE(platform::writeFile(path, file));
     const auto document = open();
-    const auto reference = [&] { return tags().filter("time_reference").value(0).toStdString(); };
+    const auto reference = [&] { return said("format_tags=time_reference"); };
     cut(*document, 0, 480);
-    EXPECT_EQ(reference(), "TAG:time_reference=1000480");
+    EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000480"));
+    EXPECT_TRUE(platform::readFile(path)->contains(field + "1000480</"));
     cut(*document, 1000, 2000);
-    EXPECT_EQ(reference(), "TAG:time_reference=1000480");
+    EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000480"));
     document->undoManager()->undo();
     document->undoManager()->undo();
     save(*document);
-    EXPECT_EQ(reference(), "TAG:time_reference=1000000");
+    EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000000"));
 }
