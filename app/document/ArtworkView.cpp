@@ -3,6 +3,7 @@
 #include "app/shell/FileCommands.h"
 #include "framework/formats/Artwork.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/Mnemonics.h"
 #include "platform/system/Files.h"
 
 #include <QClipboard>
@@ -79,6 +80,7 @@ void ArtworkView::contextMenuEvent(QContextMenuEvent *event) {
     menu->addAction(tr("Choose..."), this, &ArtworkView::choose);
     menu->addAction(tr("Paste"), this, &ArtworkView::paste);
     menu->addAction(tr("Remove"), this, [this] { setArtwork({}); })->setEnabled(!_artwork.isNull());
+    platform::addMnemonics(*menu);
     menu->popup(event->globalPos());
 }
 

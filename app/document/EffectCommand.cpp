@@ -2,13 +2,15 @@
 
 #include "app/document/QMDocumentCommands.h"
 #include "app/document/QMSoundDocument.h"
-#include "framework/dialogs/QMEffectController.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/effects/QMActionController.h"
-#include "framework/services/QMErrorPresenter.h"
+#include "framework/effects/QMEffectController.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "platform/events/Threads.h"
 
 #include <QCoreApplication>
+#include <QMenu>
 
 using Action = std::shared_ptr<QMStandardBatchAction>;
 
@@ -39,7 +41,7 @@ public:
 
     static bool canChange(const QMSoundDocument &document, const Effect &effect) {
         const auto track = document.currentTrack();
-        return track && effect.sample->canChange(*track);
+        return track && effect.sample->canChange(*track, track->sound()->selection());
     }
     static void run(QMSoundDocument &document, const EffectCommand &command, const Action &action);
 
@@ -71,56 +73,75 @@ void EffectCommands::ask(const platform::CommandItem &item) {
                   });
 }
 
-QMRecordedAction recorded(const EffectCommand &command, const QMStandardBatchAction &action) {
-    return {action.name(), command.target, command.selector,
-            action.hasSettings() ? QVariantList{action.settings()} : QVariantList()};
+/// Without settings, selectors take the sender, and there is none.
+QVariantList argumentsFor(const EffectCommand &command, const QVariant &settings) {
+    if (settings.typeId() != QMetaType::QVariantMap)
+        return QVariantList(command.selector.count(':'), QVariant());
+    return {command.setting.isEmpty() ? settings : settings.toMap()[command.setting]};
+}
+
+/// Settings that weren't there yet when they were stored have their defaults.
+void setArguments(const EffectCommand &command, const QVariantList &arguments,
+                  QMStandardBatchAction &action) {
+    if (action.settings().typeId() != QMetaType::QVariantMap || !arguments.first().isValid())
+        return;
+    QVariantMap settings = action.settings().toMap();
+    settings.insert(command.setting.isEmpty() ? arguments.first().toMap()
+                                              : QVariantMap{{command.setting, arguments.first()}});
+    action.setSettings(settings);
 }
 
 void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command, const Action &action) {
     const auto current = document.currentTrack();
     if (!current)
         return; // it was closed while the dialog was open
-    const auto edit = [=, &document](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+    const auto edit = [=](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         const platform::Result<> done = action->applyTo(*track, range, task);
-        platform::inMainAsync([=, owner = document.shared_from_this()] {
-            if (done)
-                QMActionController::sharedInstance().record(recorded(command, *action));
-            else
-                QMErrorPresenter::presentError(done.error(), owner->window());
-        });
+        if (done)
+            platform::inMainAsync([=] {
+                QMActionController::sharedInstance().record({action->name(), command.target, command.selector,
+                                                             argumentsFor(command, action->settings())});
+            });
+        return done;
     };
     document.editInBackground(current, Texts::tr("Apply effect '%1'").arg(action->title()), edit);
 }
 
-/// Repeats it on the track in front. Settings that weren't there yet when it was stored have their defaults.
+/// Repeats it on the track in front.
 QMActionController::Kind kindOf(const Effect &effect) {
     const auto perform = [=](const QVariantList &arguments) {
         const Action action = effect.make();
-        if (action->hasSettings()) {
-            QVariantMap settings = action->settings().toMap();
-            settings.insert(arguments.first().toMap());
-            action->setSettings(settings);
-        }
+        setArguments(effect.command, arguments, *action);
         EffectCommands::run(*QMSoundDocument::current(), effect.command, action);
     };
     const auto canPerform = [=] {
         const auto document = QMSoundDocument::current();
         return document && EffectCommands::canChange(*document, effect);
     };
-    const QList<QMetaType> settings = {QMetaType::fromType<QVariantMap>()};
-    return {effect.command.target, effect.command.selector,
-            effect.sample->hasSettings() ? settings : QList<QMetaType>(), perform, canPerform};
+    QList<QMetaType> types;
+    for (const QVariant &argument : argumentsFor(effect.command, effect.sample->settings()))
+        types.append(argument.metaType());
+    return {effect.command.target, effect.command.selector, types, perform, canPerform};
 }
 
 } // namespace
 
-void EffectCommand::add(const EffectCommand &command, const Make &make) {
+QAction *EffectCommand::add(const EffectCommand &command, const Make &make) {
     const Effect effect{command, make, make()};
     QMSoundDocument::addCommands<EffectCommands>();
     EffectCommands::add(effect);
     QMActionController::sharedInstance().registerKind(kindOf(effect));
-    if (command.place != 0)
-        QMVelmoraController::sharedInstance().createMenuItem(
-            command.place, effect.sample->title() + (effect.sample->hasSettings() ? "..." : ""),
-            command.command);
+    const QString title = effect.sample->title() + (effect.sample->hasSettings() ? "..." : "");
+    if (command.menu)
+        return platform::addCommand(command.menu, title, command.command);
+    if (command.place == 0)
+        return nullptr;
+    return QMVelmoraController::sharedInstance().createMenuItem(command.place, title, command.command);
+}
+
+QMenu *EffectCommand::submenu(uint32_t place, const QString &title) {
+    QAction *entry = QMVelmoraController::sharedInstance().createMenuItem(place, title);
+    auto *menu = new QMenu(qobject_cast<QWidget *>(entry->parent()));
+    entry->setMenu(menu);
+    return menu;
 }

@@ -3,6 +3,9 @@
 #include "framework/effects/QMBatchActionManager.h"
 #include "framework/effects/QMStandardBatchAction.h"
 
+class QAction;
+class QMenu;
+
 /// An effect as the user meets it: an entry in the menus, a dialog where it has settings, one undo step, and
 /// something that can be repeated, kept as a favourite and done to many files. A feature lists its effects:
 ///
@@ -12,18 +15,22 @@
 /// told on the document's window, and not remembered as done.
 struct EffectCommand {
     QString command;
-    /// The key under which it is recorded. Its argument, where the action has settings, are these.
+    /// The key under which it is recorded. Its argument are the action's settings, if it has any.
     QString target;
     QString selector;
-    uint32_t place = 0; ///< that its entry has in the menus; 0: it stands there already
+    uint32_t place = 0;    ///< that its entry has in the menus,
+    QMenu *menu = nullptr; ///< or the submenu; neither: it stands there already
+    QString setting = {};  ///< recorded is only the one of this name; none: all
 
-    /// The action is a QMStandardBatchAction that is made without arguments.
-    template <class Action> static void add(const EffectCommand &effect) {
+    /// The action is a QMStandardBatchAction that is made without arguments. Answers the entry in the menus.
+    template <class Action> static QAction *add(const EffectCommand &effect) {
         QMBatchActionManager::sharedInstance().registerAction<Action>();
-        add(effect, [] { return std::make_shared<Action>(); });
+        return add(effect, [] { return std::make_shared<Action>(); });
     }
-
-private:
+    /// The same, but it is no step of batches, or the feature registers that by itself.
     using Make = std::function<std::shared_ptr<QMStandardBatchAction>()>;
-    static void add(const EffectCommand &effect, const Make &make);
+    static QAction *add(const EffectCommand &effect, const Make &make);
+
+    /// A new submenu for effects, at a place in the menus.
+    static QMenu *submenu(uint32_t place, const QString &title);
 };

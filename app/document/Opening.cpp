@@ -48,6 +48,7 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
         addTrack(track);
     if (!_metadata.contains("QMBitdepth"))
         _metadata["QMBitdepth"] = bytes() * 8;
+    _firstMetadata = _metadata;
     _undoManager->setEnabled(true);
     _undoManager->clear();
     setSaved(state());
@@ -154,7 +155,8 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
             document->close();
         });
     };
-    QMReadingQueue::shared().add(task, read, [end, document] { end([document] { document->close(); }); });
+    QMReadingQueue::shared().add(path, task, read,
+                                 [end, document] { end([document] { document->close(); }); });
     return document;
 }
 
@@ -167,6 +169,7 @@ void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, Q
         setName(QFileInfo(path).completeBaseName());
     }
     begin(tracks, metadata);
+    Documents::shared().closeUntouched();
     if (!canWrite)
         noteChange();
 }

@@ -36,28 +36,30 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
 
 // --- Taking
 
-/// Counted from the start of the range. Tracks that don't lead the markers have none.
+/// Counted from the start of the range, which takes those along that a cut removes. Tracks that don't lead
+/// the markers have none.
 static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSoundDocument &document,
                                        const std::shared_ptr<QMTrack> &track) {
     if (track != document.markerTrack())
         return {};
-    QMMarkerList::Markers markers = document.markers()->markersFrom(range.start(), range.end());
+    const QMSoundSelection timeline = range.shiftedBy(track->offset());
+    QMMarkerList::Markers markers = document.markers()->markersFrom(timeline.start(), timeline.end() - 1);
     for (QMMarker &marker : markers)
-        marker.position -= range.start();
+        marker.position -= timeline.start();
     return markers;
 }
 
 void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cuts) {
-    const auto edit = [=, this](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
+    const auto edit = [=, this](const auto &track, const QMSoundSelection &range,
+                                QMProcessing &task) -> platform::Result<> {
         auto piece = track->copy(range, &task);
         if (!piece)
-            return QMErrorPresenter::presentError(piece.error());
+            return piece.error();
         platform::inMain([&] {
             piece->markers = markersIn(range, _document, track);
             use(*track, *piece);
         });
-        if (cuts)
-            QMErrorPresenter::presentFailure(track->clear(range, &task, tr("Cut")));
+        return cuts ? track->clear(range, &task, tr("Cut")) : platform::Result<>();
     };
     _document.editAtOnce(_document.currentTrack(), taskName, edit, cuts);
 }
@@ -124,8 +126,9 @@ void QMClipboardCommands::paste() {
     if (!hasFittingMargin(*track))
         return;
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &task) {
-        QMErrorPresenter::presentFailure(track->paste(range, *piece, &task));
+        const platform::Result<> pasted = track->paste(range, *piece, &task);
         platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
+        return pasted;
     };
     piece->data.quality() == track->sound()->quality()
         ? _document.editAtOnce(track, tr("Paste from clipboard"), edit)
@@ -160,11 +163,13 @@ void QMClipboardCommands::pasteToNew() {
     const Piece piece = clipboard();
     const QMSoundQuality quality = current->sound()->quality();
     const int64_t position = current->sound()->safeSelection().start();
-    const auto edit = [=, this](const auto &, const QMSoundSelection &, QMProcessing &task) {
-        if (const auto fitting = converted(*piece, quality, task))
-            platform::inMain([&] { addAsTrack(*fitting, position); });
-        else
-            QMErrorPresenter::presentError(fitting.error());
+    const auto edit = [=, this](const auto &, const QMSoundSelection &,
+                                QMProcessing &task) -> platform::Result<> {
+        const auto fitting = converted(*piece, quality, task);
+        if (!fitting)
+            return fitting.error();
+        platform::inMain([&] { addAsTrack(*fitting, position); });
+        return {};
     };
     piece->data.quality() == quality ? _document.editAtOnce(current, tr("Copy Sound"), edit)
                                      : _document.editInBackground(current, tr("Copy Sound"), edit);
@@ -174,7 +179,7 @@ void QMClipboardCommands::pasteOver() {
     const auto mix = [track = _document.currentTrack(), piece = clipboard()](QMSoundDocument &document,
                                                                              const QVariantMap &settings) {
         const auto edit = [=](const auto &, const QMSoundSelection &range, QMProcessing &task) {
-            QMErrorPresenter::presentFailure(pasteOverRange(*track, range, *piece, settings, task));
+            return pasteOverRange(*track, range, *piece, settings, task);
         };
         document.editInBackground(track, tr("Paste Over"), edit, true);
     };

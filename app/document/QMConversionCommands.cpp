@@ -4,7 +4,6 @@
 #include "app/document/TrackEdits.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMErrorPresenter.h"
 
 const platform::CommandTable &QMConversionCommands::commands() const {
     static const auto table = platform::CommandTable()
@@ -23,21 +22,24 @@ bool QMConversionCommands::validate(platform::CommandItem &item) {
 }
 
 void QMConversionCommands::convertTo(int channels, const QString &name) {
-    const auto convert = [=, this](const auto &track, const auto &, QMProcessing &task) {
+    const auto convert = [=, this](const auto &track, const auto &,
+                                   QMProcessing &task) -> platform::Result<> {
         const auto converted = withChannels(track, channels, task);
         if (!converted)
-            return QMErrorPresenter::presentError(converted.error());
+            return converted.error();
         platform::inMain([&] { _document.replaceTracks({track}, {*converted}, name); });
+        return {};
     };
     _document.editInBackground(_document.currentTrack(), name, convert);
 }
 
 void QMConversionCommands::splitTrack() {
-    const auto split = [this](const auto &track, const auto &, QMProcessing &task) {
+    const auto split = [this](const auto &track, const auto &, QMProcessing &task) -> platform::Result<> {
         const auto sides = splitChannels(track, task);
         if (!sides)
-            return QMErrorPresenter::presentError(sides.error());
+            return sides.error();
         platform::inMain([&] { _document.replaceTracks({track}, *sides, tr("Split Track")); });
+        return {};
     };
     _document.editInBackground(_document.currentTrack(), tr("Split Track"), split);
 }

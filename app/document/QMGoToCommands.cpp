@@ -5,6 +5,8 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 
+#include <algorithm>
+
 const platform::CommandTable &QMGoToCommands::commands() const {
     static const auto table = platform::CommandTable()
                                   .add("goTo:", &QMGoToCommands::goTo)
@@ -27,16 +29,17 @@ void QMGoToCommands::extendTo() {
     });
 }
 
-/// The place is one of the sound that was in front when the dialog opened, whatever is by now.
+/// The place is on the timeline, of the sound that was in front when the dialog opened, whatever is by now.
 void QMGoToCommands::askForPlace(const QString &title,
                                  QMSoundSelection (*selected)(const QMSoundSelection &, int64_t)) {
     const auto sound = _document.currentTrack()->sound();
-    const QVariantMap here = {{"location", qint64(sound->selection().start())}};
+    const QVariantMap here = {{"location", qint64(sound->safeSelection().start())}};
     auto *dialog = new QMSettingsDialog("GoToTimeWindow", "QMLocationSettings", here);
     dialog->doSetSettings(here);
     dialog->setWindowTitle(title);
     _document.ask(dialog, [=](QMSoundDocument &document, const QVariantMap &settings) {
-        sound->setSelection(selected(sound->selection(), settings["location"].toLongLong()));
+        const int64_t place = std::clamp<int64_t>(settings["location"].toLongLong(), 0, document.length());
+        sound->setSafeSelection(selected(sound->safeSelection(), place));
         Q_EMIT document.selectionWanted();
     });
 }

@@ -4,7 +4,6 @@
 #include "app/document/UndoStep.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMEffectUnit.h"
 
@@ -45,10 +44,11 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
 // --- Several tracks
 
 /// Has what an edit answers used on the main thread.
-template <class T, class F> static void use(const platform::Result<T> &made, const F &use) {
+template <class T, class F> static platform::Result<> use(const platform::Result<T> &made, const F &use) {
     if (!made)
-        return QMErrorPresenter::presentError(made.error());
+        return made.error();
     platform::inMain([&] { use(*made); });
+    return {};
 }
 
 static int channelsOf(const QMTrack &track) { return track.sound()->quality().channels(); }
@@ -77,9 +77,9 @@ void QMMixdownCommands::mergeTrack() {
                 return std::ranges::any_of(tracks,
                                            [&](const auto &track) { return _document.indexOf(track) < 0; });
             }))
-            return;
-        use(merged(tracks, master, task),
-            [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
+            return platform::Result<>();
+        return use(merged(tracks, master, task),
+                   [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
     };
     _document.editInBackground(_document.currentTrack(), tr("Merge tracks"), merge);
 }
@@ -87,7 +87,7 @@ void QMMixdownCommands::mergeTrack() {
 void QMMixdownCommands::bounceDocument(const Use &useMix) {
     const auto bounce = [=, this](const auto &, const auto &, QMProcessing &task) {
         const Tracks tracks = platform::inMain([&] { return _document.tracks(); });
-        use(mixOfAll(tracks, task), useMix);
+        return use(mixOfAll(tracks, task), useMix);
     };
     _document.editInBackground(_document.currentTrack(), tr("Bounce Document"), bounce);
 }
@@ -110,8 +110,9 @@ void QMMixdownCommands::flattenToNew() {
 
 void QMMixdownCommands::flattenTrack() {
     const auto bounce = [this](const auto &track, const auto &, QMProcessing &task) {
-        use(bounced(track, task),
-            [&](const Track &bounced) { _document.replaceTracks({track}, {bounced}, tr("Bounce Track")); });
+        return use(bounced(track, task), [&](const Track &bounced) {
+            _document.replaceTracks({track}, {bounced}, tr("Bounce Track"));
+        });
     };
     _document.editInBackground(_document.currentTrack(), tr("Bounce Track"), bounce);
 }
@@ -127,7 +128,7 @@ static void clear(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, c
 
 void QMMixdownCommands::applyEnvelope() {
     const auto apply = [](const auto &track, const auto &, QMProcessing &task) {
-        use(playedBy(track, false, task), [&](const auto &rendered) {
+        return use(playedBy(track, false, task), [&](const auto &rendered) {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
                 const auto sound = track->sound();
                 sound->exchange(rendered->data(), sound->selection(), {0, sound->length()});

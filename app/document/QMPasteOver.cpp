@@ -34,9 +34,9 @@ static QMMixerSource::Input faded(const std::shared_ptr<QMAudioSource> &source, 
     return {fading, QMSpeakers::forType(0, channels, channels)};
 }
 
-platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &selection,
-                                  const QMTrackPiece &piece, const QVariantMap &settings,
-                                  QMProcessing &task) {
+platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted, const QMTrackPiece &piece,
+                                  const QVariantMap &settings, QMProcessing &task) {
+    const QMSoundSelection selection = wanted.forPaste();
     const QMTrackContent content = track.content();
     const QMSoundQuality quality = content.data.quality().qualityForSelection(selection);
     QMTaskSplitter steps(task, 2);
@@ -64,7 +64,7 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &select
     // Both ends go on as they were, or lie where nothing is.
     const int64_t start = range.start(), end = range.end();
     const QMTrackPiece result{(*mixed)->data(), 0, 0,
-                              content.posInGap(start) || content.clipStart(start) == start,
+                              content.posInGap(start) || content.withoutSplits().clipStart(start) == start,
                               content.posInGap(end) || content.clipEnd(end) == end};
     return track.replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"),
                          &steps);

@@ -6,7 +6,6 @@
 #include "app/document/TrackEdits.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMErrorPresenter.h"
 
 static void finish(QMSoundDocument &document, const QMTracks &tracks, const QualityChange &change,
                    int64_t playHead) {
@@ -20,14 +19,14 @@ static void finish(QMSoundDocument &document, const QMTracks &tracks, const Qual
     document.playback().controller().setPlayerPos(scaledPosition(playHead, growth));
 }
 
-static void apply(QMSoundDocument &document, const QualityChange &change, int64_t playHead,
-                  QMProcessing &task) {
+static platform::Result<> apply(QMSoundDocument &document, const QualityChange &change, int64_t playHead,
+                                QMProcessing &task) {
     for (bool finished = false; !finished;) {
         const auto [state, tracks] =
             platform::inMain([&] { return std::pair(document.state(), document.tracks()); });
         const auto changed = withQuality(tracks, change, task);
         if (!changed)
-            return QMErrorPresenter::presentError(changed.error());
+            return changed.error();
         // What the user changed meanwhile, such as a volume, would be lost: it goes through this, too.
         finished = platform::inMain([&] {
             const bool isSame = document.state() == state && document.tracks() == tracks;
@@ -36,6 +35,7 @@ static void apply(QMSoundDocument &document, const QualityChange &change, int64_
             return isSame;
         });
     }
+    return {};
 }
 
 const platform::CommandTable &QMQualityCommands::commands() const {
@@ -60,7 +60,7 @@ void QMQualityCommands::characteristics() {
         const int64_t playHead = document.playback().position();
         document.editInBackground(track, tr("Change Characteristics"),
                                   [=, &document](const auto &, const auto &, QMProcessing &task) {
-                                      apply(document, change, playHead, task);
+                                      return apply(document, change, playHead, task);
                                   });
     };
     _document.ask(dialog, change);

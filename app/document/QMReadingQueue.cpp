@@ -2,6 +2,7 @@
 
 #include "framework/services/QMTaskController.h"
 #include "platform/system/Machine.h"
+#include "platform/system/Volumes.h"
 
 #include <QScopeGuard>
 #include <algorithm>
@@ -23,8 +24,10 @@ QMReadingQueue::QMReadingQueue() {
     _timer.callOnTimeout([this] { lookAtWaiting(); });
 }
 
-void QMReadingQueue::add(const std::shared_ptr<QMTaskController> &task, const platform::Job &read,
-                         const platform::Job &cancelled) {
+void QMReadingQueue::add(const QString &path, const std::shared_ptr<QMTaskController> &task,
+                         const platform::Job &read, const platform::Job &cancelled) {
+    if (_waiting.empty() && _running == 0)
+        _most = platform::isRemovable(path) ? 1 : platform::physicalCores();
     _waiting.push_back({task, read, cancelled, {}});
     _waiting.back().since.start();
     _timer.start();
@@ -32,7 +35,7 @@ void QMReadingQueue::add(const std::shared_ptr<QMTaskController> &task, const pl
 }
 
 void QMReadingQueue::startNext() {
-    while (!_waiting.empty() && _running < platform::physicalCores()) {
+    while (!_waiting.empty() && _running < _most) {
         const Waiting next = std::move(_waiting.front());
         _waiting.pop_front();
         ++_running;

@@ -4,7 +4,6 @@
 #include "app/document/UndoStep.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/services/QMErrorPresenter.h"
 
 #include <algorithm>
 
@@ -24,39 +23,27 @@ bool QMRemovalCommands::validate(platform::CommandItem &) {
 
 void QMRemovalCommands::clear() {
     const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        QMErrorPresenter::presentFailure(track->clear(range, &task));
+        return track->clear(range, &task);
     };
     _document.editAtOnce(_document.currentTrack(), tr("Delete"), edit, true);
 }
 
 void QMRemovalCommands::silence() {
     const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        QMErrorPresenter::presentFailure(track->silence(range, &task));
+        return track->silence(range, &task);
     };
     _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
 }
 
-/// Removes a range of the timeline as far as the clip goes in which it begins, or which begins next.
-static void remove(QMTrack &track, const QMSoundSelection &timeline) {
-    const QMSoundSelection range = timeline.shiftedBy(-track.offset());
-    const std::vector<QMClip> clips = track.content().clips();
-    const auto clip =
-        std::ranges::find_if(clips, [&](const QMClip &each) { return each.end > range.start(); });
-    if (clip == clips.end() || clip->start >= range.end())
-        return;
-    editAsOneStep(track, {}, [&] {
-        track.sound()->setSelection({std::max(range.start(), clip->start), std::min(range.end(), clip->end)});
-        track.clear();
-    });
-}
-
+/// The same stretch of time goes everywhere, so that the tracks stay in step.
 void QMRemovalCommands::deleteAll() {
     const auto current = _document.currentTrack();
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &) {
         editAsOneStep(*current, tr("Delete all tracks"), [&] {
             const QMSoundSelection timeline = range.shiftedBy(current->offset());
             for (const auto &track : _document.tracks())
-                remove(*track, timeline);
+                track->removeTime(timeline.shiftedBy(-track->offset()));
+            _document.markers()->clearMarkers(timeline);
         });
     };
     _document.editAtOnce(current, tr("Delete all tracks"), edit);

@@ -9,6 +9,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMMixerPlayer.h"
 #include "framework/services/QMAccessController.h"
+#include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
@@ -77,7 +78,16 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::withTrack(const QMTrack &track
 
 std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->player(); }
 
-bool QMSoundDocument::isEdited() const { return Document::isEdited() && !(_createdEmpty && length() == 0); }
+/// As long as it holds nothing, nothing can be lost.
+bool QMSoundDocument::isEdited() const {
+    const bool isBlank =
+        _createdEmpty && length() == 0 && _markers->markers().empty() && _metadata == _firstMetadata;
+    return Document::isEdited() && !isBlank;
+}
+
+bool QMSoundDocument::isUntouched() const {
+    return _createdEmpty && _ready && path().isEmpty() && !Document::isEdited();
+}
 
 void QMSoundDocument::close() {
     const auto self = shared_from_this();
@@ -173,14 +183,26 @@ void QMSoundDocument::moveTrack(const std::shared_ptr<QMTrack> &track, int index
 
 void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks, const QString &undoName) {
     _playback->stop();
-    registerUndo(undoName, [this, old, tracks] { replaceTracks(tracks, old); });
+    const auto current = _currentTrack;
+    registerUndo(undoName, [=, this] {
+        replaceTracks(tracks, old);
+        setCurrentTrack(current);
+    });
     int index = int(_tracks.size());
     for (const auto &track : old)
         index = std::min(index, detach(track));
     for (const auto &track : tracks)
         attach(track, index++);
-    if (indexOf(_currentTrack) < 0)
-        setCurrentTrack(_tracks.empty() ? nullptr : _tracks.back());
+    if (indexOf(current) >= 0 || tracks.empty())
+        return;
+    const auto place = size_t(std::ranges::find(old, current) - old.begin());
+    const auto &successor = tracks[std::min(place, tracks.size() - 1)];
+    // One with another rate has been given its own by who converted it.
+    if (current && current->sound()->quality().rate() == successor->sound()->quality().rate()) {
+        const QMSoundSelection selection = current->sound()->safeSelection();
+        successor->sound()->setSafeSelection({selection.start(), selection.end()});
+    }
+    setCurrentTrack(successor);
 }
 
 void QMSoundDocument::setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits) {
@@ -196,27 +218,20 @@ void QMSoundDocument::shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t 
             earliest = std::min(earliest, other->offset());
     for (const auto &each : _tracks)
         each->changeOffset(each->offset() + (each == track ? frames : 0) - earliest);
+    if (_tracks.size() > 1) {
+        QMMarkerList::Markers markers = _markers->markers();
+        for (QMMarker &marker : markers)
+            marker.position = std::max<int64_t>(marker.position - earliest, 0);
+        _markers->replaceMarkersWith(markers);
+    }
     _undoManager->setName(tr("Shift Track"));
-}
-
-/// What plays like a track, in another quality: envelopes and clips move along with the sound. Effects and
-/// panning are not copied.
-static std::shared_ptr<QMTrack> copyOf(const std::shared_ptr<QMTrack> &track, double rate, int bytes,
-                                       QMProcessing &task) {
-    const QMSoundQuality quality(rate, bytes, track->sound()->quality().channels());
-    const auto copy = track->duplicateTrack()->convertToQuality(quality, &task);
-    if (!copy)
-        return nullptr;
-    (*copy)->setEffects({});
-    (*copy)->pannings()->replaceVolumesWith(
-        QMVolumeList::flat(QMEnvelopeKind::panning(), (*copy)->sound()->length())->volumes());
-    return *copy;
 }
 
 void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index) {
     workInBackground(tr("Copy track"), [=, this, rate = rate(), bytes = bytes()](QMProcessing &task) {
-        if (const auto copy = copyOf(track, rate, bytes, task))
-            platform::inMain([&] { addTrack(copy, std::min(index, int(_tracks.size()))); });
+        const QMSoundQuality quality(rate, bytes, track->sound()->quality().channels());
+        if (const auto copy = track->duplicateTrack()->convertToQuality(quality, &task))
+            platform::inMain([&] { addTrack(*copy, std::min(index, int(_tracks.size()))); });
     });
 }
 
@@ -233,12 +248,13 @@ void QMSoundDocument::followSound(const Notice &) { announceChange(); }
 
 void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(); }
 
-/// The markers stay with the sound they are at, for as long as a track leads them.
+/// The markers stay with the sound they are at.
 void QMSoundDocument::followSwap(const Notice &notice) {
     if (notice.object != markerTrack())
         return;
     const auto swap = notice.details.value<QMTrackSwap>();
-    _markers->follow(swap, _tracks.size() > 1); // what lies in a range may belong to another track
+    if (!swap.inAllTracks)
+        _markers->follow(swap, _tracks.size() > 1); // what lies in the range may belong to another track
     const int64_t cut = swap.range.length() - swap.newLength;
     if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound && _metadata.contains("QMTimeReference"))
         moveTimeReference(double(cut) / rate());
@@ -273,9 +289,8 @@ void QMSoundDocument::announceChange() {
 }
 
 std::shared_ptr<QMTrack> QMSoundDocument::markerTrack() const {
-    const auto last = std::find_if(_tracks.rbegin(), _tracks.rend(),
-                                   [](const auto &track) { return track->offset() == 0; });
-    return last == _tracks.rend() ? nullptr : *last;
+    const auto first = std::ranges::min_element(_tracks.rbegin(), _tracks.rend(), {}, &QMTrack::offset);
+    return first == _tracks.rend() ? nullptr : *first;
 }
 
 // --- What it says of itself
@@ -338,6 +353,7 @@ void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
 void QMSoundDocument::workInBackground(const QString &taskName,
                                        const std::function<void(QMProcessing &)> &work) {
     const auto task = QMTaskController::taskWithName(taskName);
+    task->showIn(window());
     _accessController->joinLine(task); // so that edits keep their order
     platform::async([this, self = shared_from_this(), task, work] {
         const auto ended = qScopeGuard([&] {
@@ -351,13 +367,20 @@ void QMSoundDocument::workInBackground(const QString &taskName,
     });
 }
 
+void QMSoundDocument::tell(const platform::Result<> &done) {
+    if (!done)
+        platform::inMainAsync([self = shared_from_this(), error = done.error()] {
+            QMErrorPresenter::presentError(error, self->window());
+        });
+}
+
 void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
                                        const Edit &edit, bool showsSelection) {
     workInBackground(taskName, [=, this, selection = track->sound()->saveSelection()](QMProcessing &task) {
         // An edit that this one waited for may have replaced the track.
         if (!platform::inMain([&] { return indexOf(track) >= 0; }))
             return;
-        edit(track, track->sound()->restoreSelection(selection), task);
+        tell(edit(track, track->sound()->restoreSelection(selection), task));
         if (showsSelection)
             platform::inMainAsync([this, self = shared_from_this()] { Q_EMIT selectionWanted(); });
     });
@@ -377,7 +400,7 @@ void QMSoundDocument::editAtOnce(const std::shared_ptr<QMTrack> &track, const QS
         _accessController->releaseAccess();
         _undoManager->breakGroup();
     });
-    edit(track, range, *task);
+    tell(edit(track, range, *task));
     if (showsSelection)
         Q_EMIT selectionWanted();
 }

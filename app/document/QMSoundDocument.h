@@ -3,11 +3,14 @@
 #include "app/shell/Document.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundSelection.h"
+#include "platform/base/Result.h"
 #include "platform/events/Notifications.h"
 #include "platform/events/Threads.h"
 
 #include <QVariantMap>
+#include <functional>
 #include <optional>
+#include <type_traits>
 #include <vector>
 
 class QMAccessController;
@@ -75,22 +78,23 @@ public:
     void removeTrack(const std::shared_ptr<QMTrack> &track);
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
     void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames); ///< on the timeline
+    /// What comes into the place of the current track is current, with the same selection.
     void replaceTracks(const Tracks &old, const Tracks &tracks,
                        const QString &undoName = tr("Change Tracks"));
     /// Replaces all, and the markers too.
     void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
 
     const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
-    /// The track whose edits the markers follow: the last one that begins at 0. Null: there is none.
+    /// The track whose edits the markers follow: the last one of those that begin first. Null: there is none.
     std::shared_ptr<QMTrack> markerTrack() const;
 
     // --- Editing a track: what QMTrack and the effects offer, done as a command.
 
     /// Runs an edit in the background, with access to the tracks and progress, as one undo step. The range is
     /// what was selected when the command was given, moved along with the edits before it; the user may have
-    /// selected something else by now. The document lives until it has ended.
-    using Edit =
-        std::function<void(const std::shared_ptr<QMTrack> &, const QMSoundSelection &range, QMProcessing &)>;
+    /// selected something else by now. The document lives until it has ended, and tells on its window what
+    /// failed.
+    class Edit;
     void editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                           bool showsSelection = false);
     /// The same at once, for an edit that only moves references to samples. It goes to the background where
@@ -138,6 +142,7 @@ public:
     };
     void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
     bool isEdited() const override;
+    bool isUntouched() const override;
     void close() override;
 
     // --- What features add when they are loaded
@@ -197,6 +202,7 @@ private:
     // Tracks
     void attach(const std::shared_ptr<QMTrack> &track, int index);
     int detach(const std::shared_ptr<QMTrack> &track);
+    void tell(const platform::Result<> &done);
     /// With access to the tracks and progress, after all that was asked for before.
     void workInBackground(const QString &taskName, const std::function<void(QMProcessing &)> &work);
     void registerUndo(const QString &name, const platform::Job &reverse);
@@ -243,5 +249,23 @@ private:
     std::shared_ptr<QMTaskController> _reading;                 ///< its file
     bool _ready = false;
     bool _createdEmpty = false;
+    QVariantMap _firstMetadata; ///< that it began with
     bool _willAnnounce = false;
+};
+
+/// Answers whether it went well, or nothing when it can't fail.
+class QMSoundDocument::Edit
+    : public std::function<platform::Result<>(const std::shared_ptr<QMTrack> &, const QMSoundSelection &range,
+                                              QMProcessing &)> {
+public:
+    template <class F> Edit(const F &edit) :
+        function([edit](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &range,
+                        QMProcessing &task) -> platform::Result<> {
+            if constexpr (std::is_void_v<decltype(edit(track, range, task))>) {
+                edit(track, range, task);
+                return {};
+            } else {
+                return edit(track, range, task);
+            }
+        }) {}
 };

@@ -132,12 +132,16 @@ void QMTrackCommands::mapToAll() {
 
 void QMTrackCommands::addMarker() {
     QMMarkerList &markers = *_document.markers();
-    if (_document.playback().isPlaying())
-        return markers.addMarker(QMMarker::markerAt(_document.playback().position()));
-    const auto track = _document.currentTrack();
-    const QMSoundSelection selection = track->sound()->safeSelection();
-    const QMMarker first = markers.markerAt(selection.start());
-    if (selection.isEmpty())
-        return markers.addMarker(first);
-    markers.addMarkers({first, QMMarker::markerAt(selection.end())});
+    const auto isMarked = [&](int64_t place) { return !markers.markersFrom(place, place).empty(); };
+    if (_document.playback().isPlaying()) {
+        const int64_t heard = _document.playback().position();
+        return isMarked(heard) ? void() : markers.addMarker(QMMarker::markerAt(heard));
+    }
+    const QMSoundSelection selection = _document.currentTrack()->sound()->safeSelection();
+    QMMarkerList::Markers added;
+    if (!isMarked(selection.start()))
+        added.push_back(markers.markerAt(selection.start()));
+    if (!selection.isEmpty() && !isMarked(selection.end()))
+        added.push_back(QMMarker::markerAt(selection.end()));
+    added.size() == 1 ? markers.addMarker(added.front()) : markers.addMarkers(added);
 }

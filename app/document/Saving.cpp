@@ -154,6 +154,7 @@ QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
         if (!isOpen())
             return {};
         noteWritten();
+        task->showIn(window());
         Snapshot now{{}, metadataWithMarkers(), contentNumber(), path(), _onDisk};
         for (const auto &track : _tracks)
             now.tracks.push_back(track->duplicateTrack());

@@ -213,8 +213,9 @@ Result<Track> bounced(const Track &track, QMProcessing &task) {
         return sound.error();
     const Track bounced = QMTrack::trackForSound(*sound);
     bounced->setOffset(track->offset());
-    for (const QString key : {"volume", "mute", "type", "QMBeats"})
-        bounced->metadata()->setValue(key, track->metadata()->value(key));
+    QVariantMap metadata = track->metadata()->objects();
+    metadata.remove("QMGapsList");
+    bounced->metadata()->replaceEntriesFromDictionary(metadata);
     if (!takesPanning(*track))
         bounced->pannings()->replaceVolumesWith(track->pannings()->volumes());
     return bounced;

@@ -41,12 +41,11 @@ bool QMMarkerCommands::validate(platform::CommandItem &item) {
         return true;
     if (item.command == "generateMarkers:")
         return _document.length() > 0;
-    const auto track = _document.currentTrack();
-    const bool isForSelection =
-        item.command == "modifyMarkers:" || item.command == "clearMarkersInSelection:";
-    if (isForSelection && track && !track->sound()->selection().isEmpty())
-        return !markersInSelection().empty();
-    return !_document.markers()->markers().empty();
+    if (item.command == "modifyMarkers:")
+        return !markersToModify().empty();
+    return !(item.command == "clearMarkersInSelection:" ? markersInSelection()
+                                                        : _document.markers()->markers())
+                .empty();
 }
 
 namespace {
@@ -137,8 +136,12 @@ static void seekForSilences(QMSoundDocument &document, const QVariantMap &settin
                             frames(settings, "minimalLength")};
     const auto seek = [=, &document](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         std::vector<int64_t> silences = findSilences(track->sound()->data(), range, wanted, Most, task);
-        if (task.cancelled() || silences.empty())
+        if (task.cancelled())
             return;
+        if (silences.empty())
+            return QMErrorPresenter::showMessage(
+                QMMarkerCommands::tr("There is no such silence."),
+                QMMarkerCommands::tr("Look for shorter ones, or for a higher level."));
         platform::inMain([&] {
             for (int64_t &silence : silences)
                 silence += track->offset();
@@ -205,13 +208,17 @@ static void changeMarkers(QMSoundDocument &document, const Markers &markers, con
     document.markers()->replaceMarkers(markers, changed);
 }
 
-/// Where nothing is selected, those in the whole clip.
 Markers QMMarkerCommands::markersInSelection() const {
     const auto track = _document.currentTrack();
-    if (!track)
-        return {};
-    const QMSoundSelection range = track->selectionForEffect().shiftedBy(track->offset());
-    return _document.markers()->markersFrom(range.start(), range.end());
+    const QMSoundSelection range = track ? track->sound()->safeSelection() : QMSoundSelection();
+    return range.isEmpty() ? Markers() : _document.markers()->markersFrom(range.start(), range.end());
+}
+
+/// Where nothing is selected, all are meant.
+Markers QMMarkerCommands::markersToModify() const {
+    const auto track = _document.currentTrack();
+    const bool hasSelection = track && !track->sound()->selection().isEmpty();
+    return hasSelection ? markersInSelection() : _document.markers()->markers();
 }
 
 void QMMarkerCommands::modifyMarkers() {
@@ -226,17 +233,11 @@ void QMMarkerCommands::modifyMarkers() {
     };
     auto *dialog = new MarkerDialog("ModifyMarkers", "QMModifyMarkers", defaults, problem);
     _document.ask(dialog, [this](QMSoundDocument &document, const QVariantMap &settings) {
-        changeMarkers(document, markersInSelection(), settings);
+        changeMarkers(document, markersToModify(), settings);
     });
 }
 
-void QMMarkerCommands::clearMarkersInSelection() {
-    const auto track = _document.currentTrack();
-    if (!track)
-        return;
-    const QMSoundSelection range = track->sound()->selection().shiftedBy(track->offset());
-    _document.markers()->removeMarkersFrom(range.start(), range.end());
-}
+void QMMarkerCommands::clearMarkersInSelection() { _document.markers()->removeMarkers(markersInSelection()); }
 
 void QMMarkerCommands::clearAllMarkers() { _document.markers()->replaceMarkersWith({}); }
 

@@ -30,4 +30,5 @@ private:
     void exportMarkers();
 
     QMMarkerList::Markers markersInSelection() const;
+    QMMarkerList::Markers markersToModify() const;
 };

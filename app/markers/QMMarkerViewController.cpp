@@ -3,6 +3,7 @@
 #include "app/markers/MarkerEditing.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/desktop/Refusal.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -104,15 +105,26 @@ void QMMarkerViewController::setMarker(const QMMarker &marker) {
     _color->setCurrentIndex(marker.colorIndex);
 }
 
+/// None: what was typed makes no sense.
+std::optional<int64_t> QMMarkerViewController::position() const {
+    return _location->text() == _shownLocation
+               ? _marker.position
+               : QMSoundUnitManager::lengthForString(_location->text(), _timeBase.rate, _timeBase.tempo);
+}
+
+/// Says so if not.
+bool QMMarkerViewController::canBeRead() {
+    if (!position())
+        platform::Refusal::show(_location, QMSoundUnitManager::typingHelp());
+    return position().has_value();
+}
+
 /// What the fields show may say less than the marker, so only those that were changed count.
 QMMarker QMMarkerViewController::edited() const {
     QMMarker marker = _marker;
     if (_name->document()->isModified())
         marker.name = _name->toPlainText();
-    if (_location->text() != _shownLocation)
-        marker.position = std::max<int64_t>(
-            0, QMSoundUnitManager::lengthForString(_location->text(), _timeBase.rate, _timeBase.tempo)
-                   .value_or(marker.position));
+    marker.position = std::max<int64_t>(0, position().value_or(marker.position));
     if (_color->currentIndex() >= 0)
         marker.colorIndex = _color->currentIndex();
     return marker;
@@ -150,6 +162,8 @@ void QMMarkerViewController::showAt(const QRect &place) {
 }
 
 void QMMarkerViewController::step(Command direction) {
+    if (!canBeRead())
+        return;
     const QMMarker marker = edited();
     _action(_marker, marker, Command::Confirm);
     setMarker(marker); // there may be no other one to go to
@@ -157,6 +171,8 @@ void QMMarkerViewController::step(Command direction) {
 }
 
 void QMMarkerViewController::closeWith(Command command) {
+    if (command == Command::Confirm && !canBeRead())
+        return;
     _command = command;
     close();
 }

@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QFrame>
+#include <optional>
 
 class QComboBox;
 class QLineEdit;
@@ -36,6 +37,8 @@ private:
     void addButtons();
     void fitToName();
     void moveBeside(const QRect &place);
+    std::optional<int64_t> position() const;
+    bool canBeRead();
     QMMarker edited() const;
     void step(Command direction);
     void closeWith(Command command);

@@ -62,6 +62,8 @@ public:
     virtual bool isEdited() const;
     /// Nothing gets lost when it closes.
     bool isWholeInFile() const { return !isEdited() && missingInFile().isEmpty(); }
+    /// It is new, and nobody has begun to work with it.
+    virtual bool isUntouched() const { return false; }
     /// A change that can't be undone.
     void noteChange();
 

@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QCollator>
+#include <QDialog>
 #include <QDirIterator>
 #include <QWindow>
 #include <algorithm>
@@ -157,6 +158,16 @@ bool Documents::openFile(const QString &path) {
 }
 
 // Closing
+
+static bool hasDialog(const QWidget *window) {
+    return window && std::ranges::any_of(window->findChildren<QDialog *>(), &QWidget::isVisible);
+}
+
+void Documents::closeUntouched() {
+    for (const auto &document : std::vector(_documents))
+        if (document->isUntouched() && !hasDialog(document->window()))
+            document->close();
+}
 
 /// What the user has decided about each, until it changes again.
 struct Documents::Leaving {

@@ -37,6 +37,8 @@ public:
     /// the front. Folders are searched in the background, and the user is told what can't be opened.
     void open(const QStringList &paths);
 
+    /// Closes new documents that nobody has begun to work with, since the user wanted something else.
+    void closeUntouched();
     /// Asks every document, and closes them all unless one is to stay open.
     void closeAll(const std::function<void(bool)> &closed);
 

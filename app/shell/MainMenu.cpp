@@ -63,7 +63,7 @@ void MainMenu::addMenus() {
                 {tr("Undo"), "undo:", "Ctrl+Z"},
                 {tr("Redo"), "redo:", "Ctrl+Shift+Z; Ctrl+Y"},
                 line,
-                {tr("Cut"), "cut:", "Ctrl+X"},
+                {tr("Cu&t"), "cut:", "Ctrl+X"},
                 {tr("Copy"), "copy:", "Ctrl+C"},
                 {tr("Paste"), "paste:", "Ctrl+V"},
                 {tr("Paste Over..."), "pasteOver:"},
@@ -165,7 +165,7 @@ void MainMenu::addMenus() {
             });
     addMenu(Effects, tr("Effe&cts"),
             {
-                {tr("Amplify..."), "amplify:"},
+                {tr("Amplify..."), "amplify:", "Ctrl+Shift+A"},
                 {tr("Echo..."), "echo:"},
                 entriesFor(fourChars("newe")),
                 line,

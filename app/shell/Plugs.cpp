@@ -15,5 +15,7 @@ void loadPlugs() {
     LOAD(loadMarkers)
     LOAD(loadWindow)
     LOAD(loadActions)
+    LOAD(loadEffects)
+    LOAD(loadStereoEffects)
     loadBundles(builtInBundles());
 }

@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QTimer>
+#include <QWindow>
 
 using platform::CommandTable;
 using platform::UserDefaults;
@@ -17,6 +18,18 @@ using platform::UserDefaults;
 QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
     QWidget(nullptr, Qt::Tool), _className(className) {
     setAttribute(Qt::WA_ShowWithoutActivating);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &QMPaletteDelegate::stayAboveFront);
+}
+
+/// Desktops keep a window above the one that it belongs to, and look at that when it appears.
+void QMPaletteDelegate::stayAboveFront() {
+    QWidget *front = platform::frontWindow();
+    if (!isVisible() || isActiveWindow() || !front ||
+        windowHandle()->transientParent() == front->windowHandle())
+        return;
+    hide();
+    show();
+    front->activateWindow(); // some give any new window the focus
 }
 
 void QMPaletteDelegate::awake() {
@@ -47,7 +60,11 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
     UserDefaults::standard().setValue(_className + "Visible", visible);
 }
 
-void QMPaletteDelegate::showEvent(QShowEvent *) { rememberVisible(true); }
+void QMPaletteDelegate::showEvent(QShowEvent *) {
+    if (const QWidget *front = platform::frontWindow())
+        windowHandle()->setTransientParent(front->windowHandle());
+    rememberVisible(true);
+}
 
 /// Quitting closes all windows too, but then the event loop ends before the timer comes.
 void QMPaletteDelegate::closeEvent(QCloseEvent *) {

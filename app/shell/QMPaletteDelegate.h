@@ -26,6 +26,7 @@ protected:
 
 private:
     void togglePalette();
+    void stayAboveFront();
     void rememberVisible(bool visible);
 
     const QString _className;

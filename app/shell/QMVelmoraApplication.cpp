@@ -11,6 +11,8 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/desktop/FileDialogs.h"
 #include "platform/desktop/OutlinedStyle.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
@@ -37,6 +39,8 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     setApplicationName("VelmoraPro");
     setApplicationDisplayName("Velmora Pro");
     platform::OutlinedStyle::installIfNeeded();
+    platform::Appearance::shared();
+    platform::arrangeFileDialogs();
     QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     setApplicationVersion(VELMORA_VERSION);
     setDesktopFileName("velmora-pro");

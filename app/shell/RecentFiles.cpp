@@ -3,6 +3,7 @@
 #include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QMenu>
 #include <QStandardPaths>
@@ -27,8 +28,22 @@ void forgetRecentFiles() { UserDefaults::standard().setValue(Key, {}); }
 QString recentFolder() {
     const QStringList paths = recentFiles();
     const QString folder = paths.isEmpty() ? QString() : QFileInfo(paths[0]).path();
-    return QFileInfo(folder).isDir() ? folder
-                                     : QStandardPaths::writableLocation(QStandardPaths::MusicLocation);
+    for (const QString &place : {folder, QStandardPaths::writableLocation(QStandardPaths::MusicLocation)})
+        if (!place.isEmpty() && QFileInfo(place).isDir())
+            return place;
+    return QDir::homePath();
+}
+
+QStringList recentTitles() {
+    const QStringList paths = recentFiles();
+    QStringList names;
+    for (const QString &path : paths)
+        names += QFileInfo(path).fileName();
+    QStringList titles = names;
+    for (int index = 0; index < paths.size(); ++index)
+        if (names.count(names[index]) > 1) // only their folders tell them apart
+            titles[index] += " – " + QFileInfo(paths[index]).path();
+    return titles;
 }
 
 namespace {
@@ -55,15 +70,10 @@ private:
 
 void Entries::show() {
     qDeleteAll(std::exchange(_shown, {}));
-    const QStringList paths = recentFiles();
-    QStringList names;
-    for (const QString &path : paths)
-        names += QFileInfo(path).fileName();
-    for (int index = 0; index < paths.size(); ++index) {
-        QString title = names[index];
-        if (names.count(title) > 1) // only their folders tell them apart
-            title += " – " + QFileInfo(paths[index]).path();
-        QAction *entry = platform::addCommand(_menu, title.replace('&', "&&"), "openRecentDocument:", index);
+    QStringList titles = recentTitles();
+    for (int index = 0; index < titles.size(); ++index) {
+        QAction *entry =
+            platform::addCommand(_menu, titles[index].replace('&', "&&"), "openRecentDocument:", index);
         _menu->removeAction(entry);
         _menu->insertAction(_line, entry);
         _shown += entry;

@@ -3,10 +3,19 @@
 #include "app/shell/Documents.h"
 #include "app/shell/FileDrops.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "app/shell/RecentFiles.h"
 
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
+#include <algorithm>
+
+static QPushButton *button(const QString &title, const platform::CommandItem &item) {
+    auto *button = new QPushButton(title);
+    button->setAutoDefault(true); // Return presses it
+    QObject::connect(button, &QPushButton::clicked, [item] { platform::perform(item); });
+    return button;
+}
 
 StartWindow::StartWindow() {
     setAttribute(Qt::WA_DeleteOnClose);
@@ -18,20 +27,46 @@ StartWindow::StartWindow() {
     QFont large = font();
     large.setPointSizeF(large.pointSizeF() * 1.6);
     hint->setFont(large);
-    auto *open = new QPushButton(QMVelmoraApplication::tr("Open..."));
-    connect(open, &QPushButton::clicked, [] { platform::perform({.command = "openDocument:"}); });
 
     setCentralWidget(new QWidget);
     auto *column = new QVBoxLayout(centralWidget());
     column->setSpacing(16);
     column->addStretch();
     column->addWidget(hint, 0, Qt::AlignCenter);
-    column->addWidget(open, 0, Qt::AlignCenter);
+    auto *buttons = new QHBoxLayout;
+    auto *open = button(QMVelmoraApplication::tr("&Open..."), {.command = "openDocument:"});
+    open->setFocus();
+    buttons->addStretch();
+    buttons->addWidget(open);
+    buttons->addWidget(button(QMVelmoraApplication::tr("&New"), {.command = "newDocument:"}));
+    buttons->addStretch();
+    column->addLayout(buttons);
+    addRecentFiles(*column);
     column->addStretch();
-    resize(720, 420);
+    resize(720, 480);
 
     connect(&Documents::shared(), &Documents::currentChanged, this, [this] {
         if (Documents::shared().current())
             close();
     });
+}
+
+void StartWindow::addRecentFiles(QVBoxLayout &column) const {
+    const QStringList paths = recentFiles(), titles = recentTitles();
+    if (paths.isEmpty())
+        return;
+    auto *files = new QVBoxLayout;
+    files->setSpacing(0);
+    auto *title = new QLabel(QMVelmoraApplication::tr("Opened lately:"));
+    title->setForegroundRole(QPalette::PlaceholderText);
+    files->addWidget(title, 0, Qt::AlignCenter);
+    for (int index = 0; index < std::min<int>(paths.size(), 6); ++index) {
+        const QString name = fontMetrics().elidedText(titles[index], Qt::ElideMiddle, 560);
+        QPushButton *file =
+            button(QString(name).replace('&', "&&"), {.command = "openRecentDocument:", .tag = index});
+        file->setFlat(true);
+        file->setToolTip("<p>" + paths[index].toHtmlEscaped() + "</p>");
+        files->addWidget(file, 0, Qt::AlignCenter);
+    }
+    column.addLayout(files);
 }

@@ -5,10 +5,9 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/SampleSearch.h"
+#include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
-
-#include <QApplication>
 
 void selectInClip(const QMSoundDocument &document, QMTrack &track, const QMSoundSelection &wanted,
                   const QMSoundSelection &previous) {
@@ -39,7 +38,8 @@ void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document) {
         if (!document || document->state() != state)
             return; // it may lie elsewhere by now
         if (!place)
-            return QApplication::beep();
+            return QMErrorPresenter::showMessage(QMSoundDocument::tr("No clipped sample follows."), {},
+                                                 document->window());
         track->sound()->setSelection({*place, *place});
         Q_EMIT document->selectionWanted();
     };

@@ -12,7 +12,6 @@
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMAccessController.h"
-#include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
@@ -366,7 +365,7 @@ void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, 
     to.sound()->setSelection({place, place});
     _document.setCurrentTrack(to._track);
     const auto paste = [piece](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
-        QMErrorPresenter::presentFailure(track->paste(range, piece, &task));
+        return track->paste(range, piece, &task);
     };
     _document.editInBackground(to._track, tr("Paste"), paste);
 }

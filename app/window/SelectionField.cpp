@@ -5,6 +5,7 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "platform/desktop/Refusal.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QKeyEvent>
@@ -51,24 +52,24 @@ void SelectionField::enter() {
     const auto track = _document.currentTrack();
     if (!track || !isModified())
         return;
-    setModified(false);
     const auto frames =
         QMSoundUnitManager::lengthForString(text(), _document.rate(), double(_document.beats()));
-    if (frames) {
-        const QMSoundSelection before = track->sound()->selection();
-        QMSoundSelection selection = before;
-        if (before.isEmpty())
-            selection.setMask(QMSoundSelection::AllChannels);
-        if (_part == Start)
-            selection.setStart(*frames - track->offset());
-        else if (_part == End)
-            selection.setEnd(*frames - track->offset());
-        else
-            selection.setLength(*frames);
-        selectInClip(_document, *track, selection, before);
-        Q_EMIT _document.selectionWanted();
-    }
-    follow(); // as it is written, or what it was
+    if (!frames)
+        return platform::Refusal::show(this, QMSoundUnitManager::typingHelp());
+    setModified(false);
+    const QMSoundSelection before = track->sound()->selection();
+    QMSoundSelection selection = before;
+    if (before.isEmpty())
+        selection.setMask(QMSoundSelection::AllChannels);
+    if (_part == Start)
+        selection.setStart(*frames - track->offset());
+    else if (_part == End)
+        selection.setEnd(*frames - track->offset());
+    else
+        selection.setLength(*frames);
+    selectInClip(_document, *track, selection, before);
+    Q_EMIT _document.selectionWanted();
+    follow(); // as it is written
 }
 
 void SelectionField::keyPressEvent(QKeyEvent *event) {
@@ -77,6 +78,8 @@ void SelectionField::keyPressEvent(QKeyEvent *event) {
         follow();
     }
     QLineEdit::keyPressEvent(event); // which leaves this key to the window
+    if (isModified())                // what can't be read is to be mended here
+        event->accept();
 }
 
 #include "moc_SelectionField.cpp"

@@ -1,5 +1,6 @@
 #include "app/window/WindowPlace.h"
 
+#include "app/shell/Documents.h"
 #include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
@@ -7,6 +8,7 @@
 #include <QPointer>
 #include <QRegularExpression>
 #include <QScreen>
+#include <QStyle>
 #include <QWidget>
 
 using platform::UserDefaults;
@@ -28,19 +30,21 @@ static QSize rememberedSize() {
 void placeDocumentWindow(QWidget &window, int overviewHeight) {
     static QPointer<const QWidget> newest; // of several that open together none is in front yet
     const QWidget *front = newest && newest->isVisible() ? newest : platform::frontWindow();
+    const bool isFirst = front != newest && !Documents::shared().current(); // after the window to begin with
     newest = &window;
     const QScreen *screen = front ? front->screen() : QGuiApplication::primaryScreen();
     const QRect room = screen->availableGeometry();
     QSize size = rememberedSize();
     if (size.width() <= SmallestWidth)
         size = {room.width() - 80, room.height() * 2 / 3};
-    size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size());
+    const int title = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size() - QSize(0, title));
 
     QPoint place = room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
-    if (front)
+    if (front && !isFirst)
         place = front->frameGeometry().topLeft() + QPoint(Cascade, Cascade);
     window.resize(size);
     // One that would end below the screen begins at the top again.
     window.move(std::clamp(place.x(), room.left(), std::max(room.left(), room.right() + 1 - size.width())),
-                place.y() + size.height() > room.bottom() + 1 ? room.top() : place.y());
+                place.y() + title + size.height() > room.bottom() + 1 ? room.top() : place.y());
 }

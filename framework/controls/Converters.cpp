@@ -3,6 +3,8 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "platform/desktop/Binder.h"
 
+#include <QCoreApplication>
+
 static QVariant asRate(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
     bool isNumber = false;
@@ -30,7 +32,10 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
         const auto frames = QMSoundUnitManager::lengthForString(text.toString(), base.rate, base.tempo);
         return frames ? qint64(*frames) : QVariant();
     };
-    platform::addConverter("QMSelectionTransformer", {shown, entered});
+    platform::addConverter("QMSelectionTransformer", {shown, entered, &QMSoundUnitManager::typingHelp});
     platform::addConverter("QMPositionTransformer", {positionAsText, {}});
-    platform::addConverter("QMSamplerateTransformer", {{}, asRate});
+    const auto help = [] {
+        return QCoreApplication::translate("Converters", "Type a number such as 44100.");
+    };
+    platform::addConverter("QMSamplerateTransformer", {{}, asRate, help});
 }

@@ -1,8 +1,10 @@
 #include "framework/controls/QMSoundUnitManager.h"
 
+#include "framework/controls/TypedLength.h"
 #include "framework/controls/UnitFormat.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QLocale>
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -18,15 +20,17 @@ static const UnitFormat &currentFormat() {
     return *current;
 }
 
-static double framesPerUnit(double rate, double tempo) {
-    const UserDefaults &defaults = UserDefaults::standard();
-    const qint64 unit = defaults.integer("QMDisplayUnit");
-    if (unit == 1)
-        return rate;
-    if (unit != 2)
-        return 1;
-    const double used = tempo < 10 ? defaults.number("QMDefaultRythm") : tempo;
+enum Unit { Seconds = 1, Beats = 2 }; ///< any other: frames
+
+static qint64 unit() { return UserDefaults::standard().integer("QMDisplayUnit"); }
+
+static double framesPerBeat(double rate, double tempo) {
+    const double used = tempo < 10 ? UserDefaults::standard().number("QMDefaultRythm") : tempo;
     return 60 * rate / std::max(used, 10.0);
+}
+
+static double framesPerUnit(double rate, double tempo) {
+    return unit() == Seconds ? rate : unit() == Beats ? framesPerBeat(rate, tempo) : 1;
 }
 
 QString QMSoundUnitManager::stringForLength(int64_t frames, double rate, double tempo) {
@@ -36,12 +40,22 @@ QString QMSoundUnitManager::stringForLength(int64_t frames, double rate, double 
 }
 
 std::optional<int64_t> QMSoundUnitManager::lengthForString(const QString &text, double rate, double tempo) {
-    const std::optional<double> units = currentFormat().units(text);
-    if (rate < 1 || !units)
+    if (rate < 1 || !currentFormat().isValid())
         return {};
-    const double frames = *units * framesPerUnit(rate, tempo);
+    const double perUnit = framesPerUnit(rate, tempo);
+    // Bars and beats have no other way to be written than that of the format.
+    const std::optional<double> units = currentFormat().units(text, unit() == Seconds ? UnitFormat::Most : 2);
+    const std::optional<double> frames =
+        units ? *units * perUnit : typedLength(text, {rate, framesPerBeat(rate, tempo), perUnit});
     constexpr double Longest = 0x1p53; // from there on a double no longer tells one frame from the next
-    return std::abs(frames) < Longest ? std::optional(std::llround(frames)) : std::nullopt;
+    return frames && std::abs(*frames) < Longest ? std::optional(std::llround(*frames)) : std::nullopt;
+}
+
+QString QMSoundUnitManager::typingHelp() {
+    const QString fraction = QLocale().toString(2.5);
+    return unit() == Seconds ? tr("Type a time such as 90, %1 or 1:30.").arg(fraction)
+           : unit() == Beats ? tr("Type beats such as %1, or a time such as 90 s.").arg(fraction)
+                             : tr("Type a number of frames, or a time such as 90 s.");
 }
 
 /// The divisor of a whole number that comes closest to the wanted one. 0: none is near.

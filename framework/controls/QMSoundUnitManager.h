@@ -14,8 +14,11 @@ class QMSoundUnitManager {
 public:
     static QString stringForLength(int64_t frames, double rate, double tempo);
 
-    /// To the nearest frame. None: the text doesn't fit the format.
+    /// To the nearest frame. A text that fills the format is read as such, any other as people type it (see
+    /// TypedLength.h). None: it makes no sense.
     static std::optional<int64_t> lengthForString(const QString &text, double rate, double tempo);
+    /// What to tell somebody who typed something else.
+    static QString typingHelp();
 
     struct Ticks {
         double spacing; ///< in frames

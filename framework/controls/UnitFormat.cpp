@@ -54,7 +54,7 @@ private:
 UnitFormat::UnitFormat(const QString &format) : _format(format) {
     const QStringList parts = format.split('|'); // texts and fields in turn
     const bool closed = parts.size() % 2 == 1;
-    if (!closed || parts.size() > 11)
+    if (!closed || parts.size() > qsizetype(2 * Most + 1))
         return;
     for (qsizetype field = 1; field < parts.size(); field += 2)
         if (!addField(parts[field - 1], parts[field]))
@@ -136,7 +136,7 @@ QString UnitFormat::label(double units, double step) const {
     return text(units, fields).replace(leadingZeros, "\\1") + unit;
 }
 
-std::optional<double> UnitFormat::units(const QString &text) const {
+std::optional<double> UnitFormat::units(const QString &text, size_t fewest) const {
     if (!isValid())
         return {};
     const QString trimmed = text.trimmed();
@@ -146,7 +146,7 @@ std::optional<double> UnitFormat::units(const QString &text) const {
     for (const Field &field : _fields) {
         if (!reader.skip(field.before))
             return {};
-        if (reader.atEnd() && &field != &_fields.front())
+        if (reader.atEnd() && size_t(&field - _fields.data()) >= fewest)
             break;
         const QStringView digits = reader.digits();
         if (digits.isEmpty() || digits.size() > 18)

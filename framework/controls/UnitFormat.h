@@ -9,6 +9,8 @@
 /// "|60:2|:|1:2|.|1/1000:3|" shows 83.5 as "01:23.500".
 class UnitFormat {
 public:
+    static constexpr size_t Most = 5; ///< fields
+
     explicit UnitFormat(const QString &format);
     const QString &format() const { return _format; }
 
@@ -20,9 +22,9 @@ public:
     /// For a ruler with steps of that many units: without the fields that they don't need, as in 5'.
     QString label(double units, double step) const;
 
-    /// The last fields may be missing. Behind a point, digits are a fraction: "1.5" is "1.500". None: the
-    /// text doesn't fit the format.
-    std::optional<double> units(const QString &text) const;
+    /// Behind the first few fields the others may be missing. Behind a point, digits are a fraction: "1.5" is
+    /// "1.500". None: the text doesn't fit the format.
+    std::optional<double> units(const QString &text, size_t fewest = Most) const;
 
     /// What one of each field is worth, from the largest to the smallest.
     std::vector<double> factors() const;

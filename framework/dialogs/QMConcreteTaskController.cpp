@@ -1,5 +1,6 @@
 #include "framework/dialogs/QMConcreteTaskController.h"
 
+#include "framework/dialogs/TaskPanel.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
 #include "platform/desktop/Appearance.h"
@@ -46,11 +47,18 @@ QMConcreteTaskController::View::View(const std::shared_ptr<QMTaskController> &ta
     };
     connectButton("cancel", &QMTaskController::cancel);
     connectButton("pause", &QMTaskController::togglePause);
-    windowForTask(*task).addView(_widget);
+    if (task->place())
+        TaskPanel::of(*task->place()).addView(_widget);
+    else
+        windowForTask(*task).addView(_widget);
 }
 
 QMConcreteTaskController::View::~View() {
-    if (_widget)
+    if (!_widget)
+        return;
+    if (auto *panel = dynamic_cast<TaskPanel *>(_widget->parentWidget()))
+        panel->removeView(_widget);
+    else
         static_cast<QMConcreteTaskController *>(_widget->window())->removeView(_widget);
 }
 

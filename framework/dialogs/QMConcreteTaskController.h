@@ -8,7 +8,7 @@ class QMTaskView;
 class QScrollArea;
 
 /// The window in which running tasks show how far they are, one below the other. A task with a window of its
-/// own stands as a sheet on that.
+/// own stands as a sheet on that, or within it.
 class QMConcreteTaskController : public QDialog {
     Q_OBJECT
 public:

@@ -3,6 +3,7 @@
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/PropertyList.h"
+#include "platform/desktop/Mnemonics.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QHBoxLayout>
@@ -57,6 +58,7 @@ QMSettingsController::QMSettingsController(QMSettingsOwner *owner, QPushButton *
     connect(menu, &QMenu::aboutToShow, this, [this, menu] {
         menu->clear();
         rebuildMenu(*menu);
+        platform::addMnemonics(*menu);
     });
     renameButton();
 }

@@ -1,5 +1,6 @@
 #include "framework/effects/ApplyToTrack.h"
 
+#include "framework/effects/RenderedSound.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
@@ -16,15 +17,14 @@ using platform::Result;
 
 static Result<QMTrackPiece> generated(QMAudioSource &source, const QMTrack &track,
                                       const QMSoundSelection &range, QMProcessing &task) {
-    source.setSelection(range);
     // An empty track has no channels yet of which some could stay.
     const QMSoundQuality quality = track.sound()->quality();
-    const auto sound = QMSound::soundFromSource(
-        source.shared_from_this(),
-        track.sound()->length() == 0 ? quality : quality.qualityForSelection(range), &task);
-    if (!sound)
-        return sound.error();
-    return QMTrackPiece{(*sound)->data()};
+    const Result<QMSoundData> data = renderedSound(
+        source, [&](QMAudioSource &generator) { generator.setSelection(range); },
+        track.sound()->length() == 0 ? quality : quality.qualityForSelection(range), task);
+    if (!data)
+        return data.error();
+    return QMTrackPiece{*data};
 }
 
 /// The gaps in a range, as they lie in the sound that comes into its place. Channels that stay have them
@@ -48,19 +48,20 @@ static Result<QMTrackPiece> changed(QMAudioSource &source, const QMTrack &track,
                                     const QMSoundSelection &range, int64_t toFade, QMProcessing &task) {
     const QMSoundQuality quality = track.sound()->quality().qualityForSelection(range);
     const QMSoundSelection read =
-        track.extendSelection(range, std::max(toFade, source.context(quality.rate())));
-    source.readFrom(QMSoundReader::readSound(track.sound(), read));
-    source.setSelection(read);
-    source.setMargins(range.start() - read.start(), read.end() - range.end());
-    const auto sound = QMSound::soundFromSource(source.shared_from_this(), quality, &task);
-    if (!sound)
-        return sound.error();
+        track.withSurroundings(range, std::max(toFade, source.context(quality.rate())));
+    const auto prepare = [&](QMAudioSource &effect) {
+        effect.readFrom(QMSoundReader::readSound(track.sound(), read));
+        effect.setSelection(read);
+        effect.setMargins(range.start() - read.start(), read.end() - range.end());
+    };
+    const Result<QMSoundData> data = renderedSound(source, prepare, quality, task);
+    if (!data)
+        return data.error();
 
     // The sound may have become longer or shorter, with what lies around the range.
-    const QMSoundData data = (*sound)->data();
-    const double ratio = double(data.length()) / double(read.length());
-    QMTrackPiece piece{data, scaledPosition(range.start() - read.start(), ratio),
-                       data.length() - scaledPosition(range.end() - read.start(), ratio),
+    const double ratio = double(data->length()) / double(read.length());
+    QMTrackPiece piece{*data, scaledPosition(range.start() - read.start(), ratio),
+                       data->length() - scaledPosition(range.end() - read.start(), ratio),
                        range.start() == read.start(), range.end() == read.end()};
     if (source.reverses()) {
         std::swap(piece.before, piece.after);
@@ -71,11 +72,20 @@ static Result<QMTrackPiece> changed(QMAudioSource &source, const QMTrack &track,
     return piece;
 }
 
-Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMSoundSelection &wanted,
+QMSoundSelection rangeForEffect(const QMTrack &track, const QMSoundSelection &selected) {
+    return track.selectionForEffect(selected.forChannels(track.sound()->quality().channels()));
+}
+
+QMSoundSelection rangeFor(const QMAudioSource &source, const QMTrack &track,
+                          const QMSoundSelection &selected) {
+    return source.generates() ? selected.forChannels(track.sound()->quality().channels())
+                              : rangeForEffect(track, selected);
+}
+
+Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMSoundSelection &selected,
                       QMProcessing &task, QMSeams seams) {
     const int channels = track.sound()->quality().channels();
-    const QMSoundSelection selection = wanted.forChannels(channels);
-    const QMSoundSelection range = source.generates() ? selection : track.selectionForEffect(selection);
+    const QMSoundSelection range = rangeFor(source, track, selected);
     if (range.isEmpty() && !source.generates())
         return {};
     // The channels that stay are copied.

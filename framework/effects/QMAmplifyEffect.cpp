@@ -1,56 +1,37 @@
 #include "framework/effects/QMAmplifyEffect.h"
 
-#include "framework/model/QMSoundSelection.h"
-
 #include <QCoreApplication>
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-using platform::AudioBuffers;
-
-QMAmplifyEffect::QMAmplifyEffect(const QVariantMap &settings, int64_t length) :
+QMAmplifyEffect::QMAmplifyEffect(const QVariantMap &settings) :
     _factor(settings["level"].toDouble()),
-    _seconds(settings["fading"].toBool() ? settings["duration"].toDouble() : 0),
-    _smooth(settings["type"].toInt() != 0),
-    _total(length) {
+    _seconds(settings["fading"].toBool() ? std::max(settings["duration"].toDouble(), 0.0) : -1),
+    _smooth(settings["type"].toInt() != 0) {
     setEffectName(QCoreApplication::translate("QMAmplifyEffect", "Amplify"));
 }
 
-void QMAmplifyEffect::setSelection(const QMSoundSelection &selection) {
-    _total = selection.length();
-    QMFloatTransformer::setSelection(selection);
-}
-
-void QMAmplifyEffect::setMargins(int64_t before, int64_t after) {
-    _before = before;
-    _total -= before + after;
-    QMFloatTransformer::setMargins(before, after);
-}
-
 void QMAmplifyEffect::start() {
-    _position = -_before;
-    _fading = int64_t(_seconds * format().rate);
-    QMFloatTransformer::start();
+    _fading = _seconds < 0 ? 0 : std::max<int64_t>(std::llround(_seconds * format().rate), 1);
+    QMGainEffect::start();
 }
 
+/// Where the range is too short for both ways, the gain turns back halfway.
 double QMAmplifyEffect::gainAt(int64_t frame) const {
-    double place = 1;
-    if (frame < _fading)
-        place = double(std::max<int64_t>(frame, 0)) / double(_fading);
-    if (_total > 0 && frame > _total - _fading)
-        place = std::min(place, double(std::max<int64_t>(_total - frame, 0)) / double(_fading));
+    const int64_t fromEnd = length() > 0 ? length() - frame : _fading;
+    const int64_t way = std::clamp<int64_t>(std::min(frame, fromEnd), 0, _fading);
+    double place = double(way) / double(_fading);
     if (_smooth)
         place = (1 - std::cos(place * std::numbers::pi)) / 2;
     return 1 + (_factor - 1) * place;
 }
 
-void QMAmplifyEffect::transformData(const AudioBuffers &buffers, int64_t &frames) {
-    const bool steady = _position >= _fading && (_total == 0 || _position + frames <= _total - _fading);
-    for (int channel = 0; channel < buffers.count(); channel++) {
-        float *samples = buffers.samples<float>(channel);
-        for (int64_t i = 0; i < frames; i++)
-            samples[i] *= float(steady ? _factor : gainAt(_position + i));
-    }
-    _position += frames;
+void QMAmplifyEffect::findGains(int64_t position, std::span<float> gains) const {
+    const int64_t end = position + int64_t(gains.size());
+    if (_fading == 0 || (position >= _fading && (length() == 0 || end <= length() - _fading)))
+        std::ranges::fill(gains, float(_factor));
+    else
+        for (float &gain : gains)
+            gain = float(gainAt(position++));
 }

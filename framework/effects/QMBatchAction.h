@@ -28,7 +28,7 @@ public:
     QMBatchAction(const QString &className, const QString &title) :
         _className(className), _title(title), _name(title) {}
 
-    QString title() const { return _title; }
+    virtual QString title() const { return _title; }
 
     /// What lists call it: those with settings tell them.
     virtual QString name() const { return _name; }

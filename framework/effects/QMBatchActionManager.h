@@ -23,10 +23,11 @@ public:
     void registerAction(const Action &action) { _actions.push_back(action); }
     template <class T> void registerAction() { registerAction(action<T>()); }
 
-    /// Describes a class without a submenu.
-    template <class T> static Action action() {
-        const T sample;
-        return {sample.title(), sample.hasSettings(), [](const QVariant &) { return std::make_shared<T>(); }};
+    /// Describes a class without a submenu, which is made with these arguments.
+    template <class T, class... Arguments> static Action action(const Arguments &...arguments) {
+        const T sample(arguments...);
+        return {sample.title(), sample.hasSettings(),
+                [=](const QVariant &) { return std::make_shared<T>(arguments...); }};
     }
 
     /// By their titles.

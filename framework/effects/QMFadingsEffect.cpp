@@ -9,7 +9,6 @@
 #include <cmath>
 #include <numbers>
 
-using platform::AudioBuffers;
 using platform::Result;
 
 QMFadingsEffect::QMFadingsEffect() :
@@ -17,11 +16,10 @@ QMFadingsEffect::QMFadingsEffect() :
     _fadeTime(platform::UserDefaults::standard().number("QMFadingTime")) {}
 
 void QMFadingsEffect::start() {
-    _position = 0;
     const auto longer = double(std::max<int64_t>({_in, _out, 1}));
     // Without a time of its own the fade begins 60 dB below.
     _steepness = _fadeTime > 0 ? longer / (_fadeTime * format().rate) : std::log(1000.0);
-    QMFloatTransformer::start();
+    QMGainEffect::start();
 }
 
 double QMFadingsEffect::curve(double place) const {
@@ -41,18 +39,14 @@ double QMFadingsEffect::levelAt(int64_t frame) const {
     double gain = 1;
     if (frame < _in)
         gain = curve(double(frame) / double(_in));
-    if (_total > 0 && frame > _total - _out)
-        gain *= curve(double(std::max<int64_t>(_total - frame, 0)) / double(_out));
+    if (length() > 0 && frame > length() - _out)
+        gain *= curve(double(std::max<int64_t>(length() - frame, 0)) / double(_out));
     return gain * _inLevel + (1 - gain) * _outLevel;
 }
 
-void QMFadingsEffect::transformData(const AudioBuffers &buffers, int64_t &frames) {
-    for (int64_t i = 0; i < frames; i++) {
-        const auto level = float(levelAt(_position + i));
-        for (int channel = 0; channel < buffers.count(); channel++)
-            buffers.samples<float>(channel)[i] *= level;
-    }
-    _position += frames;
+void QMFadingsEffect::findGains(int64_t position, std::span<float> gains) const {
+    for (float &gain : gains)
+        gain = float(levelAt(position++));
 }
 
 Result<std::shared_ptr<QMSound>> QMFadingsEffect::mixFade(const std::shared_ptr<const QMSound> &first,

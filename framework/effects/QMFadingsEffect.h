@@ -1,12 +1,12 @@
 #pragma once
 
-#include "framework/sources/QMFloatTransformer.h"
+#include "framework/effects/QMGainEffect.h"
 
 class QMProcessing;
 class QMSound;
 
-/// Fades sound in at its beginning and out at its end. Positions count from where it started.
-class QMFadingsEffect : public QMFloatTransformer {
+/// Fades sound in at its beginning and out at its end.
+class QMFadingsEffect : public QMGainEffect {
 public:
     /// How the level rises. The numbers are those of settings.
     enum Type { Exponential = 0, Linear = 1, Sine = 2, Smooth = 3 };
@@ -17,15 +17,18 @@ public:
 
     void setFadingType(Type type) { _type = type; }
     Type fadingType() const { return _type; }
-    void setTotalLength(int64_t frames) { _total = frames; } ///< 0: it doesn't end
+    /// Where no range is known in which it fades. 0: it doesn't end.
+    void setTotalLength(int64_t frames) { setLength(frames); }
     void setInLength(int64_t frames) { _in = frames; }
     void setOutLength(int64_t frames) { _out = frames; }
     /// Levels between which it fades: 0 outside and 1 inside unless told otherwise.
     void setOutAmpl(double level) { _outLevel = level; }
     void setInAmpl(double level) { _inLevel = level; }
 
+    std::shared_ptr<QMAudioSource> another() const override {
+        return std::make_shared<QMFadingsEffect>(*this);
+    }
     void start() override;
-    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
     /// A part of each of two sounds, one over the other: the first fades out while the second fades in.
     static platform::Result<std::shared_ptr<QMSound>> mixFade(const std::shared_ptr<const QMSound> &first,
@@ -34,6 +37,9 @@ public:
                                                               int64_t secondStart, int64_t length, Type type,
                                                               QMProcessing *task);
 
+protected:
+    void findGains(int64_t position, std::span<float> gains) const override;
+
 private:
     double levelAt(int64_t frame) const;
     double curve(double place) const;
@@ -41,10 +47,8 @@ private:
     Type _type;
     double _fadeTime = 0; ///< seconds in which an exponential fade grows to e times its level
     double _steepness = 1;
-    int64_t _total = 0;
     int64_t _in = 0;
     int64_t _out = 0;
     double _inLevel = 1;
     double _outLevel = 0;
-    int64_t _position = 0;
 };

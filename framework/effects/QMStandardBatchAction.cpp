@@ -10,14 +10,19 @@
 
 using platform::Result;
 
-bool QMStandardBatchAction::canChange(const QMTrack &track) const { return track.sound()->length() > 0; }
+bool QMStandardBatchAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
+    const int64_t length = track.sound()->length();
+    const int channels = track.sound()->quality().channels();
+    return length > 0 && channels >= _leastChannels && channels <= _mostChannels &&
+           !(_needsStretch && selected.within(length).isEmpty());
+}
 
-Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &range,
+Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &selected,
                                         QMProcessing &task) const {
-    if (!canChange(track))
+    if (!canChange(track, selected))
         return platform::errorWithText(
             QCoreApplication::translate("Effects", "“%1” can't be done with this sound.").arg(title()));
-    return apply(track, range, task);
+    return apply(track, selected, task);
 }
 
 Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/effects/QMBatchAction.h"
+#include "platform/audio/AudioBuffers.h"
 
 class QMSettingsDialog;
 class QMSoundSelection;
@@ -24,11 +25,11 @@ public:
     /// A new dialog, or null where there is nothing to choose.
     virtual QMSettingsDialog *makeController() const { return nullptr; }
 
-    /// Whether it suits a track. Menus ask often.
-    virtual bool canChange(const QMTrack &track) const;
-    /// Does it to a range, as one undo step, for whoever has access to the track. Fails where it doesn't
-    /// suit.
-    platform::Result<> applyTo(QMTrack &track, const QMSoundSelection &range, QMProcessing &task) const;
+    /// Whether it suits a track of which that is selected. Menus ask often.
+    virtual bool canChange(const QMTrack &track, const QMSoundSelection &selected) const;
+    /// Does it to what is selected, as one undo step, for whoever has access to the track. Fails where it
+    /// doesn't suit.
+    platform::Result<> applyTo(QMTrack &track, const QMSoundSelection &selected, QMProcessing &task) const;
     /// Does it to all of every track.
     platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
 
@@ -37,10 +38,21 @@ public:
     void decode(const platform::ArchiveDecoder &decoder) override;
 
 protected:
+    /// It suits sounds with so many channels; unless told, with any.
+    void setChannels(int least, int most) {
+        _leastChannels = least;
+        _mostChannels = most;
+    }
+    /// A place isn't enough for it.
+    void setNeedsStretch() { _needsStretch = true; }
+
     /// As a rule applyToTrack() with a source that has these settings.
-    virtual platform::Result<> apply(QMTrack &track, const QMSoundSelection &range,
+    virtual platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
                                      QMProcessing &task) const = 0;
 
 private:
     QVariant _settings;
+    int _leastChannels = 1;
+    int _mostChannels = platform::AudioBuffers::Most;
+    bool _needsStretch = false;
 };

@@ -188,12 +188,11 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
     change(std::move(changed), nullptr);
 }
 
-/// Puts those that came along in the place of others, where no sound moved. What was put back where it came
-/// from brings the marker behind its end, too, which is still there.
+/// Puts those that came along in the place of others, where no sound moved.
 void QMMarkerList::exchange(const Markers &old, Markers brought, const QMSoundSelection &range) {
     for (QMMarker &marker : brought)
         marker.position += range.start();
-    replaceMarkers(old, without(brought, markersFrom(range.end(), range.end())));
+    replaceMarkers(old, brought);
 }
 
 void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {

@@ -45,6 +45,10 @@ QMSoundSelection QMSoundSelection::forChannels(int channels) const {
     return {_start, _end, numberSelected(channels) > 0 ? _mask : AllChannels};
 }
 
+QMSoundSelection QMSoundSelection::forPaste() const {
+    return isEmpty() ? QMSoundSelection(_start, _end) : *this;
+}
+
 QMSoundSelection QMSoundSelection::within(int64_t length) const {
     return {std::clamp<int64_t>(_start, 0, length), std::clamp<int64_t>(_end, 0, length), _mask};
 }

@@ -38,6 +38,8 @@ public:
 
     /// For a sound with that many channels: of one that has none of those selected, all are.
     QMSoundSelection forChannels(int channels) const;
+    /// What a paste replaces: an insertion point is one in all channels.
+    QMSoundSelection forPaste() const;
     /// What of it lies in a sound of that length.
     QMSoundSelection within(int64_t length) const;
 

@@ -14,6 +14,7 @@
 
 #include <QCoreApplication>
 #include <algorithm>
+#include <limits>
 
 using platform::Notifications;
 using platform::Result;
@@ -44,13 +45,6 @@ QVariantList toList(const std::vector<QMGap> &gaps) {
         list.push_back(entry);
     }
     return list;
-}
-
-/// The frames of a short sound, louder or quieter from its beginning to its end.
-QMSoundData faded(const QMSoundData &data, bool in) {
-    const double length = double(data.length());
-    return mixSounds({{data, [=](int64_t i) { return in ? double(i) / length : 1 - double(i) / length; }}},
-                     data.length());
 }
 
 } // namespace
@@ -170,7 +164,7 @@ std::vector<QMGap> QMTrack::gaps() const {
 }
 
 QMTrackContent QMTrack::content() const {
-    QMTrackContent content{_sound->data(), gaps(), {}, offset()};
+    QMTrackContent content{_sound->data(), gaps(), {}, offset(), smartEditLength()};
     for (const auto &envelope : _envelopes)
         content.envelopes.push_back({envelope->kind(), envelope->volumes()});
     return content;
@@ -182,13 +176,19 @@ int QMTrack::locationFor(int channels, int old) {
     return old >= 3 && old <= 5 ? 1 : 0;
 }
 
+/// Before any place that a selection may have.
+static constexpr int64_t Earliest = std::numeric_limits<int64_t>::min() / 4;
+
 /// How places in a sound move when a content is taken over. It may also begin elsewhere on the timeline.
 static std::vector<QMSoundStretch> changesOf(const QMTrackContent &content, int64_t offset) {
     std::vector<QMSoundStretch> changes;
     for (const QMTrackSwap &swap : content.swaps)
         changes.push_back({swap.range.shiftedBy(-offset), swap.newLength});
     const int64_t later = content.offset - offset;
-    changes.push_back({{0, std::max<int64_t>(later, 0)}, std::max<int64_t>(-later, 0)});
+    if (later > 0)
+        changes.push_back({{0, later}, 0});
+    else
+        changes.push_back({{Earliest, Earliest}, -later});
     return changes;
 }
 
@@ -233,8 +233,9 @@ void QMTrack::removeAllGaps() {
     });
 }
 
-QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int64_t frames) const {
-    const QMTrackContent content = this->content();
+/// Wider on both sides, but not beyond a gap.
+static QMSoundSelection extended(const QMSoundSelection &selection, int64_t frames,
+                                 const QMTrackContent &content) {
     if (selection.isEmpty() && content.posInGap(selection.start()))
         return selection;
     int64_t start = std::max(selection.start() - frames, content.clipStart(selection.start()));
@@ -246,20 +247,30 @@ QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int
     return {start, std::max(start, end), selection.mask()};
 }
 
-QMSoundSelection QMTrack::extendedSelection() const { return clipAround(_sound->selection()); }
+QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int64_t frames) const {
+    return extended(selection, frames, content());
+}
 
-QMSoundSelection QMTrack::clipAround(const QMSoundSelection &selection) const {
-    const QMTrackContent content = this->content();
-    if (selection.isEmpty() && content.posInGap(selection.start()))
-        return selection;
-    return {content.clipStart(selection.center()), content.clipEnd(selection.center()), selection.mask()};
+QMSoundSelection QMTrack::withSurroundings(const QMSoundSelection &selection, int64_t frames) const {
+    return extended(selection, frames, content().withoutSplits());
+}
+
+QMSoundSelection QMTrack::extendedSelection() const {
+    const QMClip clip = content().clipNear(_sound->selection().center());
+    return {clip.start, clip.end};
 }
 
 QMSoundSelection QMTrack::selectionForEffect() const { return selectionForEffect(_sound->selection()); }
 
 QMSoundSelection QMTrack::selectionForEffect(const QMSoundSelection &selection) const {
     const QMSoundSelection inside = selection.within(_sound->length());
-    return inside.isEmpty() ? clipAround(selection) : inside;
+    if (!inside.isEmpty())
+        return inside;
+    const QMTrackContent content = this->content();
+    if (content.posInGap(selection.center()))
+        return selection;
+    const QMClip clip = content.clipNear(selection.center());
+    return {clip.start, clip.end, selection.mask()};
 }
 
 int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_sound->quality().rate()); }
@@ -267,9 +278,9 @@ int64_t QMTrack::smartEditLength() const { return QMSmartEdits::lengthForRate(_s
 QMTrackPiece QMTrack::copy() const { return copy(_sound->selection()).value(); }
 
 Result<QMTrackPiece> QMTrack::copy(const QMSoundSelection &wanted, QMProcessing *task) const {
-    const QMTrackContent content = this->content();
+    const QMTrackContent content = this->content().withoutSplits();
     const QMSoundSelection selection = wanted.within(content.data.length());
-    const QMSoundSelection range = extendSelection(selection, smartEditLength());
+    const QMSoundSelection range = extended(selection, smartEditLength(), content);
     QMTrackPiece piece{
         content.data.part(range.start(), range.end()), selection.start() - range.start(),
         range.end() - selection.end(),
@@ -329,6 +340,18 @@ static void growBehind(QMTrackSwap &swap) {
         marker.position -= length;
 }
 
+/// To the ear touching clips are one, and an edit fades over their border. But where a range becomes shorter,
+/// the next gap behind it opens.
+static QMTrackContent asHeard(QMTrackContent content, const QMSoundSelection &range, int64_t newLength) {
+    const auto opens = std::ranges::find_if(
+        content.gaps, [&](const QMGap &gap) { return !gap.locked && gap.position >= range.end(); });
+    if (newLength >= range.length() || opens == content.gaps.end() || opens->length > 0)
+        return content.withoutSplits();
+    const QMGap opening = *opens;
+    std::erase_if(content.gaps, [&](const QMGap &gap) { return gap.length == 0 && gap != opening; });
+    return content;
+}
+
 Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
                           const QString &undoName, QMProcessing *task) {
     QMTrackContent content = this->content();
@@ -338,7 +361,8 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     const bool whole = original.data.quality() == content.data.quality();
     const QMTrackPiece piece = whole ? original : filled(original, range);
     const int64_t extra = piece.seams == QMSeams::Hard ? 0 : smartEditLength();
-    const std::vector<QMTrackFade> fades = fadesAround(content, range, piece, extra);
+    const std::vector<QMTrackFade> fades =
+        fadesAround(asHeard(content, range, piece.length()), range, piece, extra);
     const Result<QMSoundData> data = newSamples(content, range, piece, task);
     if (!data)
         return data.error();
@@ -385,6 +409,17 @@ Result<> QMTrack::silence(const QMSoundSelection &range, QMProcessing *task, con
                    undoName.isEmpty() ? Texts::tr("Generate Silence") : undoName, task);
 }
 
+void QMTrack::removeTime(const QMSoundSelection &range) {
+    QMTrackContent content = this->content();
+    const std::vector<QMTrackFade> fades =
+        fadesAround(content.withoutSplits(), range.within(_sound->length()),
+                    QMTrackPiece{QMSoundData(_sound->quality())}, smartEditLength());
+    const int64_t place = content.removeTime(range);
+    for (const QMTrackFade &fade : fades)
+        overwrite(content.data, place + fade.position, fade.data, QMSoundSelection::AllChannels);
+    _sound->change([&] { setContent(content, {place, place}, Texts::tr("Delete")); });
+}
+
 void QMTrack::crop() {
     _sound->change([&] {
         QMTrackContent content = this->content();
@@ -422,61 +457,33 @@ Result<> QMTrack::paste(const QMTrackPiece &piece, QMProcessing *task) {
     return paste(_sound->selection(), piece, task);
 }
 
-Result<> QMTrack::paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task) {
+Result<> QMTrack::paste(const QMSoundSelection &selection, const QMTrackPiece &piece, QMProcessing *task) {
+    const QMSoundSelection range = selection.forPaste();
     const Result<QMTrackPiece> fitting = fitted(piece, range, task);
     if (!fitting)
         return fitting.error();
     return replace(range, *fitting, Texts::tr("Paste"), task);
 }
 
-// Clips that part take the frames around the cut along, each of them, and fade there: so they can be moved
-// apart without a click. Joined again, they lie over each other as before.
-
-static void splitAt(QMTrackContent &content, int64_t position, int64_t extra) {
-    const int64_t start = content.clipStart(position), end = content.clipEnd(position);
-    if (content.posInGap(position) || position == start || position == end)
-        return;
-    extra = std::min({extra, position - start, end - position});
-    if (extra > 0) {
-        const QMSoundData around = content.data.part(position - extra, position + extra);
-        content.replace({position - extra, position + extra},
-                        faded(around, false).joined(faded(around, true)));
-        content.swaps.back().sameSound = true;
-    }
-    content.insertGap(position + extra, 0);
+static void splitAt(QMTrackContent &content, int64_t position) {
+    if (!content.posInGap(position) && position != content.clipStart(position) &&
+        position != content.clipEnd(position))
+        content.insertGap(position, 0);
 }
 
 void QMTrack::splitClip() { splitClip(_sound->selection()); }
 
 void QMTrack::splitClip(const QMSoundSelection &selection) {
-    const int64_t extra = smartEditLength();
     change(Texts::tr("Split Clip"), [&](QMTrackContent &content) {
-        if (!selection.isEmpty())
-            splitAt(content, selection.end(), extra);
-        splitAt(content, selection.start(), extra);
+        splitAt(content, selection.start());
+        splitAt(content, selection.end());
     });
 }
 
 void QMTrack::mergeClips(const QMGap &gap) {
     const std::vector<QMGap> gaps = this->gaps();
-    if (std::find(gaps.begin(), gaps.end(), gap) == gaps.end())
-        return;
-    change(Texts::tr("Merge Clip"), [&](QMTrackContent &content) {
-        const int64_t place = gap.position;
-        const int64_t overlap = gap.length > 0
-                                    ? 0
-                                    : std::min({2 * smartEditLength(), place - content.clipStart(place - 1),
-                                                content.clipEnd(place + 1) - place});
-        content.removeGap(gap);
-        if (overlap <= 0)
-            return;
-        const auto asIs = [](int64_t) { return 1.0; };
-        content.replace({place - overlap, place + overlap},
-                        mixSounds({{content.data.part(place - overlap, place), asIs},
-                                   {content.data.part(place, place + overlap), asIs}},
-                                  overlap));
-        content.swaps.back().sameSound = true;
-    });
+    if (std::ranges::find(gaps, gap) != gaps.end())
+        change(Texts::tr("Merge Clip"), [&](QMTrackContent &content) { content.removeGap(gap); });
 }
 
 std::shared_ptr<QMTrack> QMTrack::duplicateWithSound(const std::shared_ptr<QMSound> &sound) const {

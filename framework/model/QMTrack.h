@@ -88,9 +88,11 @@ public:
 
     /// Wider on both sides, but not beyond the clip.
     QMSoundSelection extendSelection(const QMSoundSelection &selection, int64_t frames) const;
-    /// The clip that holds the middle of what is selected.
+    /// The same, but touching clips are one: what an edit of the range may hear and fade over to.
+    QMSoundSelection withSurroundings(const QMSoundSelection &selection, int64_t frames) const;
+    /// The whole clip that holds the middle of what is selected, or else the nearest.
     QMSoundSelection extendedSelection() const;
-    /// What effects work on: what is selected, or else that clip.
+    /// What effects work on: what is selected, or else the clip around it.
     QMSoundSelection selectionForEffect() const;
     QMSoundSelection selectionForEffect(const QMSoundSelection &selection) const;
     int64_t smartEditLength() const;
@@ -107,6 +109,9 @@ public:
     platform::Result<> silence(const QMSoundSelection &range, QMProcessing *task = nullptr,
                                const QString &undoName = {});
     void crop();
+    /// Takes a stretch of time out of all clips, as out of all tracks: what lies behind it comes earlier,
+    /// also the track itself.
+    void removeTime(const QMSoundSelection &range);
     /// Puts a piece in the place of what is selected, converted to what the track has. An empty track becomes
     /// mono or stereo like the piece, and stays at the front or at the back.
     platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
@@ -126,7 +131,6 @@ public:
 private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
-    QMSoundSelection clipAround(const QMSoundSelection &selection) const;
     void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
                     const QString &undoName);
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);

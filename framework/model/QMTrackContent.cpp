@@ -1,5 +1,7 @@
 #include "framework/model/QMTrackContent.h"
 
+#include "framework/model/QMSoundMixing.h"
+
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
@@ -49,6 +51,21 @@ int64_t QMTrackContent::clipEnd(int64_t position) const {
     const auto next =
         std::find_if(gaps.begin(), gaps.end(), [=](const QMGap &gap) { return gap.position >= position; });
     return next == gaps.end() ? data.length() : next->position;
+}
+
+QMClip QMTrackContent::clipNear(int64_t position) const {
+    const auto distance = [=](const QMClip &clip) {
+        return std::max({clip.start - position, position - clip.end, int64_t(0)});
+    };
+    const std::vector<QMClip> clips = this->clips();
+    return *std::min_element(clips.rbegin(), clips.rend(),
+                             [&](const QMClip &a, const QMClip &b) { return distance(a) < distance(b); });
+}
+
+QMTrackContent QMTrackContent::withoutSplits() const {
+    QMTrackContent content = *this;
+    std::erase_if(content.gaps, [](const QMGap &gap) { return gap.length == 0; });
+    return content;
 }
 
 QMSoundSelection QMTrackContent::adjustSelection(const QMSoundSelection &selection,
@@ -228,11 +245,31 @@ void QMTrackContent::ripple(int64_t count, int64_t growth) {
     }
 }
 
+/// Unless it is silent there already.
+void QMTrackContent::fadeEnd(int64_t from, int64_t to, bool in) {
+    if (from >= to)
+        return;
+    const int64_t edge = in ? from : to - 1;
+    std::vector<QMPeak> peaks(size_t(data.quality().channels()));
+    data.summarise({edge, edge + 1}, peaks.data());
+    if (std::ranges::all_of(peaks, [](const QMPeak &peak) { return std::abs(peak.low) < 0.005F; }))
+        return;
+    const double frames = double(to - from);
+    const auto gain = [=](int64_t i) { return (in ? double(i) : frames - 1 - double(i)) / frames; };
+    data = data.replaced(from, to, mixSounds({{data.part(from, to), gain}}, to - from));
+}
+
 void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     const auto place = std::find(gaps.begin(), gaps.end(), gap);
     if (place == gaps.end() || length == gap.length)
         return;
     const auto index = place - gaps.begin();
+    if (gap.length == 0) {
+        const std::vector<QMClip> clips = this->clips();
+        const QMClip &before = clips[size_t(index)], &after = clips[size_t(index) + 1];
+        fadeEnd(std::max(before.end - fade, before.start), before.end, false);
+        fadeEnd(after.start, std::min(after.start + fade, after.end), true);
+    }
     gaps.erase(place);
     replaceFrames({gap.position, gap.end()}, QMSoundData::silence(data.quality(), length), {});
     gaps.insert(gaps.begin() + index, {gap.position, length, gap.locked});
@@ -322,6 +359,16 @@ void QMTrackContent::crop(const QMSoundSelection &selection) {
     }
     trimEnds();
     settleEnvelopes();
+}
+
+int64_t QMTrackContent::removeTime(const QMSoundSelection &range) {
+    const QMSoundSelection inside = range.within(data.length());
+    swaps.push_back({.range = range.shiftedBy(offset), .newLength = 0, .inAllTracks = true});
+    replaceFrames(inside, QMSoundData(data.quality()), {});
+    offset -= std::min<int64_t>(range.end(), 0) - std::min<int64_t>(range.start(), 0);
+    const int64_t trimmed = trimEnds();
+    settleEnvelopes();
+    return std::clamp<int64_t>(inside.start() - trimmed, 0, data.length());
 }
 
 void QMTrackContent::settleEnvelopes() {

@@ -35,6 +35,7 @@ struct QMTrackSwap {
     int64_t newLength;
     bool wasEmpty = false;              ///< the whole track, so that no sound moved
     bool sameSound = false;             ///< that was parted, joined or changed: no marker in it is lost
+    bool inAllTracks = false;           ///< who takes it from each of them moves the markers, too
     std::vector<QMMarker> markers = {}; ///< that came along, counted from where it starts
     bool operator==(const QMTrackSwap &) const = default;
 };
@@ -54,6 +55,7 @@ struct QMTrackContent {
     std::vector<QMGap> gaps; ///< in their order
     std::vector<Envelope> envelopes = {};
     int64_t offset = 0; ///< of the first frame on the timeline
+    int64_t fade = 0;   ///< over so many frames clips fade that move apart where a split cut their sound
 
     /// What edits did, one after the other: markers that follow each stay with the sound they are at.
     std::vector<QMTrackSwap> swaps = {};
@@ -66,6 +68,10 @@ struct QMTrackContent {
     /// Where the clip around a position begins, and ends.
     int64_t clipStart(int64_t position) const;
     int64_t clipEnd(int64_t position) const;
+    /// The clip at a place, or else the nearest. Of two that touch there it is the later one.
+    QMClip clipNear(int64_t position) const;
+    /// The same with the clips joined that touch: to the ear they are one.
+    QMTrackContent withoutSplits() const;
     /// What the user gets who selects that: what of it lies in one clip, that around the middle of the
     /// previous selection.
     QMSoundSelection adjustSelection(const QMSoundSelection &selection,
@@ -92,6 +98,9 @@ struct QMTrackContent {
     void resizeGap(QMGap gap, int64_t length);
     /// Keeps nothing but a range.
     void crop(const QMSoundSelection &range);
+    /// Takes a stretch of time away, as from all other tracks, over several clips and gaps, and also where it
+    /// lies outside the sound: all behind it comes earlier. Answers where it was.
+    int64_t removeTime(const QMSoundSelection &range);
 
     /// Gives each clip a point at both ends of each envelope, so that edits in one never bend another.
     void settleEnvelopes();
@@ -101,5 +110,6 @@ private:
                        const std::vector<Envelope> &with);
     void part(int64_t start, const std::vector<QMGap> &parted);
     void ripple(int64_t count, int64_t growth);
+    void fadeEnd(int64_t from, int64_t to, bool in);
     int64_t trimEnds();
 };

@@ -1,5 +1,6 @@
 #include "framework/services/QMErrorPresenter.h"
 
+#include "platform/desktop/Mnemonics.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
@@ -83,8 +84,8 @@ void Alert::dismiss() {
 }
 
 void Alert::addButtons() {
-    const QStringList titles =
-        _info.buttons.isEmpty() ? QStringList(QMErrorPresenter::tr("OK")) : _info.buttons;
+    const QStringList titles = platform::withMnemonics(
+        _info.buttons.isEmpty() ? QStringList(QMErrorPresenter::tr("OK")) : _info.buttons);
     const int escape = escapeAnswer(_info) - QMErrorPresenter::First;
     for (int index = 0; index < titles.size(); ++index) {
         // By these the desktop arranges them.

@@ -28,6 +28,7 @@ struct QMTaskController::State {
 
     const QPointer<QWidget> parent;
     std::unique_ptr<QMTaskView> view; ///< the main thread's
+    QPointer<QWidget> place;          ///< likewise
 
     std::mutex mutex; ///< guards what follows
     std::condition_variable resumed;
@@ -56,6 +57,10 @@ QMTaskController::~QMTaskController() {
 }
 
 QWidget *QMTaskController::parent() const { return _state->parent; }
+
+void QMTaskController::showIn(QWidget *window) { _state->place = window; }
+
+QWidget *QMTaskController::place() const { return _state->place; }
 
 void QMTaskController::startTaskWithName(const QString &name) {
     const std::lock_guard lock(_state->mutex);

@@ -24,6 +24,9 @@ public:
     explicit QMTaskController(QWidget *parent = nullptr);
     ~QMTaskController() override;
     QWidget *parent() const; ///< null also when it is gone. The main thread's.
+    /// Shows progress within a window, which stays usable. The main thread's.
+    void showIn(QWidget *window);
+    QWidget *place() const; ///< that window, or null. The main thread's.
 
     void startTaskWithName(const QString &name);
     /// Until it ends, however long it takes.

@@ -65,6 +65,11 @@ public:
     /// Told last.
     virtual void setMargins(int64_t /*before*/, int64_t /*after*/) {}
 
+    /// One more that does the same, for a source that jumpTo() can send to any frame of its range: with its
+    /// context behind it, it goes on as if it had come there by itself. So a long range is worked on in
+    /// parts, side by side. Null: it has to hear everything in its order.
+    virtual std::shared_ptr<QMAudioSource> another() const { return nullptr; }
+
     /// The user's name for what this does: it names the task and the undo step.
     QString effectName() const { return _effectName; }
     void setEffectName(const QString &name) { _effectName = name; }

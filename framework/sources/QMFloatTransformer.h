@@ -12,6 +12,8 @@
 /// is mixed for a track that has others.
 class QMFloatTransformer : public QMAudioTransformer, public QMBypassing {
 public:
+    QMFloatTransformer() = default;
+
     void setSource(const std::shared_ptr<QMAudioSource> &source) override {
         QMAudioTransformer::setSource(source);
         setFormat(closestFormatTo(format()));
@@ -32,6 +34,10 @@ public:
     void setBypass(bool bypass) override { _bypass = bypass; }
 
 protected:
+    /// With the same settings, for another().
+    QMFloatTransformer(const QMFloatTransformer &other) :
+        QMAudioTransformer(other), QMBypassing(other), _bypass(other.bypass()) {}
+
     /// Has the effect change some frames, or only hear them while it is bypassed: so its fades and echoes are
     /// where they belong when it is heard again. For those that override retrieveData().
     void transform(const platform::AudioBuffers &buffers, int64_t &frames);

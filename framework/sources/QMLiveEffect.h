@@ -20,7 +20,9 @@ public:
     /// The further arguments are the effect's.
     template <class... Arguments> explicit QMLiveEffect(Settings settings, Arguments &&...arguments) :
         Effect(std::forward<Arguments>(arguments)...),
-        _published(std::make_unique<const Settings>(std::move(settings))) {}
+        _published(std::make_unique<const Settings>(std::move(settings))) {
+        _published.read([this](const Settings &first) { _settings = &first; });
+    }
 
     /// On any thread.
     void setSettings(Settings settings) {
@@ -41,7 +43,7 @@ public:
     }
 
 protected:
-    /// For whatever changes samples, and for a start() that has called the one here.
+    /// For whatever changes samples, for a start() that has called the one here, and for another().
     const Settings &settings() const { return *_settings; }
 
 private:

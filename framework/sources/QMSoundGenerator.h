@@ -22,6 +22,7 @@ public:
     int64_t approximateFrames() const override { return _length; }
     double approximatePos() const override;
     int64_t currentPos() const override { return _pos; }
+    void jumpTo(int64_t position) override { _pos = position; }
 
 protected:
     /// Writes the next frames.

@@ -55,7 +55,23 @@ Appearance &Appearance::shared() {
     return *appearance;
 }
 
-Appearance::Appearance(QObject *application) : QObject(application) { application->installEventFilter(this); }
+Appearance::Appearance(QObject *application) : QObject(application) {
+    application->installEventFilter(this);
+    completePalette();
+}
+
+/// That of KDE has no colour for the texts in empty fields, which stay black on dark. Answers whether there
+/// is another palette now.
+bool Appearance::completePalette() {
+    QColor faint = QApplication::palette().color(QPalette::Active, QPalette::Text);
+    faint.setAlpha(128);
+    if (QApplication::palette().color(QPalette::Active, QPalette::PlaceholderText) == faint)
+        return false;
+    QPalette palette = QApplication::palette(); // in which the desktop goes on to choose the other colours
+    palette.setColor(QPalette::PlaceholderText, faint);
+    QApplication::setPalette(palette);
+    return true;
+}
 
 bool Appearance::isDark() const {
     const QPalette palette = QApplication::palette();
@@ -63,7 +79,7 @@ bool Appearance::isDark() const {
 }
 
 bool Appearance::eventFilter(QObject *object, QEvent *event) {
-    if (event->type() == QEvent::ApplicationPaletteChange && object == parent())
+    if (event->type() == QEvent::ApplicationPaletteChange && object == parent() && !completePalette())
         Q_EMIT changed();
     return false;
 }

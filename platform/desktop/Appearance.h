@@ -5,7 +5,7 @@
 
 namespace platform {
 
-/// Whether the desktop's windows are dark. The main thread's.
+/// Whether the desktop's windows are dark, and what a desktop's palette leaves out. The main thread's.
 class Appearance : public QObject {
     Q_OBJECT
 public:
@@ -19,6 +19,7 @@ Q_SIGNALS:
 
 private:
     explicit Appearance(QObject *application);
+    static bool completePalette();
     bool eventFilter(QObject *object, QEvent *event) override;
 };
 

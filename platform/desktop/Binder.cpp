@@ -3,7 +3,9 @@
 #include "platform/base/Log.h"
 #include "platform/base/PropertyList.h"
 #include "platform/desktop/Control.h"
+#include "platform/desktop/Refusal.h"
 
+#include <QComboBox>
 #include <QHash>
 
 namespace platform {
@@ -22,6 +24,12 @@ QVariant inTypeOf(const QVariant &before, const QVariant &value) {
     QVariant converted = value;
     converted.convert(before.metaType());
     return converted.toDouble() == value.toDouble() ? converted : value;
+}
+
+/// Where one types: null in what is only chosen from.
+QLineEdit *fieldOf(QWidget *widget) {
+    const auto *list = qobject_cast<QComboBox *>(widget);
+    return list ? list->lineEdit() : qobject_cast<QLineEdit *>(widget);
 }
 
 } // namespace
@@ -49,8 +57,12 @@ void Binder::bind(QWidget *widget, const QString &key) {
     const Converter converter = converters().value(name);
     Control *control = nullptr;
     if (name.isEmpty() || converters().contains(name))
-        control = Control::of(widget,
-                              [=, this](const QVariant &entered) { return enter(key, converter, entered); });
+        control = Control::of(widget, [=, this](const QVariant &entered) {
+            const bool makesSense = enter(key, converter, entered);
+            if (QLineEdit *field = fieldOf(widget); field && !makesSense)
+                Refusal::show(field, converter.help ? converter.help() : QString());
+            return makesSense;
+        });
     if (control)
         return _fields.push_back({control, key, converter});
     qCCritical(logger) << "No way to show" << key << name << "in" << widget;

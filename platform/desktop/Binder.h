@@ -15,6 +15,7 @@ class Control;
 struct Converter {
     std::function<QVariant(const QVariant &value)> shown;
     std::function<QVariant(const QVariant &entered)> entered;
+    std::function<QString()> help = {}; ///< what to enter instead of what was refused
 };
 
 /// Makes a converter known to forms, by name, before they are bound.

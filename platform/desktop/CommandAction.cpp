@@ -1,6 +1,7 @@
 #include "platform/desktop/CommandAction.h"
 
 #include "platform/base/Log.h"
+#include "platform/desktop/Mnemonics.h"
 #include "platform/desktop/Refresh.h"
 
 #include <QMenu>
@@ -78,7 +79,10 @@ void askWhenOpened(QMenu *menu) {
     if (menu->property("asksWhenOpened").toBool())
         return;
     menu->setProperty("asksWhenOpened", true);
-    QObject::connect(menu, &QMenu::aboutToShow, menu, [menu] { showStates(*menu); });
+    QObject::connect(menu, &QMenu::aboutToShow, menu, [menu] {
+        showStates(*menu);
+        addMnemonics(*menu);
+    });
     QObject::connect(menu, &QMenu::aboutToHide, menu, [menu] { enableAll(*menu); });
 }
 

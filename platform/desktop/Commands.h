@@ -82,7 +82,8 @@ CommandState perform(CommandItem item, CommandTarget *first = firstTarget());
 
 /// Adds a menu entry or a button that asks for a command. Its own target, if it has one, must outlive it.
 ///
-/// Entries are grey only while their menu is open, because a grey one ignores its key; buttons follow their
+/// Entries are grey only while their menu is open, because a grey one ignores its key, and have letters to
+/// choose them by; buttons follow their
 /// target's state by themselves. A plain key that a window handles itself stands in the title, "Play\tSpace".
 QAction *addCommand(QWidget *menuOrToolBar, const QString &title, const QString &command, int tag = 0,
                     CommandTarget *target = nullptr);

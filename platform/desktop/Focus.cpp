@@ -3,6 +3,7 @@
 #include "platform/desktop/TextFieldTarget.h"
 
 #include <QApplication>
+#include <QMenu>
 #include <QMenuBar>
 #include <QWindow>
 
@@ -16,6 +17,11 @@ QWidget *workWindow(QWidget *window) {
         window = window->windowType() != Qt::Tool && window->parentWidget() ? window->parentWidget()->window()
                                                                             : nullptr;
     return window;
+}
+
+/// Menus have the focus while they are open, but mean what had it before.
+bool isMenu(const QWidget *widget) {
+    return qobject_cast<const QMenuBar *>(widget) || qobject_cast<const QMenu *>(widget);
 }
 
 /// From the start, since windows open before anybody asks.
@@ -42,7 +48,7 @@ Focus::Focus(QObject *parent) : QObject(parent) {
 }
 
 void Focus::followFocus(QWidget *now) {
-    if (qobject_cast<QMenuBar *>(now))
+    if (isMenu(now))
         return;
     _widget = now;
     TextFieldTarget::of(now); // which takes care of the selection
@@ -54,7 +60,7 @@ void Focus::followWindow() {
 }
 
 QWidget *Focus::currentWindow() const {
-    if (QWidget *widget = QApplication::focusWidget())
+    if (QWidget *widget = QApplication::focusWidget(); widget && !qobject_cast<QMenu *>(widget))
         return widget->window();
     QWidget *active = QApplication::activeWindow();
     return active ? active : frontWindow();
@@ -64,7 +70,7 @@ QWidget *Focus::widget(QWidget *window) const {
     if (!window)
         window = currentWindow();
     QWidget *widget = window ? window->focusWidget() : nullptr;
-    if (qobject_cast<QMenuBar *>(widget))
+    if (isMenu(widget))
         widget = _widget && _widget->window() == window ? _widget : nullptr;
     return widget ? widget : window;
 }

@@ -1,5 +1,6 @@
 #include "platform/desktop/TextFieldTarget.h"
 
+#include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
 #include <QClipboard>
 #include <QComboBox>
@@ -9,6 +10,7 @@
 #include <QMimeData>
 #include <QPlainTextEdit>
 #include <QTextEdit>
+#include <optional>
 
 namespace platform {
 
@@ -96,7 +98,29 @@ TextFieldTarget *make(QWidget *widget) {
 
 } // namespace
 
-TextFieldTarget::TextFieldTarget(QWidget *widget) : QObject(widget) { widget->installEventFilter(this); }
+/// Fields of several lines crash when an empty clipboard is pasted (Qt 6.4).
+static bool pastesNothing(const QEvent &event) {
+    std::optional<QClipboard::Mode> mode;
+    if (event.type() == QEvent::KeyPress) {
+        const auto &key = static_cast<const QKeyEvent &>(event);
+        const bool isSelection = key.keyCombination() == (Qt::CTRL | Qt::SHIFT | Qt::Key_Insert);
+        if (key.matches(QKeySequence::Paste) || isSelection)
+            mode = isSelection ? QClipboard::Selection : QClipboard::Clipboard;
+    } else if (event.type() == QEvent::MouseButtonRelease &&
+               static_cast<const QMouseEvent &>(event).button() == Qt::MiddleButton) {
+        mode = QClipboard::Selection;
+    }
+    if (!mode)
+        return false;
+    const QMimeData *data = QGuiApplication::clipboard()->mimeData(*mode);
+    return !data || data->formats().isEmpty();
+}
+
+TextFieldTarget::TextFieldTarget(QWidget *widget) : QObject(widget) {
+    widget->installEventFilter(this);
+    if (auto *area = qobject_cast<QAbstractScrollArea *>(widget)) // which gets the mouse
+        area->viewport()->installEventFilter(this);
+}
 
 TextFieldTarget *TextFieldTarget::of(QWidget *widget) {
     if (!widget)
@@ -108,6 +132,8 @@ TextFieldTarget *TextFieldTarget::of(QWidget *widget) {
 }
 
 bool TextFieldTarget::eventFilter(QObject *widget, QEvent *event) {
+    if (pastesNothing(*event))
+        return true;
     if (event->type() != QEvent::FocusOut ||
         static_cast<QFocusEvent *>(event)->reason() != Qt::MenuBarFocusReason)
         return false;

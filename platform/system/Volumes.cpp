@@ -1,10 +1,14 @@
 #include "platform/system/Volumes.h"
 
+#include "platform/system/Files.h"
+
 #include <QDir>
 #include <QFile>
 #include <QStorageInfo>
 #include <memory>
 #include <mntent.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 
 namespace platform {
@@ -116,6 +120,21 @@ QList<Volume> mountedVolumes() {
 }
 
 QString volumePath(const QString &path) { return mountOf(path).path; }
+
+/// The kernel says it of the whole disk, in whose folder those of its partitions lie.
+bool isRemovable(const QString &path) {
+    struct stat device;
+    if (stat(QFile::encodeName(mountOf(path).device), &device) != 0 || !S_ISBLK(device.st_mode))
+        return false;
+    const QString block =
+        QFileInfo(QString("/sys/dev/block/%1:%2").arg(major(device.st_rdev)).arg(minor(device.st_rdev)))
+            .canonicalFilePath();
+    const auto saysSo = [](const QString &folder) {
+        const Result<QByteArray> removable = readFile(folder + "/removable");
+        return removable && removable->trimmed() == "1";
+    };
+    return block.contains("/usb") || saysSo(block) || saysSo(QFileInfo(block).path());
+}
 
 bool hasSharedLocks(const QString &path) { return hasSharedLocks(mountOf(path)); }
 

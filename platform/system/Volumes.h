@@ -24,6 +24,9 @@ QList<Volume> mountedVolumes();
 /// The mount point that a file lies below, or would lie when it is made.
 QString volumePath(const QString &path);
 
+/// Whether a file lies on a disk that can be taken out or unplugged.
+bool isRemovable(const QString &path);
+
 /// Whether all who may use a file hear of a lock on it, be it from another machine.
 bool hasSharedLocks(const QString &path);
 

@@ -21,6 +21,7 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 
 // One for each thing that is measured; main() calls them.
 void benchCodecTools();
+void benchEffects();
 void benchRateConversion();
 void benchTransform();
 void benchWaveFiles();

@@ -1,8 +1,12 @@
 #include "tests/driver/Driver.h"
 
+#include "app/document/QMSoundDocument.h"
 #include "app/shell/Plugs.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMGenericModalController.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Settings.h"
 #include "platform/events/Threads.h"
@@ -107,6 +111,8 @@ TEST_F(DriverTest, AnswersWithWhatAFormShows) {
 }
 
 TEST_F(DriverTest, FillsAForm) {
+    const auto track = QMSoundDocument::current()->currentTrack();
+    ASSERT_TRUE(track->paste({QMSoundData::silence(track->sound()->quality(), 1000)}));
     EXPECT_EQ(answer(R"(do goTo: {"location": 500})"), "ok");
     EXPECT_EQ(answer("print selection"), "ok [500,500]");
     EXPECT_EQ(answer("do goTo: {}"), "ok");

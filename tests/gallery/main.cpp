@@ -6,6 +6,12 @@
 #include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
 #include "app/document/QMSoundSaveController.h"
+#include "app/effects/Crossfades.h"
+#include "app/effects/Fades.h"
+#include "app/effects/QMAmplifyAction.h"
+#include "app/effects/QMEchoAction.h"
+#include "app/effects/QMNormalizeAction.h"
+#include "app/effects/QMStereoAction.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/shell/Plugs.h"
@@ -13,9 +19,8 @@
 #include "framework/controls/QMSoundLevelIndicator.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
-#include "framework/dialogs/QMEffectController.h"
 #include "framework/dialogs/QMFormatController.h"
-#include "framework/dialogs/QMLevelSettings.h"
+#include "framework/effects/QMEffectController.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -79,15 +84,16 @@ class Player : public QMPlayer {
     bool _playing = false;
 };
 
-QWidget *echo() {
-    auto *dialog = new QMEffectController(
-        "EchoWindow", "QMEchoSettings2",
-        {{"level", 0.5}, {"unit", 0}, {"delay", 100.0}, {"further", false}, {"duration", 0.4}},
-        std::make_unique<QMLevelSettings>());
-    dialog->setPlayer(std::make_shared<Player>());
+/// The dialog of an effect, with a preview if it has one.
+template <class Action, auto... Arguments> QWidget *effect() {
+    QMSettingsDialog *dialog = Action(Arguments...).makeController();
+    auto *preview = qobject_cast<QMEffectController *>(dialog);
+    if (preview && (std::same_as<Action, QMEchoAction> || std::same_as<Action, QMStereoAction>))
+        preview->setPlayer(std::make_shared<Player>());
     dialog->runNonmodal();
     return dialog;
 }
+constexpr auto echo = effect<QMEchoAction>;
 
 QWidget *formatSettings(const QString &form) {
     auto *dialog = new QMFormatController(form);
@@ -233,7 +239,13 @@ const struct {
     const char *name;
     QWidget *(*open)();
 } exhibits[] = {{"EditPresets", editPresets},
+                {"Amplify", effect<QMAmplifyAction>},
+                {"Normalize", effect<QMNormalizeAction>},
                 {"Echo", echo},
+                {"SymmetricFade", effect<QMSymmetricFadeAction>},
+                {"Ramp", effect<QMRampAction>},
+                {"Crossfade", effect<QMCrossfadeAction>},
+                {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},

@@ -5,6 +5,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -34,10 +35,11 @@ inline void click(QWidget *window, const QString &title) {
 
 /// Chooses from the menu that is open.
 inline void choose(const QString &title) {
+    static const QRegularExpression mnemonic("&(.)");
     auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
     ASSERT_TRUE(menu);
     for (QAction *action : menu->actions()) {
-        if (action->text().replace("&&", "&") != title)
+        if (action->text().replace(mnemonic, "\\1") != title)
             continue;
         QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
         return;

@@ -58,15 +58,16 @@ TEST_F(DocumentDialogs, SelectWhereTheUserWantsInTheSoundThatWasInFront) {
         int64_t place;
         QMSoundSelection expected;
     };
-    for (const Case &each : std::vector<Case>{{"extendTo:", 500, {500, 3000}},
-                                              {"extendTo:", 1500, {1500, 3000}},
-                                              {"extendTo:", 2000, {2000, 3000}},
-                                              {"extendTo:", 2001, {1000, 2001}},
-                                              {"goTo:", 2001, {2001, 2001}}}) {
+    for (const Case &each : std::vector<Case>{{"extendTo:", 1000, {500, 3000}},
+                                              {"extendTo:", 2000, {1500, 3000}},
+                                              {"extendTo:", 2500, {2000, 3000}},
+                                              {"extendTo:", 2501, {1000, 2001}},
+                                              {"goTo:", 2501, {2001, 2001}},
+                                              {"goTo:", 99'999, {10'000, 10'000}}}) {
         sound->setSelection({1000, 3000, 1});
         auto *dialog = open(*document, each.command);
         ASSERT_TRUE(dialog);
-        EXPECT_EQ(dialog->settings()["location"], 1000);
+        EXPECT_EQ(dialog->settings()["location"], 1500) << "on the timeline";
         document->setCurrentTrack(document->tracks()[0]);
         const auto other = QMSoundDocument::documentFromTracks({track(10)});
         answer(dialog, {{"location", qint64(each.place)}});

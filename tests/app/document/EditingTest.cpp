@@ -221,7 +221,7 @@ TEST_F(Editing, AppliesEnvelopesOnce) {
             EXPECT_EQ(track.metadata()->value("volume").toDouble(), 0.5);
             EXPECT_TRUE(track.metadata()->value("mute").toBool());
             EXPECT_EQ(track.effects().size(), bounced ? 0 : 1);
-            EXPECT_EQ(track.name(), bounced ? "" : "Voice");
+            EXPECT_EQ(track.name(), "Voice");
             EXPECT_EQ(track.volumes()->volumeAt(500), 1);
             const bool kept = channels == 1 && command != "clearEnvelope:";
             EXPECT_EQ(track.pannings()->volumeAt(500), kept ? 0.5 : 0) << "one channel can't be panned";
@@ -250,22 +250,87 @@ TEST_F(Editing, BouncesAllTracksAndKeepsMarkers) {
     EXPECT_EQ(document->undoManager()->undoName(), "Flatten Document");
 }
 
-TEST_F(Editing, DeletesInAllTracksAsFarAsTheirClipsGo) {
+TEST_F(Editing, DeletesTheSameTimeInAllTracks) {
     const auto clips = steadyTrack(1, 4000);
     clips->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 900}, {"length", 200}},
                                                            QVariantMap{{"pos", 2000}, {"length", 0}}});
     const auto document = QMSoundDocument::documentFromTracks(
-        {steadyTrack(1, 5000), steadyTrack(1, 5000, 1, 2000), clips, steadyTrack(1, 100)});
+        {steadyTrack(1, 5000), steadyTrack(1, 5000, 1, 2000), clips, steadyTrack(1, 100, 1, 4000)}, {}, {},
+        {{"Before", 500}, {"In", 1500}, {"Behind", 3500}});
     document->setCurrentTrack(document->tracks()[0]);
     document->tracks()[0]->sound()->setSelection({1000, 3000});
-    document->tracks()[3]->sound()->setSelection({10, 20});
+    const auto before = layoutOf(*document);
     ASSERT_TRUE(perform(*document, "deleteAll:"));
-    std::vector<int64_t> lengths;
-    for (const auto &track : document->tracks())
-        lengths.push_back(track->sound()->length());
-    EXPECT_THAT(lengths, ElementsAre(3000, 4000, 4000, 100));
-    EXPECT_THAT(clips->gaps(), ElementsAre(QMGap{900, 1100})) << "what is behind a gap keeps its place";
+    EXPECT_THAT(layoutOf(*document), ElementsAre(std::tuple(0, 3000, 2), std::tuple(1000, 4000, 2),
+                                                 std::tuple(0, 2000, 2), std::tuple(2000, 100, 2)));
+    EXPECT_THAT(clips->gaps(), ElementsAre(QMGap{900, 100}));
+    EXPECT_THAT(document->markers()->markers(),
+                ElementsAre(QMMarker{"Before", 500}, QMMarker{"Behind", 1500}));
     EXPECT_EQ(document->undoManager()->undoName(), "Delete all tracks");
+    perform(*document, "undo:");
+    EXPECT_EQ(layoutOf(*document), before);
+    EXPECT_EQ(document->markers()->markers().size(), 3);
+}
+
+TEST_F(Editing, GoesOnWithWhatComesInThePlaceOfATrack) {
+    for (const QString command : {"convertToMono:", "splitTrack:", "mergeTrack:", "flattenTrack:"}) {
+        const auto document = QMSoundDocument::documentFromTracks(
+            {steadyTrack(1, 100), shapedTrack(2), steadyTrack(1, 500, 2), steadyTrack(1, 500)});
+        const auto track = document->tracks()[1];
+        document->setCurrentTrack(track);
+        track->sound()->setSelection({100, 200});
+        ASSERT_TRUE(perform(*document, command)) << command.toStdString();
+        EXPECT_EQ(document->currentTrack(), document->tracks()[1]) << command.toStdString();
+        EXPECT_NE(document->currentTrack(), track);
+        EXPECT_EQ(document->currentTrack()->sound()->safeSelection(), QMSoundSelection(600, 700));
+        perform(*document, "undo:");
+        EXPECT_EQ(document->currentTrack(), track) << command.toStdString();
+        EXPECT_EQ(track->sound()->selection(), QMSoundSelection(100, 200));
+    }
+}
+
+TEST_F(Editing, SelectsTheNearestClipWithAllChannels) {
+    const auto track = steadyTrack(1, 4000, 2, 500);
+    track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 1000}, {"length", 1000}},
+                                                           QVariantMap{{"pos", 3000}, {"length", 0}}});
+    const auto document = QMSoundDocument::documentFromTracks({track});
+    const struct {
+        int64_t place;
+        QMSoundSelection clip;
+    } cases[] = {{-400, {0, 1000}},    {500, {0, 1000}},     {1100, {0, 1000}},
+                 {1900, {2000, 3000}}, {3000, {3000, 4000}}, {9000, {3000, 4000}}};
+    for (const auto &[place, clip] : cases) {
+        track->sound()->setSelection({place, place, 0b01});
+        EXPECT_TRUE(perform(*document, "selectAll:")) << place;
+        EXPECT_EQ(track->sound()->selection(), clip) << place;
+    }
+}
+
+TEST_F(Editing, ADuplicateSoundsLikeItsTrack) {
+    const auto document = QMSoundDocument::documentFromTracks({shapedTrack(2)});
+    ASSERT_TRUE(perform(*document, "duplicateTrack:"));
+    const auto copy = document->currentTrack();
+    ASSERT_EQ(document->tracks().size(), 2);
+    EXPECT_EQ(copy->pannings()->volumeAt(500), 0.5);
+    EXPECT_EQ(copy->effects().size(), 1);
+    EXPECT_EQ(copy->name(), "Voice");
+}
+
+TEST_F(Editing, MarkersComeBackWithTheirSoundOnce) {
+    for (const int64_t offset : {0, 700}) { // as it is where the first clip was deleted
+        const auto track = steadyTrack(1, 5000, 1, offset);
+        const auto document = QMSoundDocument::documentFromTracks(
+            {track}, {}, {}, {{"A", offset + 1000}, {"B", offset + 1500}, {"C", offset + 2000}});
+        const QMMarkerList::Markers before = document->markers()->markers();
+        track->sound()->setSelection({1000, 2000});
+        perform(*document, "cut:");
+        EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"C", offset + 1000}));
+        perform(*document, "paste:");
+        EXPECT_EQ(document->markers()->markers(), before);
+        track->sound()->setSelection({1000, 2000});
+        perform(*document, "addMarker:");
+        EXPECT_EQ(document->markers()->markers(), before) << "both ends have one";
+    }
 }
 
 TEST_F(Editing, CropsTheClipAlone) {

@@ -34,7 +34,7 @@ public:
 
 protected:
     Result<> apply(QMTrack &track, const QMSoundSelection &range, QMProcessing &task) const override {
-        return applyToTrack(*std::make_shared<QMAmplifyEffect>(settings().toMap(), 0), track, range, task);
+        return applyToTrack(*std::make_shared<QMAmplifyEffect>(settings().toMap()), track, range, task);
     }
 };
 

@@ -87,14 +87,17 @@ TEST(QMSoundDocument, UndoesWhatHappensToItsTracks) {
 }
 
 TEST(QMSoundDocument, HasItsEarliestTrackBeginAtZero) {
-    const auto document = QMSoundDocument::documentFromTracks({trackOf(100), trackOf(100, 500)});
+    const auto document =
+        QMSoundDocument::documentFromTracks({trackOf(100), trackOf(100, 500)}, {}, {}, {{"Verse", 700}});
     document->shiftTrack(document->tracks()[0], 100);
     EXPECT_THAT(offsetsOf(*document), ElementsAre(0, 400));
     document->undoManager()->breakGroup();
     document->shiftTrack(document->tracks()[1], -600);
     EXPECT_THAT(offsetsOf(*document), ElementsAre(200, 0));
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"Verse", 800})) << "with the others";
     EXPECT_THAT(undoAll(*document), ElementsAre("Shift Track", "Shift Track"));
     EXPECT_THAT(offsetsOf(*document), ElementsAre(0, 500));
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"Verse", 700}));
     closeAll();
 }
 
@@ -136,6 +139,22 @@ TEST(QMSoundDocument, KeepsMarkersWhereAClipIsPartedAndJoined) {
     track->sound()->setSelection({30'000, 30'000});
     platform::perform({.command = "mergeClip:"}, document.get());
     EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"A", 20'000}, QMMarker{"B", 30'000}));
+    closeAll();
+}
+
+TEST(QMSoundDocument, IsEditedWithoutSoundAsSoonAsSomethingCouldBeLost) {
+    const auto document = QMSoundDocument::newDocument();
+    EXPECT_TRUE(document->isUntouched());
+    document->addTrack(trackOf(0));
+    EXPECT_FALSE(document->isEdited());
+    EXPECT_FALSE(document->isUntouched());
+    document->undoManager()->breakGroup();
+    document->setUndoMetadata({{"QMTitle", "Song"}});
+    EXPECT_TRUE(document->isEdited());
+    document->undoManager()->undo();
+    EXPECT_FALSE(document->isEdited());
+    document->markers()->addMarker({"Verse", 5});
+    EXPECT_TRUE(document->isEdited());
     closeAll();
 }
 
@@ -193,8 +212,11 @@ TEST(QMSoundDocument, ReadsManyFilesAFewAtATimeWhileTheEditorGoesOn) {
         documents.push_back(QMSoundDocument::openFile(path));
     }
     EXPECT_TRUE(comesTrue([] { return SlowFormat::reading == platform::physicalCores(); }));
+    const auto untouched = QMSoundDocument::newDocument();
     documents[Files - 1].lock()->close();
     SlowFormat::held = false;
+    EXPECT_TRUE(comesTrue([&] { return !std::ranges::count(Documents::shared().all(), untouched); }))
+        << "the user wanted a file";
     const auto ready = [] {
         return std::ranges::count_if(Documents::shared().all(), [](const auto &document) {
             return std::static_pointer_cast<QMSoundDocument>(document)->isReady();

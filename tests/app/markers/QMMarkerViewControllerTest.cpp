@@ -76,6 +76,17 @@ TEST_F(MarkerPopover, TakesOverWhatWasEnteredUnlessCancelled) {
     }
 }
 
+TEST_F(MarkerPopover, StaysOpenUntilItsPositionCanBeRead) {
+    open(0);
+    enter<QLineEdit>("soon");
+    press(Qt::Key_Return);
+    ASSERT_TRUE(popover());
+    enter<QLineEdit>("1.5");
+    press(Qt::Key_Return);
+    EXPECT_FALSE(popover());
+    EXPECT_EQ(markers().front(), (QMMarker{"Verse", 66'150, 1}));
+}
+
 TEST_F(MarkerPopover, StepsToTheNextMarkerAndKeepsItsPlaceOnTheScreen) {
     document->markers()->removeMarker(before[0]);
     window->scrollToZoom(50'000, 20);

@@ -52,7 +52,7 @@ struct Window : QMainWindow {
     }
     QAction *entry(const QString &title) const {
         for (QAction *action : entriesOf(*menuBar()))
-            if (action->text().section('\t', 0, 0) == title)
+            if (action->text().section('\t', 0, 0).remove('&') == title)
                 return action;
         throw std::invalid_argument("no such entry: " + title.toStdString());
     }

@@ -6,6 +6,7 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/app/shell/Note.h"
 #include "tests/support/Desktop.h"
+#include "tests/support/Hands.h"
 
 #include <QCloseEvent>
 #include <QMessageBox>
@@ -120,7 +121,7 @@ TEST(QMVelmoraApplication, BeginsWithAWindowWhateverItIsToldToOpen) {
     application.open({});
     EXPECT_TRUE(comesTrue([] { return platform::frontWindow(); }));
     EXPECT_FALSE(Documents::shared().current());
-    platform::perform({.command = "newDocument:"});
+    click(platform::frontWindow(), "New");
     EXPECT_TRUE(
         comesTrue([] { return QApplication::topLevelWidgets().size() && Documents::shared().current(); }));
 

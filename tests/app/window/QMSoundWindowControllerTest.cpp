@@ -14,6 +14,7 @@
 #include "app/window/QMWholeSoundView.h"
 #include "app/window/SelectionField.h"
 #include "app/window/SoundToolBar.h"
+#include "framework/controls/QMSoundUnitManager.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/playback/QMMixerPlayer.h"
 #include "platform/desktop/Refresh.h"
@@ -203,9 +204,11 @@ TEST_F(SoundWindow, WhatIsSelectedCanBeTyped) {
     type(fields[SelectionField::Start], "00'01''000", Qt::Key_Return);
     EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
     EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
-    type(fields[SelectionField::Length], "a while", Qt::Key_Return);
+    type(fields[SelectionField::Length], "2,5 s", Qt::Key_Return);
+    EXPECT_TRUE(fields[SelectionField::Length]->hasFocus()) << "for another try";
+    EXPECT_EQ(fields[SelectionField::Length]->accessibleDescription(), QMSoundUnitManager::typingHelp());
+    type(fields[SelectionField::Length], "5", Qt::Key_Escape);
     EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
-    type(fields[SelectionField::Length], "00'05''000", Qt::Key_Escape);
     EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
 }
 
@@ -335,7 +338,7 @@ TEST_F(SoundWindow, HasMenusForWhatIsUnderThePointer) {
         ASSERT_TRUE(menu) << entry;
         QStringList titles;
         for (const QAction *action : menu->actions())
-            titles << action->text().section('\t', 0, 0);
+            titles << action->text().section('\t', 0, 0).remove('&');
         EXPECT_TRUE(titles.contains(entry) && !titles.contains(none)) << titles.join(", ").toStdString();
         QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
     }

@@ -2,6 +2,7 @@
 
 #include "platform/system/UserDefaults.h"
 
+#include <QLocale>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -72,31 +73,85 @@ TEST_F(QMSoundUnitManagerTest, GivesBackTheSameFrameOrAtLeastTheSameText) {
 }
 
 TEST_F(QMSoundUnitManagerTest, ReadsWhatPeopleType) {
-    const struct {
+    struct Case {
         const char *text;
         std::optional<double> seconds;
-    } cases[] = {
-        {" 2 ", 120},
+    };
+    const std::vector<Case> cases = {
+        {" 2 ", 2},
+        {"20", 20},
+        {"2.5", 2.5},
+        {".5", 0.5},
+        {"-2.5", -2.5},
+        {"90 s", 90},
+        {"90sec", 90},
+        {"250 ms", 0.25},
+        {"1.5 min", 90},
         {"2:3", 123},
+        {"2:30", 150},
         {"2:", 120},
-        {"0:1.5", 1.5},
-        {"0 : 1 . 25 s", 1.25},
-        {"0:1.0625s", 1.0625},
+        {"1:02", 62},
+        {"1:02.5", 62.5},
+        {"1:02:03.5", 3723.5},
+        {"0:1.0625", 1.0625},
         {"0:75.005", 75.005},
+        {"2'30", 150},
+        {"2'30''", 150},
+        {"2 min 30", 150},
+        {"1h 2m 3s", 3723},
+        {"8 beats", 4},
+        {"4800 frames", 0.1},
         {"", {}},
         {"soon", {}},
-        {"2'3", {}},
-        {"1:2:3", {}},
+        {"2,5", {}},
+        {"2 30", {}},
+        {"30 s 2 min", {}},
+        {"3 apples", {}},
+        {"1:2:3:4", {}},
         {"1:2.5 min", {}},
         {"--1", {}},
         {"1:-2", {}},
         {"1234567890123456789", {}},
-        {"123456789012345678", {}},
     };
-    show("|60:2|:|1:2|.|1/1000:3| s");
-    for (const auto &[text, seconds] : cases) {
-        const auto expected = seconds ? std::optional<int64_t>(*seconds * 48000) : std::nullopt;
-        EXPECT_EQ(frames(text, 48000), expected) << text;
+    const auto expectAll = [&](const std::vector<Case> &cases) {
+        for (const char *format : {"|60:2|'|1:2|''|1/1000:3|", "|60:2|:|1:2|.|1/1000:3| s",
+                                   "|3600:2|:|60:2|:|1:2|.|1/1000000:6|"}) {
+            show(format);
+            for (const auto &[text, seconds] : cases) {
+                const auto expected = seconds ? std::optional(std::llround(*seconds * 48000)) : std::nullopt;
+                EXPECT_EQ(frames(text, 48000), expected) << text << " in " << format;
+            }
+        }
+    };
+    expectAll(cases);
+
+    const QLocale before;
+    QLocale::setDefault(QLocale(QLocale::German));
+    const std::vector<Case> german = {{"2,5", 2.5},    {"2.5", 2.5},     {"1:02,5", 62.5},
+                                      {"1,5 min", 90}, {"0,25 s", 0.25}, {"1,2,3", {}}};
+    expectAll(german);
+    EXPECT_TRUE(QMSoundUnitManager::typingHelp().contains("2,5"));
+    QLocale::setDefault(before);
+}
+
+TEST_F(QMSoundUnitManagerTest, ReadsALoneNumberInTheUnitThatIsShown) {
+    const struct {
+        const char *format;
+        int unit;
+        const char *text;
+        int64_t frames;
+    } cases[] = {
+        {"|4:3|:|1:1|.|1/100:2|", Beats, "3", 72'000},
+        {"|4:3|:|1:1|.|1/100:2|", Beats, "0.5", 12'000},
+        {"|4:3|:|1:1|.|1/100:2|", Beats, "2:1", 216'000},
+        {"|4:3|:|1:1|.|1/100:2|", Beats, "3 s", 144'000},
+        {"|1|", Frames, "480", 480},
+        {"|1|", Frames, "1:30", 4'320'000},
+        {"|1/1000|", Seconds, "480", 23'040},
+    };
+    for (const auto &[format, unit, text, expected] : cases) {
+        show(format, unit);
+        EXPECT_EQ(frames(text, 48000), expected) << text << " in " << format;
     }
 }
 

@@ -141,6 +141,30 @@ TEST_F(QMConcreteTaskControllerTest, ATaskWithAWindowStandsOnThatAsASheet) {
     EXPECT_FALSE(dialogInFront());
 }
 
+TEST_F(QMConcreteTaskControllerTest, AWindowStaysUsableWhileTasksAreShownInIt) {
+    QWidget document;
+    document.resize(600, 400);
+    activate(document);
+    std::vector<std::shared_ptr<QMTaskController>> tasks;
+    for (const char *name : {"Reverse", "Echo"}) {
+        tasks.push_back(std::make_shared<QMTaskController>());
+        tasks.back()->startTaskWithName(name);
+        tasks.back()->showIn(&document);
+        tasks.back()->startIndeterminate();
+    }
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(windows().isEmpty());
+    EXPECT_FALSE(dialogInFront());
+    EXPECT_EQ(document.findChildren<QProgressBar *>().size(), 2);
+    click(&document, "Cancel");
+    EXPECT_TRUE(tasks[0]->cancelled());
+    for (const auto &task : tasks)
+        task->stopTask();
+    QCoreApplication::processEvents();
+    for (const auto *progress : document.findChildren<QProgressBar *>())
+        EXPECT_FALSE(progress->isVisible());
+}
+
 TEST_F(QMConcreteTaskControllerTest, ATaskOutlivesItsWindow) {
     auto document = std::make_unique<QWidget>();
     const auto task = shownTask("Save", document.get());

@@ -121,7 +121,28 @@ public:
     }
 };
 
+class EvenerInParts : public Evener {
+public:
+    std::shared_ptr<QMAudioSource> another() const override { return std::make_shared<EvenerInParts>(); }
+};
+
 } // namespace
+
+TEST(QMBlockTransformer, GivesTheSameWhereLongRangesAreParted) {
+    const std::vector<float> samples = noise(2'300'000);
+    std::vector<float> results[2];
+    const std::shared_ptr<QMAudioSource> effects[] = {std::make_shared<Evener>(),
+                                                      std::make_shared<EvenerInParts>()};
+    for (size_t i = 0; i < 2; i++) {
+        const auto track = trackOf(dataOf(samples));
+        ASSERT_TRUE(
+            applyToTrack(*effects[i], *track, {1001, 2'299'001}, *QMTaskController::taskWithName("")));
+        results[i].resize(samples.size());
+        track->sound()->data().read(results[i].data(), 0, int64_t(samples.size()));
+    }
+    EXPECT_NE(results[0], samples);
+    EXPECT_TRUE(results[0] == results[1]);
+}
 
 TEST(QMBlockTransformer, HearsWhatLiesAroundItsRange) {
     std::vector<float> tone;

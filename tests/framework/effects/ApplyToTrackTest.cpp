@@ -10,8 +10,10 @@
 #include "tests/support/Samples.h"
 #include "tests/support/SmartEdits.h"
 
+#include <atomic>
 #include <gmock/gmock.h>
 #include <numeric>
+#include <random>
 
 using platform::AudioBuffers;
 using platform::StreamDescription;
@@ -65,8 +67,9 @@ public:
     int64_t context(double) const override { return _frames; }
     void start() override {
         QMFloatTransformer::start();
-        _before.assign(size_t(_frames), 0);
+        forget();
     }
+    void forget() { _before.assign(size_t(_frames), 0); }
     void transformData(const AudioBuffers &buffers, int64_t &frames) override {
         auto *samples = buffers.samples<float>(0);
         _before.insert(_before.end(), samples, samples + frames);
@@ -78,6 +81,23 @@ public:
 private:
     const int64_t _frames;
     std::vector<float> _before;
+};
+
+/// The same in parts, which begin anywhere.
+class DelayInParts : public Delay {
+public:
+    explicit DelayInParts(int64_t frames, std::atomic<int> &parts) : Delay(frames), _parts(parts) {}
+    std::shared_ptr<QMAudioSource> another() const override {
+        return std::make_shared<DelayInParts>(int64_t(context(0)), _parts);
+    }
+    void jumpTo(int64_t position) override {
+        ++_parts;
+        QMFloatTransformer::jumpTo(position);
+        forget();
+    }
+
+private:
+    std::atomic<int> &_parts;
 };
 
 /// Knows nothing but stereo, of which it leaves the left side.
@@ -105,6 +125,11 @@ public:
 
 private:
     int _blocks = 0;
+};
+
+class BreakingInParts : public Breaking {
+public:
+    std::shared_ptr<QMAudioSource> another() const override { return std::make_shared<BreakingInParts>(); }
 };
 
 class Tone : public QMSoundGenerator {
@@ -161,19 +186,38 @@ TEST(ApplyToTrack, ReversesClipsWithTheGapsBetweenThem) {
     EXPECT_THAT(part(*track, 600, 603), ElementsAre(599, 598, 597));
 }
 
-TEST(ApplyToTrack, LetsAnEffectHearWhatLiesAroundItsRangeInTheClip) {
+TEST(ApplyToTrack, LetsAnEffectHearWhatLiesAroundItsRange) {
     for (const double smart : {0.0, 20.0}) {
         setSmartEdits(0);
         const auto track = counting(3000);
         track->splitClip({1000, 1000});
         setSmartEdits(smart);
+        ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {30, 200}, QMSeams::Hard));
+        EXPECT_THAT(part(*track, 29, 32), ElementsAre(29, 30, 31)) << "silence lies before the track";
         ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {1030, 1200}, QMSeams::Hard));
-        EXPECT_THAT(part(*track, 1029, 1032), ElementsAre(1029, 1030, 1031))
-            << "silence lies before the clip";
-        EXPECT_THAT(part(*track, 1050, 1052), ElementsAre(1050 + 1000, 1051 + 1001));
+        EXPECT_THAT(part(*track, 1029, 1031), ElementsAre(1029, 1030 + 980)) << "nobody hears a split";
         ASSERT_TRUE(apply(std::make_shared<Delay>(50), *track, {2000, 2100}, QMSeams::Hard));
         EXPECT_THAT(part(*track, 1999, 2001), ElementsAre(1999, 2000 + 1950));
         EXPECT_THAT(part(*track, 2099, 2101), ElementsAre(2099 + 2049, 2100));
+    }
+}
+
+TEST(ApplyToTrack, MakesTheSameOfALongRangeInParts) {
+    std::minstd_rand random;
+    std::vector<int16_t> samples(3'300'000);
+    std::ranges::generate(samples, [&] { return int16_t(random() % 10'000); });
+    std::atomic<int> parts = 0;
+    const auto changed = [&](const std::shared_ptr<QMAudioSource> &effect) {
+        const auto track = trackOf(dataOf(samples));
+        EXPECT_TRUE(apply(effect, *track, {1000, 3'299'000}));
+        return samplesOf(*track);
+    };
+    for (const double smart : {0.0, 20.0}) {
+        setSmartEdits(smart);
+        parts = 0;
+        EXPECT_TRUE(changed(std::make_shared<Delay>(5000)) ==
+                    changed(std::make_shared<DelayInParts>(5000, parts)));
+        EXPECT_EQ(parts, 4);
     }
 }
 
@@ -205,21 +249,27 @@ TEST(ApplyToTrack, MixesAnEffectForStereoIntoAMonoTrack) {
 }
 
 TEST(ApplyToTrack, ChangesNothingWhenASourceFailsOrTheUserCancels) {
-    const auto track = trackOf(steady(1000, 1'000'000, 2));
+    const auto track = trackOf(steady(1000, 2'200'000, 2));
     const auto undo = std::make_shared<QMUndoManager>(track->accessController());
     track->setUndoManager(undo);
     const QMSoundData before = track->sound()->data();
-    for (const uint16_t channels : {0b11, 0b01}) {
-        const auto failed = apply(std::make_shared<Breaking>(), *track, {0, 900'000, channels});
-        ASSERT_FALSE(failed);
-        EXPECT_EQ(failed.error().text, "It broke.");
+    std::atomic<int> parts = 0;
+    const std::pair<std::shared_ptr<QMAudioSource>, std::shared_ptr<QMAudioSource>> effects[] = {
+        {std::make_shared<Breaking>(), std::make_shared<Delay>(0)},
+        {std::make_shared<BreakingInParts>(), std::make_shared<DelayInParts>(0, parts)}};
+    for (const auto &[breaking, working] : effects) {
+        for (const uint16_t channels : {0b11, 0b01}) {
+            const QMSoundSelection range(0, 2'100'000, channels);
+            const auto failed = apply(breaking, *track, range);
+            ASSERT_FALSE(failed);
+            EXPECT_EQ(failed.error().text, "It broke.");
 
-        const auto task = QMTaskController::taskWithName("");
-        task->cancel();
-        const auto cancelled =
-            applyToTrack(*std::make_shared<Delay>(0), *track, {0, 900'000, channels}, *task);
-        ASSERT_FALSE(cancelled);
-        EXPECT_TRUE(cancelled.error().isCancelled());
+            const auto task = QMTaskController::taskWithName("");
+            task->cancel();
+            const auto cancelled = applyToTrack(*working, *track, range, *task);
+            ASSERT_FALSE(cancelled);
+            EXPECT_TRUE(cancelled.error().isCancelled());
+        }
     }
     EXPECT_FALSE(undo->canUndo());
     EXPECT_EQ(samplesOf(*track), samplesOf(before));

@@ -37,7 +37,7 @@ struct QMActionControllerTest : testing::Test {
     void amplify(const QVariantList &arguments) {
         QVariantMap settings = arguments[0].toMap();
         settings["level"] = settings["level"].toDouble() * arguments[1].toFloat();
-        const auto effect = std::make_shared<QMAmplifyEffect>(settings, 0);
+        const auto effect = std::make_shared<QMAmplifyEffect>(settings);
         ASSERT_TRUE(applyToTrack(*effect, *track, {0, 1000}, *QMTaskController::taskWithName("")));
         controller.record({"Amplify", "class:Test", "amplify:by:", arguments});
     }

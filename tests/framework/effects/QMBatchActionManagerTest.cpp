@@ -1,6 +1,6 @@
 #include "framework/effects/QMBatchActionManager.h"
 
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/effects/QMEffectController.h"
 #include "framework/effects/QMStandardBatchAction.h"
 #include "platform/base/PropertyList.h"
 #include "tests/support/Hands.h"

@@ -47,7 +47,7 @@ TEST(QMAmplifyEffect, ReachesItsLevelInTime) {
     const auto track = trackOf(steady(10'000, 44'100, 2));
     track->sound()->setSelection({0, 44'100, 0b10});
     const QVariantMap settings = {{"level", 0.5}, {"fading", true}, {"duration", 0.1}, {"type", 0}};
-    ASSERT_TRUE(change(*std::make_shared<QMAmplifyEffect>(settings, 0), *track));
+    ASSERT_TRUE(change(*std::make_shared<QMAmplifyEffect>(settings), *track));
     const std::vector<int16_t> samples = samplesOf(*track);
     const struct {
         size_t frame;

@@ -74,7 +74,7 @@ TEST(QMMarkerList, TakesOverWhatComesInThePlaceOfAsMuchSound) {
         {false, {}, {50, 100, 150, 200, 250}},
         {false, {{"new", 20}}, {50, 120, 200, 250}},
         {true, {{"new", 20}}, {50, 100, 120, 150, 200, 250}},
-        {false, {{"100", 0}, {"150", 50}, {"200", 100}}, {50, 100, 150, 200, 250}}, // where it was copied
+        {false, {{"100", 0}, {"150", 50}}, {50, 100, 150, 200, 250}}, // where it was copied
     };
     for (const auto &[keepsReplaced, brought, expected] : cases) {
         const auto list = listOf({50, 100, 150, 200, 250});

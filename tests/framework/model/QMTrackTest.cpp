@@ -143,22 +143,77 @@ TEST(QMTrack, EditsOfOneChannelLeaveTheOtherAsItWas) {
     }
 }
 
-TEST(QMTrack, SplitAndMergedClipsAreAsBefore) {
+TEST(QMTrack, NobodyHearsASplit) {
     setSmartEdits(20);
-    const auto track =
-        trackOf(soundOf(1, 10'000, [](int64_t i, int) { return 9000 * std::sin(double(i) / 20); }));
+    const auto track = steadyTrack(10'000);
     const std::vector<int16_t> before = samplesOf(*track);
-    track->sound()->setSelection({5000, 5000});
-    track->splitClip();
-    ASSERT_EQ(track->content().clips().size(), 2U);
-    EXPECT_EQ(track->sound()->length(), 10'882);
-    const QMGap gap = track->gaps().front();
-    track->mergeClips(gap);
-    track->mergeClips(gap); // is no more
-    const std::vector<int16_t> after = samplesOf(*track);
-    ASSERT_EQ(after.size(), before.size());
-    for (size_t i = 0; i < after.size(); i++)
-        ASSERT_NEAR(after[i], before[i], 2) << i;
+    const auto split = [&] {
+        track->sound()->setSelection({5000, 5000});
+        track->splitClip();
+        ASSERT_EQ(track->content().clips().size(), 2U);
+        ASSERT_EQ(samplesOf(*track), before);
+    };
+    split();
+    track->mergeClips(track->gaps().front());
+    EXPECT_TRUE(track->gaps().empty());
+    EXPECT_EQ(samplesOf(*track), before);
+
+    // Nor is it heard when something is cut or put in there.
+    split();
+    track->sound()->setSelection({5000, 7000});
+    const QMTrackPiece piece = track->copy();
+    track->clear();
+    ASSERT_TRUE(track->paste(piece));
+    for (const int16_t sample : samplesOf(*track))
+        ASSERT_NEAR(sample, 10'000, 2);
+}
+
+TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
+    setSmartEdits(20);
+    const std::function<void(QMTrack &)> moves[] = {
+        [](QMTrack &track) { track.resizeGap(track.gaps().front(), 1000); },
+        [](QMTrack &track) {
+            EXPECT_TRUE(track.clear({3000, 4000}));
+        },
+        [](QMTrack &track) {
+            EXPECT_TRUE(track.clear({4000, 5000}));
+        },
+    };
+    for (const auto &move : moves) {
+        const auto track = steadyTrack(10'000);
+        track->sound()->setSelection({5000, 5000});
+        track->splitClip();
+        move(*track);
+        ASSERT_EQ(track->gaps().front().length, 1000);
+        int steepest = 0;
+        const std::vector<int16_t> samples = samplesOf(*track);
+        for (size_t i = 1; i < samples.size(); i++)
+            steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
+        EXPECT_LT(steepest, 30);
+    }
+}
+
+TEST(QMTrack, LosesAStretchOfTimeOverClipsAndGaps) {
+    setSmartEdits(0);
+    const struct {
+        QMSoundSelection range;
+        std::vector<QMClip> clips;
+        int64_t offset;
+    } cases[] = {
+        {{100, 300}, {{0, 4800, 500}, {5300, 10'300, 0}}, 3000},
+        {{4000, 6000}, {{0, 8500, 0}}, 3000},
+        {{5200, 6000}, {{0, 5000, 200}, {5200, 9700, 0}}, 3000},
+        {{-2000, -1000}, {{0, 5000, 500}, {5500, 10'500, 0}}, 2000},
+        {{-1000, 5200}, {{0, 5000, 0}}, 2300},
+        {{12'000, 13'000}, {{0, 5000, 500}, {5500, 10'500, 0}}, 3000},
+    };
+    for (const auto &[range, clips, offset] : cases) {
+        const auto track = twoClips(steadyTrack(10'000)->sound()->data(), 500);
+        track->setOffset(3000);
+        track->removeTime(range);
+        EXPECT_EQ(track->content().clips(), clips) << range.start();
+        EXPECT_EQ(track->offset(), offset) << range.start();
+    }
 }
 
 TEST(QMTrack, PastesInItsOwnQuality) {
@@ -171,6 +226,15 @@ TEST(QMTrack, PastesInItsOwnQuality) {
     const std::vector<int16_t> samples = samplesOf(*track);
     EXPECT_NEAR(samples[44'000], 16'384, 2);
     EXPECT_NEAR(samples[44'001], 16'384, 2);
+}
+
+TEST(QMTrack, PastesAtAPointIntoAllChannels) {
+    setSmartEdits(0);
+    const auto track = trackOf(soundOf(2, 10, [](int64_t, int) { return 5; }));
+    track->sound()->setSelection({4, 4, 0b01});
+    ASSERT_TRUE(track->paste({soundOf(2, 3, [](int64_t, int) { return 7; })}));
+    EXPECT_EQ(samplesOf(*track),
+              samplesOf(soundOf(2, 13, [](int64_t i, int) { return i >= 4 && i < 7 ? 7 : 5; })));
 }
 
 TEST(QMTrack, BecomesStereoWithItsFirstSound) {

@@ -37,7 +37,7 @@ private:
 
 void click(QMessageBox &alert, const QString &title) {
     for (QAbstractButton *button : alert.buttons())
-        if (button->text() == title)
+        if (button->text().remove('&') == title)
             return button->click();
     ADD_FAILURE() << "no button " << title.toStdString();
     alert.reject();

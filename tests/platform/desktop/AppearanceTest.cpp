@@ -31,6 +31,15 @@ TEST_F(AppearanceTest, IsDarkWhenTextIsLighterThanItsWindow) {
     EXPECT_TRUE(Appearance::shared().isDark());
 }
 
+TEST_F(AppearanceTest, HintsInEmptyFieldsAreLegibleWhereTheDesktopHasNoColourForThem) {
+    Appearance::shared();
+    QPalette dark(Qt::white, Qt::black, Qt::gray, Qt::black, Qt::gray, Qt::white, Qt::black);
+    dark.setColor(QPalette::PlaceholderText, Qt::black);
+    QApplication::setPalette(dark);
+    EXPECT_EQ(QApplication::palette().color(QPalette::PlaceholderText), QColor(255, 255, 255, 128));
+    EXPECT_EQ(QApplication::palette().color(QPalette::Base), Qt::black);
+}
+
 TEST_F(AppearanceTest, TintsIconsAndKeepsThemSharp) {
     QTemporaryFile file;
     ASSERT_TRUE(file.open());

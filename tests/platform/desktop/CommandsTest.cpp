@@ -1,8 +1,11 @@
 #include "platform/desktop/Commands.h"
 
+#include "platform/desktop/Mnemonics.h"
 #include "tests/platform/desktop/TestApplication.h"
 #include "tests/support/Hands.h"
+#include "tests/support/OnScreen.h"
 
+#include <QClipboard>
 #include <QElapsedTimer>
 #include <QLineEdit>
 #include <QMainWindow>
@@ -205,16 +208,39 @@ TEST_F(MenuTest, IsGreyOnlyWhileOpenSoThatKeysAskAnew) {
 
 TEST_F(MenuTest, ShowsTitlesAndMarksOfItsTargetsAndKeepsTheKey) {
     openMenu();
-    EXPECT_EQ(pause->text(), "Start Playback\tSpace");
+    EXPECT_EQ(pause->text(), "&Start Playback\tSpace");
     EXPECT_FALSE(pause->isChecked());
     menu->close();
 
     pause->trigger();
     openMenu();
-    EXPECT_EQ(pause->text(), "Stop && Rewind\tSpace");
+    EXPECT_EQ(pause->text(), "&Stop && Rewind\tSpace");
     EXPECT_TRUE(pause->isChecked());
     EXPECT_EQ(cut->text(), "Cu&t");
     menu->close();
+}
+
+TEST(TextFields, TakeNothingFromAnEmptyClipboard) {
+    if (ranOnScreen("TextFields.TakeNothing*")) // without one the clipboard is never empty
+        return;
+    QPlainTextEdit field;
+    field.show();
+    field.activateWindow();
+    field.setFocus();
+    ASSERT_TRUE(comesTrue([&] { return field.hasFocus(); }));
+    QGuiApplication::clipboard()->clear();
+    QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
+    QTest::mouseClick(field.viewport(), Qt::MiddleButton);
+    EXPECT_EQ(field.toPlainText(), "");
+    QGuiApplication::clipboard()->setText("Verse");
+    QTest::keyClick(&field, Qt::Key_V, Qt::ControlModifier);
+    EXPECT_EQ(field.toPlainText(), "Verse");
+}
+
+TEST(Mnemonics, ChooseEachTitleByALetterOfItsOwn) {
+    EXPECT_THAT(withMnemonics({"Save", "Save As...", "Cu&t", "Trim", "R&&B.wav\tX", "Über", "t", "…"}),
+                ElementsAre("&Save", "Save &As...", "Cu&t", "Tr&im", "&R&&B.wav\tX", "&Über", "t", "…"));
+    EXPECT_THAT(withMnemonics({"ab", "a"}), ElementsAre("a&b", "&a")) << "who can leave its letter does";
 }
 
 TEST_F(MenuTest, OpenedFromTheKeyboardStillMeansTheTextField) {
@@ -226,6 +252,22 @@ TEST_F(MenuTest, OpenedFromTheKeyboardStillMeansTheTextField) {
     EXPECT_TRUE(cut->isEnabled());
     QTest::keyClick(menu, Qt::Key_T);
     EXPECT_EQ(window.name->text(), "");
+}
+
+/// Menus that all windows share belong to none, and take the focus when keys move in them.
+TEST_F(MenuTest, MeansTheWindowInSubmenusToo) {
+    QMenu shared("&Shared");
+    shared.addAction("First");
+    QMenu *submenu = shared.addMenu("&More");
+    QAction *merge = addCommand(submenu, "Merge", "mergeClip:", 1);
+    window.menuBar()->addMenu(&shared);
+    QTest::keyClick(window.waveform, Qt::Key_S, Qt::AltModifier);
+    QTest::keyClick(&shared, Qt::Key_Down);
+    QTest::keyClick(&shared, Qt::Key_Right);
+    ASSERT_TRUE(submenu->isVisible());
+    EXPECT_TRUE(merge->isEnabled());
+    QTest::keyClick(submenu, Qt::Key_Return);
+    EXPECT_THAT(window.document.done, ElementsAre("merge 1"));
 }
 
 TEST_F(MenuTest, IsReachedByKeysFromPalettesToo) {

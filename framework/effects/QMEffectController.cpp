@@ -1,7 +1,8 @@
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/effects/QMEffectController.h"
 
 #include "framework/controls/QMWiderButton.h"
 #include "framework/editor/QMVelmoraController.h"
+#include "framework/effects/ApplyToTrack.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
@@ -57,8 +58,7 @@ void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
 }
 
 void QMEffectController::setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source) {
-    const QMSoundSelection range =
-        source->generates() ? _track->sound()->selection() : _track->selectionForEffect();
+    const QMSoundSelection range = rangeFor(*source, *_track, _track->sound()->selection());
     source->readFrom(QMSoundReader::readSound(_track->sound(), range));
     source->setSelection(range);
     setPlayer(std::make_shared<QMSoundPlayer>(source));

@@ -1,8 +1,8 @@
-#include "framework/dialogs/QMEffectController.h"
+#include "framework/effects/QMEffectController.h"
 
-#include "framework/dialogs/QMLevelSettings.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/effects/QMAmplifyEffect.h"
+#include "framework/effects/QMLevelController.h"
 #include "framework/playback/QMPlayer.h"
 #include "platform/base/PropertyList.h"
 #include "platform/system/Files.h"
@@ -57,10 +57,9 @@ private:
 };
 
 /// An effect as the editor has them.
-class Echo : public QMEffectController {
+class Echo : public QMLevelController {
 public:
-    Echo() :
-        QMEffectController("EchoWindow", "QMEchoSettings2", defaults, std::make_unique<QMLevelSettings>()) {}
+    Echo() : QMLevelController("EchoWindow", "QMEchoSettings2", defaults) {}
     void updateSettings() override { delays.push_back(settings()["delay"].toDouble()); }
     std::vector<double> delays;
 };
@@ -352,12 +351,13 @@ TEST_F(QMEffectControllerTest, ShowsALevelInDecibelsOrPercent) {
     auto *level = dialog->findChild<QDoubleSpinBox *>("level");
     auto *unit = dialog->findChild<QComboBox *>("unit");
     EXPECT_EQ(level->text(), "-6.0");
-    type(level, "6");
+    type(level, "-12");
     unit->setFocus();
-    EXPECT_NEAR(dialog->settings()["level"].toDouble(), 1.99526, 1e-5);
+    EXPECT_NEAR(dialog->settings()["level"].toDouble(), 0.251189, 1e-6);
     QTest::keyClick(unit, Qt::Key_Down);
-    EXPECT_EQ(level->text(), "199.5");
-    EXPECT_NEAR(dialog->settings()["level"].toDouble(), 1.99526, 1e-5) << "the gain stays";
+    EXPECT_EQ(level->text(), "25.1");
+    EXPECT_NEAR(dialog->settings()["level"].toDouble(), 0.251189, 1e-6) << "the gain stays";
+    EXPECT_EQ(level->maximum(), 100) << "as many percent as decibels";
     type(level, "50");
     click(dialog, "OK");
     EXPECT_EQ(applied.at(0)["level"], 0.5);

@@ -8,4 +8,7 @@ class QMLevelSettings : public platform::DictionarySettings {
 public:
     QVariant value(const QString &key) const override;
     void setValue(const QString &key, const QVariant &value) override;
+
+    /// The level as it reads in the names of actions.
+    static QString text(const QVariantMap &settings);
 };

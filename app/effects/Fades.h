@@ -1,0 +1,53 @@
+#pragma once
+
+#include "framework/effects/QMStandardBatchAction.h"
+
+#include <QCoreApplication>
+
+// The fades, each of which cuts hard at both ends of its range: there it is meant to be silent, or as it was.
+
+/// Fades what is selected in, or out.
+class QMFadingsAction : public QMStandardBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMFadingsAction)
+public:
+    /// "in" or "out", with a curve (QMFadingsEffect::Type). The user's is "QMFadingType".
+    QMFadingsAction(const QString &direction, int curve);
+    QString title() const override { return fadesIn() ? tr("Fade In") : tr("Fade Out"); }
+    bool hasSettings() const override { return false; }
+    double approximateDuration() const override { return 0.5; }
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+
+private:
+    bool fadesIn() const { return settings() == "in"; }
+
+    const int _curve;
+};
+
+/// Fades it in at its beginning and out at its end.
+class QMSymmetricFadeAction : public QMStandardBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMSymmetricFadeAction)
+public:
+    QMSymmetricFadeAction();
+    QMSettingsDialog *makeController() const override;
+    double approximateDuration() const override { return 0.5; }
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+};
+
+/// Goes from one level to another, on a straight line.
+class QMRampAction : public QMStandardBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMRampAction)
+public:
+    QMRampAction();
+    QMSettingsDialog *makeController() const override;
+    double approximateDuration() const override { return 0.5; }
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+};

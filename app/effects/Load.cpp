@@ -1,0 +1,76 @@
+#include "app/document/EffectCommand.h"
+#include "app/effects/Crossfades.h"
+#include "app/effects/Fades.h"
+#include "app/effects/QMAmplifyAction.h"
+#include "app/effects/QMEchoAction.h"
+#include "app/effects/QMNormalizeAction.h"
+#include "app/effects/QMReverseAction.h"
+#include "app/effects/QMStereoAction.h"
+#include "framework/effects/QMFadingsEffect.h"
+#include "platform/base/FourChars.h"
+
+#include <QMenu>
+
+static constexpr uint32_t Place = platform::fourChars("newe");
+
+/// A command of an action that is made with these arguments.
+template <class Action, class... Arguments>
+static QAction *add(const EffectCommand &command, const Arguments &...arguments) {
+    return EffectCommand::add(command, [=] { return std::make_shared<Action>(arguments...); });
+}
+
+static void addFades() {
+    const QString plug = "object:QMFadingsPlug";
+    QMenu *menu = EffectCommand::submenu(Place, QMFadingsAction::tr("Fading"));
+    const auto fade = [&](const QString &command, const QString &direction) {
+        return EffectCommand::add({command, plug, command, 0, menu}, [=] {
+            return std::make_shared<QMFadingsAction>(direction, QMFadingsEffect().fadingType());
+        });
+    };
+    fade("fadeIn:", "in")->setShortcut(QKeySequence("Ctrl+Shift+I"));
+    fade("fadeOut:", "out")->setShortcut(QKeySequence("Ctrl+Shift+O"));
+    add<QMSymmetricFadeAction>({"symmetricFade:", plug, "symmetricFadeForSettings:", 0, menu});
+    add<QMRampAction>({"ramp:", plug, "applyFadingForSettings:", 0, menu});
+    menu->addSeparator();
+    add<QMTransitionAction>({"leftTransition:", plug, "transition:", 0, menu, "direction"},
+                            QMTransitionAction::Left);
+    add<QMTransitionAction>({"rightTransition:", plug, "transition:", 0, menu, "direction"},
+                            QMTransitionAction::Right);
+    add<QMCrossfadeAction>({"crossfade:", plug, "crossfadeWithDuration:", 0, menu, "duration"});
+    EffectCommand::add<QMLoopCrossfadeAction>(
+        {"loopCrossfade:", plug, "applyCrossfadeToFront:", 0, menu, "duration"});
+
+    using Batches = QMBatchActionManager;
+    Batches::sharedInstance().registerAction(
+        {.title = QMFadingsAction::tr("Fade In/Out"),
+         .subActions = {Batches::action<QMFadingsAction>(QString("in"), QMFadingsEffect::Linear),
+                        Batches::action<QMFadingsAction>(QString("out"), QMFadingsEffect::Linear),
+                        Batches::action<QMSymmetricFadeAction>(), Batches::action<QMRampAction>()}});
+}
+
+/// Those that stand before the equalizers in the menu.
+void loadEffects() {
+    EffectCommand::add<QMAmplifyAction>({"amplify:", "class:QMAmplifyAction", "amplifyWithSettings:"});
+    EffectCommand::add<QMEchoAction>({"echo:", "class:QMEchoAction", "echoWithSettings:"});
+    EffectCommand::add<QMNormalizeAction>(
+        {"normalize:", "object:QMNormalizePlug", "normalizeFrontWithSettings:", Place});
+    addFades();
+}
+
+/// And those behind them.
+void loadStereoEffects() {
+    using Type = QMStereoAction::Type;
+    const QString plug = "object:QMStereoPlug", title = QMStereoAction::tr("Stereo Utilities");
+    QMenu *menu = EffectCommand::submenu(Place, title);
+    add<QMStereoAction>({"channelSwap:", plug, "channelSwap:", 0, menu}, Type::SwapChannels);
+    add<QMStereoAction>({"phase:", plug, "phase:", 0, menu}, Type::InvertPhase);
+    add<QMStereoAction>({"balance:", plug, "applyBalance:", 0, menu, "balance"}, Type::Balance);
+    using Batches = QMBatchActionManager;
+    Batches::sharedInstance().registerAction(
+        {.title = title,
+         .subActions = {Batches::action<QMStereoAction>(Type::SwapChannels),
+                        Batches::action<QMStereoAction>(Type::InvertPhase),
+                        Batches::action<QMStereoAction>(Type::Balance)}});
+
+    EffectCommand::add<QMReverseAction>({"reverse:", "object:QMReverseEffect", "reverseFront", Place});
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "framework/effects/QMStandardBatchAction.h"
+
+#include <QCoreApplication>
+
+/// Adds an echo (QMEchoEffect), which may go on behind what is selected.
+class QMEchoAction : public QMStandardBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMEchoAction)
+public:
+    QMEchoAction();
+    QMSettingsDialog *makeController() const override;
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "framework/model/QMSoundSelection.h"
+#include "framework/sources/QMBasicAudioTransformer.h"
+
+/// Delivers its range from the last frame to the first, as it is stored. Its source can jump to any frame.
+class QMReverseEffect : public QMBasicAudioTransformer {
+public:
+    bool reverses() const override { return true; }
+    std::shared_ptr<QMAudioSource> another() const override { return std::make_shared<QMReverseEffect>(); }
+
+    void setSelection(const QMSoundSelection &selection) override;
+    void start() override;
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    double approximatePos() const override;
+    int64_t currentPos() const override { return _position; }
+    void jumpTo(int64_t position) override { _position = position; }
+
+private:
+    QMSoundSelection _range;
+    int64_t _position = 0; ///< behind the next frame
+};

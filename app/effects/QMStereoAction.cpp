@@ -1,0 +1,106 @@
+#include "app/effects/QMStereoAction.h"
+
+#include "app/effects/QMChannelEffect.h"
+#include "framework/controls/QMDisplaySlider.h"
+#include "framework/effects/ApplyToTrack.h"
+#include "framework/effects/QMEffectController.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+
+#include <QPushButton>
+#include <cmath>
+
+static const QVariantMap defaults = {
+    {"balance", 0.0}}; // -1: only the left side is heard; 1: only the right one
+
+static QMChannelGains swapped() {
+    QMChannelGains gains({0, 0});
+    gains.gain(0, 1) = gains.gain(1, 0) = 1;
+    return gains;
+}
+
+/// The side that becomes quieter goes over to the other one by half.
+static QMChannelGains balanced(double balance) {
+    const double left = std::max(balance, 0.0), right = std::max(-balance, 0.0);
+    QMChannelGains gains({float(1 - left - right / 2), float(1 - right - left / 2)});
+    gains.gain(0, 1) = float(left / 2);
+    gains.gain(1, 0) = float(right / 2);
+    return gains;
+}
+
+namespace {
+
+class QMBalanceController : public QMEffectController {
+    Q_DECLARE_TR_FUNCTIONS(QMBalanceController)
+public:
+    QMBalanceController() : QMEffectController("Balance", "QMBalanceSettings", defaults) {
+        form()->findChild<QMDisplaySlider *>("balance")->setDisplay([](double balance) {
+            const auto percent = int(std::lround(std::abs(balance) * 100));
+            return percent == 0  ? tr("Centre")
+                   : balance < 0 ? tr("%1 % left").arg(percent)
+                                 : tr("%1 % right").arg(percent);
+        });
+        connect(form()->findChild<QPushButton *>("makeFlat"), &QPushButton::clicked, this,
+                [this] { doSetSettings(defaults); });
+    }
+
+    void setTrack(const std::shared_ptr<QMTrack> &track) override {
+        QMEffectController::setTrack(track);
+        if (track)
+            setPlayerWithSource(_effect);
+    }
+
+protected:
+    void updateSettings() override { _effect->setSettings(balanced(settings()["balance"].toDouble())); }
+
+private:
+    const std::shared_ptr<QMChannelEffect> _effect =
+        std::make_shared<QMChannelEffect>(QString(), balanced(0));
+};
+
+} // namespace
+
+QMStereoAction::QMStereoAction(Type type) :
+    QMStandardBatchAction("QMStereoAction", {}, type == Balance ? QVariant(defaults) : QVariant()),
+    _type(type) {}
+
+QString QMStereoAction::title() const {
+    switch (_type) {
+    case SwapChannels:
+        return tr("Swap Channels");
+    case InvertPhase:
+        return tr("Invert Phase");
+    default:
+        return tr("Balance");
+    }
+}
+
+QMSettingsDialog *QMStereoAction::makeController() const {
+    return _type == Balance ? new QMBalanceController : nullptr;
+}
+
+bool QMStereoAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
+    return QMStandardBatchAction::canChange(track, selected) &&
+           (_type == InvertPhase ||
+            (track.sound()->quality().channels() == 2 && selected.numberSelected(2) == 2));
+}
+
+platform::Result<> QMStereoAction::apply(QMTrack &track, const QMSoundSelection &selected,
+                                         QMProcessing &task) const {
+    const QMSoundSelection range = rangeForEffect(track, selected);
+    const int channels = range.numberSelected(track.sound()->quality().channels());
+    const QMChannelGains gains = _type == SwapChannels  ? swapped()
+                                 : _type == InvertPhase ? QMChannelGains(std::vector(size_t(channels), -1.0F))
+                                                        : balanced(settings().toMap()["balance"].toDouble());
+    return applyToTrack(*std::make_shared<QMChannelEffect>(title(), gains), track, range, task);
+}
+
+void QMStereoAction::encode(platform::ArchiveEncoder &encoder) const {
+    encoder.setInteger("QMEffectType", _type);
+    QMStandardBatchAction::encode(encoder);
+}
+
+void QMStereoAction::decode(const platform::ArchiveDecoder &decoder) {
+    _type = decoder.value("QMEffectType").toInt();
+    QMStandardBatchAction::decode(decoder);
+}

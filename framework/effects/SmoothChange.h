@@ -1,0 +1,32 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+/// The settings with which a live effect is heard: these fade over to new ones, so that nothing clicks when
+/// the user moves a slider.
+template <class Settings> class SmoothChange {
+public:
+    explicit SmoothChange(const Settings &settings) : _old(settings), _new(settings) {}
+
+    /// At the beginning of each pull. While one change is under way, the next one waits.
+    void follow(const Settings &wanted) {
+        if (_done < Frames || wanted == _new)
+            return;
+        _old = _new;
+        _new = wanted;
+        _done = 0;
+    }
+    void advance(int64_t frames) { _done = std::min(_done + frames, Frames); }
+
+    const Settings &before() const { return _old; }
+    const Settings &now() const { return _new; }
+    /// How much of the new ones is heard so many frames on, 0 to 1.
+    float share(int64_t frame) const { return std::min(float(_done + frame) / Frames, 1.0F); }
+
+private:
+    static constexpr int64_t Frames = 1024;
+
+    Settings _old, _new;
+    int64_t _done = Frames;
+};

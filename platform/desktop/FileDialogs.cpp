@@ -1,0 +1,45 @@
+#include "platform/desktop/FileDialogs.h"
+
+#include "platform/desktop/WindowFrames.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QFileDialog>
+#include <QHeaderView>
+#include <QTreeView>
+
+namespace platform {
+
+namespace {
+
+class Arranger : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *object, QEvent *event) override {
+        const bool shows = event->type() == QEvent::Show;
+        if ((!shows && event->type() != QEvent::Hide) || event->spontaneous())
+            return false;
+        if (auto *dialog = qobject_cast<QFileDialog *>(object))
+            shows ? arrange(*dialog) : saveFrame(*dialog, Key);
+        return false;
+    }
+
+private:
+    static constexpr const char *Key = "QMFilePanel";
+
+    static void arrange(QFileDialog &dialog) {
+        dialog.resize(860, 540);
+        restoreFrame(dialog, Key);
+        dialog.setAttribute(Qt::WA_Moved, false);                      // it belongs above its window
+        if (auto *files = dialog.findChild<QTreeView *>("treeView")) { // a desktop's own dialog has none
+            files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+            files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        }
+    }
+};
+
+} // namespace
+
+void arrangeFileDialogs() { qApp->installEventFilter(new Arranger(qApp)); }
+
+} // namespace platform

@@ -1,0 +1,126 @@
+#include "app/effects/Fades.h"
+#include "app/effects/Crossfades.h"
+#include "framework/effects/QMFadingsEffect.h"
+#include "framework/services/QMAccessController.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/effects/Applying.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::FloatEq;
+using testing::Pointwise;
+
+static void setCurve(int type) { platform::UserDefaults::standard().setValue("QMFadingType", type); }
+
+TEST(Fades, GoFrameByFrame) {
+    const std::vector<float> four(4, 1), ten(10, 1);
+    setCurve(QMFadingsEffect::Linear);
+    EXPECT_THAT(changed(QMFadingsAction("in", QMFadingsEffect::Linear), {}, four),
+                ElementsAre(0, 0.25, 0.5, 0.75));
+    EXPECT_THAT(changed(QMFadingsAction("out", QMFadingsEffect::Linear), {}, four),
+                ElementsAre(1, 0.75, 0.5, 0.25));
+    EXPECT_THAT(changed(QMRampAction(), {{"startLevel", 100.0}, {"endLevel", 0.0}}, four),
+                ElementsAre(1, 0.75, 0.5, 0.25));
+    EXPECT_THAT(changed(QMRampAction(), {{"startLevel", 50.0}, {"endLevel", 250.0}}, four),
+                ElementsAre(0.5, 1, 1.5, 2));
+    EXPECT_THAT(changed(QMSymmetricFadeAction(), {{"duration", 4 / 44100.0}}, ten),
+                ElementsAre(0, 0.25, 0.5, 0.75, 1, 1, 1, 0.75, 0.5, 0.25));
+}
+
+/// Whatever the user's edits do at their ends otherwise.
+TEST(Fades, ChangeNothingBesideTheirRange) {
+    setSmartEdits(20);
+    const auto track = trackOf(dataOf(std::vector<float>(10'000, 1)));
+    QMFadingsAction fade("out", QMFadingsEffect::Linear);
+    ASSERT_TRUE(apply(fade, *track, {4000, 6000}));
+    const std::vector<float> samples = floatsOf(*track);
+    for (size_t i = 0; i < samples.size(); i++)
+        ASSERT_FLOAT_EQ(samples[i], i < 4000 || i >= 6000 ? 1 : float(6000 - i) / 2000) << i;
+}
+
+namespace {
+
+/// Sound of which each frame has its number, with an undo manager.
+struct Counting {
+    explicit Counting(size_t frames) {
+        std::vector<float> samples(frames);
+        for (size_t i = 0; i < frames; i++)
+            samples[i] = float(i);
+        track = trackOf(dataOf(samples));
+        undo = std::make_shared<QMUndoManager>(track->accessController());
+        track->setUndoManager(undo);
+    }
+    std::shared_ptr<QMTrack> track;
+    std::shared_ptr<QMUndoManager> undo;
+};
+
+} // namespace
+
+TEST(Crossfades, PutOneStretchOverTheOther) {
+    setSmartEdits(20);
+    setCurve(QMFadingsEffect::Linear);
+    const auto seconds = [](int frames) { return QVariantMap{{"duration", frames / 44100.0}}; };
+    QMTransitionAction left(QMTransitionAction::Left), right(QMTransitionAction::Right);
+    QMCrossfadeAction around;
+    QMLoopCrossfadeAction loop;
+    const struct {
+        QMStandardBatchAction &action;
+        QMSoundSelection selected;
+        QVariantMap settings;
+        size_t out, in, place; ///< where what fades out and what fades in was, and where both are now
+        QMSoundSelection cut;  ///< what is missing now
+        QMSoundSelection now;  ///< what is selected then
+    } cases[] = {
+        {left, {600, 1000}, {}, 200, 600, 200, {600, 1000}, {200, 600}},
+        {left, {400, 800}, {}, 0, 400, 0, {400, 800}, {0, 400}},
+        {right, {1000, 1500}, {}, 1000, 1500, 1000, {1500, 2000}, {1000, 1500}},
+        {around, {900, 900}, seconds(300), 600, 900, 600, {900, 1200}, {600, 900}},
+        {around, {1900, 1900}, seconds(300), 1800, 1900, 1800, {1900, 2000}, {1800, 1900}},
+        {loop, {500, 1500}, seconds(300), 1200, 500, 500, {1200, 1500}, {500, 1200}},
+    };
+    for (const auto &[action, selected, settings, out, in, place, cut, now] : cases) {
+        SCOPED_TRACE(action.title().toStdString());
+        const Counting sound(2000);
+        sound.track->sound()->setSelection(selected);
+        ASSERT_TRUE(apply(action, *sound.track, selected, settings));
+        std::vector<float> expected;
+        for (size_t i = 0; i < 2000; i++)
+            if (int64_t(i) < cut.start() || int64_t(i) >= cut.end())
+                expected.push_back(float(i));
+        const auto length = size_t(cut.length());
+        for (size_t i = 0; i < length; i++) {
+            const float share = float(i) / float(length);
+            expected[place + i] = float(out + i) * (1 - share) + float(in + i) * share;
+        }
+        EXPECT_THAT(floatsOf(*sound.track), Pointwise(testing::FloatNear(0.001F), expected));
+        EXPECT_EQ(sound.track->sound()->selection(), now);
+
+        sound.undo->breakGroup();
+        sound.undo->undo();
+        EXPECT_FALSE(sound.undo->canUndo()) << "it is one step";
+        EXPECT_EQ(floatsOf(*sound.track), floatsOf(*Counting(2000).track));
+    }
+}
+
+TEST(Crossfades, SayWhatIsMissing) {
+    QMTransitionAction left(QMTransitionAction::Left), right(QMTransitionAction::Right);
+    QMCrossfadeAction around;
+    QMLoopCrossfadeAction loop;
+    const struct {
+        QMStandardBatchAction &action;
+        QMSoundSelection selected;
+        QString start;
+    } cases[] = {{left, {599, 1200}, "There is too little sound before the selection."},
+                 {right, {1000, 1501}, "There is too little sound after the selection."},
+                 {around, {100, 100}, "There is too little sound around"},
+                 {loop, {0, 2000}, "The selection has to be at least twice"}};
+    for (const auto &[action, selected, start] : cases) {
+        const Counting sound(2000);
+        const auto done = apply(action, *sound.track, selected);
+        ASSERT_FALSE(done);
+        EXPECT_TRUE(done.error().text.startsWith(start)) << done.error().text.toStdString();
+        EXPECT_FALSE(sound.undo->canUndo());
+    }
+}
