@@ -60,8 +60,6 @@ public:
     State state() const;
     void setSaved(const State &state);
     virtual bool isEdited() const;
-    /// Nothing gets lost when it closes.
-    bool isWholeInFile() const { return !isEdited() && missingInFile().isEmpty(); }
     /// It is new, and nobody has begun to work with it.
     virtual bool isUntouched() const { return false; }
     /// Nothing gets lost when it closes.
