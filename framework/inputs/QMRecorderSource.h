@@ -1,20 +1,27 @@
 #pragma once
 
+#include "framework/inputs/QMDeviceDescription.h"
 #include "framework/sources/QMAudioSource.h"
 #include "platform/audio/Devices.h"
-
-#include <QVariantMap>
-#include <vector>
 
 /// Live sound: of an input device, of other programs, of a radio station, or what a document plays. Whoever
 /// records or shows sound takes it from here, and never needs to know which kind it is.
 ///
 /// Frames are floats with a buffer for each channel, at the rate that was asked for, whatever the device runs
-/// at. One thread pulls them, in the background, and waits there until some have come. All else is the main
-/// thread's. Sources that record the same device share it.
+/// at. They keep their time: where some are missing there is silence.
+///
+/// One thread pulls them, in the background, from start() to stop(), and may be late by some seconds. All
+/// else is the main thread's, which may be busy for as long as it likes: it calls startStreaming() before the
+/// puller's start(), and lets the source go when nobody pulls any more.
 class QMRecorderSource : public QMAudioSource {
 public:
-    /// Which speakers are recorded, by the numbers that settings keep.
+    /// Notices of a source. Changed: its device is there or gone, or has another rate, or other volumes.
+    static constexpr const char *Changed = "QMRecorderSource-Changed";
+    /// What is heard from now on has a title, which becomes a marker: "streamtitle" in the details, a map.
+    static constexpr const char *TitleChanged = "QMIcyData";
+
+    /// Which speakers are recorded, by the numbers that settings keep. One that means nothing counts as the
+    /// nearest that does.
     enum Configuration {
         Mono,       ///< left and right in one channel
         BackMono,   ///< the same for those at the back
@@ -26,53 +33,79 @@ public:
         QuadroAndCentre,
         Surround ///< with the low frequencies, too
     };
-    /// How many channels each of the tracks has that come of it. A number that means nothing gives none.
-    static std::vector<int> channelsOfTracks(int configuration);
+    /// The tracks that come of it, in the order of the channels.
+    struct Track {
+        int type; ///< as tracks store it: where it is heard
+        int channels;
+        bool operator==(const Track &) const = default;
+    };
+    static const std::vector<Track> &tracksOf(int configuration);
+    static int channelsOf(int configuration);
 
-    /// Which input it is: a row of the list that the user chooses from, or what settings remember of it.
-    const QVariantMap &device() const { return _device; }
-    virtual void setDevice(const QVariantMap &description) = 0;
-    int configuration() const { return _configuration; }
+    /// Which input it is. One that is missing gives its place to the default one, and then this says so.
+    const QMDeviceDescription &device() const { return _device; }
+    /// Those of its factory. What they don't say is as the user has set it for the device.
+    virtual void setSettings(const QVariantMap &) {}
+
+    /// While somebody pulls, each of these ends what comes. It begins anew with start().
+    virtual void setDevice(const QMDeviceDescription &description) = 0;
     virtual void setConfiguration(int configuration) = 0;
     virtual void setInterRate(double rate) = 0; ///< at which its frames come
+    int configuration() const { return _configuration; }
+    double interRate() const { return _interRate; }
 
     /// Listens, for levels and monitoring; nothing can be pulled yet. Fails where there is no such input, or
-    /// nobody may hear it.
+    /// nobody may hear it; it then goes on trying until it is told to stop.
     virtual platform::Result<> setRunningState(bool running) = 0;
-    bool runningState() const { return _isRunning; }
+    virtual bool runningState() const = 0;
     /// Keeps from now on what is heard for the one who pulls, and listens if it doesn't yet.
     virtual platform::Result<> startStreaming() = 0;
-    /// Who waits for frames gets what there is, and then the end.
+    /// Who pulls gets what there is, and then the end. Ends listening, too.
     virtual void stopStreaming() = 0;
 
+    /// Waits until frames are there, but not for a device that is gone: then none come for now, and there is
+    /// moreToCome().
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override = 0;
     /// Yes, until it has been stopped: a device that is gone may come back.
     bool moreToCome() const override = 0;
 
-    /// When a frame sounded, counted from the first one that was pulled: recorded and played sound are laid
-    /// together by it. Nothing: that isn't known.
-    virtual std::optional<platform::AudioTime> timeOf(int64_t frame) const = 0;
-    /// Frames that came too fast for who pulls. There is silence in their place.
+    /// Which frame sounds at a time, counted from the first that was pulled: recorded and played sound are
+    /// laid together by it. Nothing: that isn't known yet.
+    virtual std::optional<int64_t> frameAt(platform::AudioTime time) const = 0;
+    /// Frames of silence, up to now, in place of some that the device lost or that came too fast for who
+    /// pulls.
     virtual int64_t lostFrames() const { return 0; }
+    /// Why nothing is heard at the moment, for the user. None: all is well.
+    virtual std::optional<platform::Error> problem() const { return {}; }
 
-    /// What was heard since the last question, left and right: the highest sample, where 1 is full scale.
-    virtual std::vector<float> takePeaks() = 0;
+    /// How loud it is, on the left (0) and on the right (1): 25 times the root of the highest sample of the
+    /// last moments, so that full scale is 25.
+    virtual float level(int side) const = 0;
     /// Whether a side was louder than can be stored, since resetClipped.
     virtual bool isClipped(int side) const = 0;
-    virtual void resetClipped() = 0;
+    virtual void resetClipped(int side) = 0;
 
     /// Play-through: the user hears the input where documents are heard, as early as possible.
     virtual bool canPlayThrough() const { return false; }
-    virtual void setPlayThrough(bool) {}
+    virtual platform::Result<> setPlayThrough(bool) { return {}; }
     virtual bool playThrough() const { return false; }
+    virtual void setPlayThroughVolume(float) {} ///< a factor, for that alone
 
-    /// The device's own volumes, 0 to 1 a channel. Empty: it has none that can be set.
-    virtual std::vector<float> volumes() const { return {}; }
-    virtual platform::Result<> setVolumes(const std::vector<float> &volumes) = 0;
+    /// The device's own volumes of both sides, 0 to 1, each if it can be set. Locked, they move together.
+    virtual bool canSetVolume(int /*side*/) const { return false; }
+    virtual float volume(int /*side*/) const { return 0; }
+    virtual platform::Result<> setVolume(int /*side*/, float /*volume*/) { return {}; }
+    virtual bool volumesLocked() const { return true; }
+    virtual void setVolumesLocked(bool) {}
+    static double decibelsOf(float volume); ///< as the desktop's own mixers count
 
-    virtual QString hardwareQuality() const { return {}; } ///< "48000 Hz, 2 channels", for the user
+    virtual QString hardwareQuality() const { return {}; } ///< "24 bit / 48.0 kHz", for the user
+    /// Has the device run at a rate, so that its samples are recorded as they are. Tells the user if it
+    /// can't.
+    virtual void adjustHardwareToRate(double) {}
 
 protected:
-    QVariantMap _device;
+    QMDeviceDescription _device;
     int _configuration = Stereo;
-    bool _isRunning = false;
+    double _interRate = 44100;
 };

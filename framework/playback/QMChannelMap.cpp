@@ -21,15 +21,30 @@ QMChannelMap QMChannelMap::inOrder(int available) {
             {0, right, hasBack ? 2 : 0, hasBack ? 3 : right, available >= 5 ? 4 : 0, available >= 6 ? 5 : 0}};
 }
 
-std::optional<QMChannelMap> QMChannelMap::fromList(const QVariantList &list, int available) {
-    QMChannelMap map = inOrder(available);
+QMChannelMap QMChannelMap::byNames(const QStringList &names) {
+    const auto find = [&](const QStringList &wanted, int otherwise) {
+        for (const QString &name : wanted)
+            if (const auto index = names.indexOf(name); index >= 0)
+                return int(index);
+        return otherwise;
+    };
+    const int left = find({"FL"}, -1), right = find({"FR"}, -1);
+    if (left < 0 || right < 0)
+        return inOrder(int(names.size()));
+    return {int(names.size()),
+            {left, right, find({"RL", "SL"}, left), find({"RR", "SR"}, right), find({"FC"}, left),
+             find({"LFE"}, left)}};
+}
+
+std::optional<QMChannelMap> QMChannelMap::fromList(const QVariantList &list, const QStringList &channels) {
+    QMChannelMap map = byNames(channels);
     for (const QVariant &value : list) {
         const QVariantMap entry = value.toMap();
         const auto speaker = std::ranges::find(Speakers, entry["id"].toString());
         if (speaker == Speakers.end())
             continue;
         const int channel = entry["channel"].toInt();
-        if (channel < 0 || channel >= available)
+        if (channel < 0 || channel >= map.available)
             return {};
         map.channels[size_t(speaker - Speakers.begin())] = channel;
     }
@@ -44,16 +59,17 @@ QVariantList QMChannelMap::list() const {
 }
 
 QMChannelMap QMChannelMap::forDevice(const AudioDevice &device, Direction direction) {
-    const auto available = int((direction == Input ? device.inputs : device.outputs).size());
+    const QStringList &channels = direction == Input ? device.inputs : device.outputs;
     const QString key = keyFor(device, direction);
-    if (const auto chosen = fromList(UserDefaults::standard().value(key).toList(), available))
+    if (const auto chosen = fromList(UserDefaults::standard().value(key).toList(), channels))
         return *chosen;
     UserDefaults::standard().setValue(key, {});
-    return inOrder(available);
+    return byNames(channels);
 }
 
 void QMChannelMap::store(const AudioDevice &device, Direction direction) const {
     UserDefaults::standard().setValue(keyFor(device, direction), list());
+    platform::Notifications::post(DeviceSettingsChanged, nullptr, direction);
 }
 
 int QMChannelMap::layout() const {

@@ -17,11 +17,15 @@ struct QMChannelMap {
 
     /// The speakers in their order. The user wants nothing else.
     static QMChannelMap inOrder(int available);
-    /// From settings. What they don't name is as in order; none when they name a channel that isn't there.
-    static std::optional<QMChannelMap> fromList(const QVariantList &list, int available);
+    /// As the device names its channels, such as "FL"; in order where it doesn't.
+    static QMChannelMap byNames(const QStringList &channels);
+    /// From settings. What they don't name goes by the names of the device's channels; none when they name a
+    /// channel that isn't there.
+    static std::optional<QMChannelMap> fromList(const QVariantList &list, const QStringList &channels);
     QVariantList list() const;
 
-    /// What the user has chosen for the device. A choice that it has no channels for is forgotten.
+    /// What the user has chosen for the device. A choice that it has no channels for is forgotten. Storing
+    /// one is heard at once (DeviceSettingsChanged).
     static QMChannelMap forDevice(const platform::AudioDevice &device, Direction direction);
     void store(const platform::AudioDevice &device, Direction direction) const;
 

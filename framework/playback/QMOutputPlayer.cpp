@@ -9,12 +9,12 @@
 #include <thread>
 
 using namespace std::chrono_literals;
-using platform::AudioDevice;
 using platform::Devices;
 using platform::Notifications;
 
 QMOutputPlayer::QMOutputPlayer() {
     platform::UserDefaults::standard().observe(this, "QMOutputDevice", &QMOutputPlayer::followSettings);
+    Notifications::observe(this, DeviceSettingsChanged, nullptr, &QMOutputPlayer::followDeviceSettings);
     _timer.setInterval(50ms);
     _timer.callOnTimeout(this, &QMOutputPlayer::stopAtEnd);
 }
@@ -114,12 +114,15 @@ void QMOutputPlayer::followSettings(const platform::Notice &) {
         stop();
 }
 
+void QMOutputPlayer::followDeviceSettings(const platform::Notice &notice) {
+    if (notice.details.toInt() == QMChannelMap::Output)
+        followSettings(notice);
+}
+
 /// It may be another one than before.
 void QMOutputPlayer::followDevice() {
-    const QString id = _stream->current().output;
-    for (const AudioDevice &device : Devices::shared().list())
-        if (device.id == id)
-            _mixer->setOutputMap(QMChannelMap::forDevice(device, QMChannelMap::Output));
+    if (const auto map = mapOfOutput(*_stream))
+        _mixer->setOutputMap(*map);
 }
 
 void QMOutputPlayer::stopAtEnd() {

@@ -49,6 +49,7 @@ private:
     bool openDevice();
     void closeDevice();
     void followSettings(const platform::Notice &);
+    void followDeviceSettings(const platform::Notice &notice);
     void followDevice();
     void stopAtEnd();
 

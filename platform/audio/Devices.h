@@ -8,6 +8,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace platform {
@@ -33,6 +34,10 @@ struct AudioDevice {
     /// no choice.
     QStringList ports = {};
     QString port = {};
+    std::optional<bool> isPlugged = {}; ///< whether something is at the port, where the device can feel it
+    int bits = 0;                       ///< of its samples; 0 while it rests
+    int64_t leastFrames = 32;           ///< of a turn that a stream may wish for
+    int64_t mostFrames = 8192;
 
     bool operator==(const AudioDevice &) const = default;
 };

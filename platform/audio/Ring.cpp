@@ -22,8 +22,6 @@ void Ring::reopen() {
     _closed.store(false, std::memory_order_release);
 }
 
-void Ring::flush() { finishReading(count()); }
-
 Ring::Stretch Ring::writable(int64_t most) const {
     const int64_t length = isClosed() ? 0 : std::min(most, room());
     return {_written.load(std::memory_order_relaxed) % _capacity, length};

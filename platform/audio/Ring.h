@@ -25,8 +25,9 @@ public:
     bool atEnd() const { return isClosed() && count() == 0; }
     /// Empty and open again. Only while nobody reads or writes.
     void reopen();
-    /// Throws away what waits. The reader's.
-    void flush();
+    /// Throws away the next that waits, or all of it. The reader's.
+    void drop(int64_t length) { finishReading(std::min(length, count())); }
+    void flush() { drop(capacity()); }
 
 protected:
     explicit Ring(int64_t capacity) : _capacity(capacity) {}

@@ -35,6 +35,7 @@
 #include "tests/gallery/Actions.h"
 #include "tests/gallery/Analysis.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
@@ -178,6 +179,13 @@ QWidget *sampleSettings() {
     return dialog;
 }
 
+QWidget *documentSettings() {
+    auto *dialog = new QMSettingsDialog("VelmoraProSettings", "QMVelmoraProDefaultSettings", {});
+    dialog->doSetSettings({{"compatible", false}});
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -253,6 +261,7 @@ const struct {
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
                 {"FLACSettings", flacSettings},
+                {"VelmoraProSettings", documentSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
                 {"SoundWindow", soundWindow},
@@ -275,7 +284,10 @@ const struct {
                 {"SpectrumSettings", spectrumSettings},
                 {"Sonogram", sonogram},
                 {"SonogramSettings", sonogramSettings},
-                {"SonogramPalettes", sonogramPalettes}};
+                {"SonogramPalettes", sonogramPalettes},
+                {"DeviceChooser", deviceChooser},
+                {"DevicePanel", devicePanel},
+                {"DevicePanelOfMicrophone", devicePanelOfMicrophone}};
 
 void save(const QString &folder, const QStringList &wanted) {
     const QPalette light = QApplication::palette();

@@ -1,5 +1,6 @@
 #include "tests/support/FakeDevices.h"
 
+#include "platform/audio/StreamPosition.h"
 #include "tests/support/DeviceThread.h"
 
 #include <algorithm>
@@ -34,28 +35,33 @@ public:
     /// The device whose turns it has.
     Device *clock() const { return output() ? output() : input(); }
 
+    const AudioRoute &route() const { return _route; }
+    bool uses(const Device *device) const { return output() == device || input() == device; }
+
     void take() {
         const StreamDescription format = StreamDescription::native(clock()->description.rate, 0);
+        if (std::exchange(_clock, clock()->number) != clock()->number)
+            _positions.change();
+        const int64_t position = _positions.of(clock()->frames, TurnLength, format.rate, _devices.now());
         const AudioBlock recorded(format.withChannels(input() ? int(input()->description.inputs.size()) : 0),
                                   TurnLength);
         const AudioBlock played(format.withChannels(output() ? int(output()->description.outputs.size()) : 0),
                                 TurnLength);
         for (int channel = 0; channel < recorded.buffers().count(); channel++)
             for (int64_t i = 0; i < TurnLength; i++)
-                recorded.buffers().samples<float>(channel)[i] = input()->sound(channel, _position + i);
+                recorded.buffers().samples<float>(channel)[i] = input()->sound(channel, input()->frames + i);
 
         const auto delay = [&](const Device *device) {
             return device ? duration(double(device->description.latency), format.rate)
                           : std::chrono::nanoseconds();
         };
         const AudioTime now = _devices.now();
-        const AudioTurn turn = {recorded.buffers(), played.buffers(),     TurnLength,           _position,
+        const AudioTurn turn = {recorded.buffers(), played.buffers(),     TurnLength,           position,
                                 format.rate,        now - delay(input()), now + delay(output())};
         {
             const DeviceThread watched;
             _turn(turn);
         }
-        _position += TurnLength;
         for (int channel = 0; channel < played.buffers().count(); channel++)
             std::transform(output()->played[size_t(channel)].end() - TurnLength,
                            output()->played[size_t(channel)].end(), played.buffers().samples<float>(channel),
@@ -72,7 +78,8 @@ private:
     FakeDevices &_devices;
     const AudioRoute _route;
     const Turn _turn;
-    int64_t _position = 0;
+    int _clock = 0; ///< number of the device that gave the last turn
+    StreamPosition _positions;
 };
 
 FakeDevices::FakeDevices() : _usual(replaceShared(this)) {
@@ -103,6 +110,7 @@ void FakeDevices::change(const std::function<void()> &change) {
 void FakeDevices::plugIn(const AudioDevice &device) {
     change([&] {
         _devices[device.id] = {.description = device,
+                               .number = ++_plugged,
                                .next = _now,
                                .played = std::vector<std::vector<float>>(size_t(device.outputs.size()))};
     });
@@ -145,6 +153,29 @@ std::vector<float> &FakeDevices::played(const QString &id, int channel) {
     return _devices.at(id).played.at(size_t(channel));
 }
 
+void FakeDevices::stall(double seconds) {
+    const std::lock_guard lock(_mutex);
+    _now = _now.load() + duration(seconds, 1);
+    for (auto &[id, device] : _devices)
+        for (; device.next < _now.load(); device.frames += TurnLength)
+            device.next += duration(TurnLength, device.description.rate * device.speed);
+}
+
+int FakeDevices::users(const QString &id) const {
+    const std::lock_guard lock(_mutex);
+    return int(std::ranges::count_if(_streams,
+                                     [&](const Stream *stream) { return stream->uses(&_devices.at(id)); }));
+}
+
+double FakeDevices::wishedRate(const QString &id) const {
+    const std::lock_guard lock(_mutex);
+    double rate = 0;
+    for (const Stream *stream : _streams)
+        if (stream->uses(&_devices.at(id)))
+            rate = stream->route().rate;
+    return rate;
+}
+
 void FakeDevices::run(double seconds) {
     const AudioTime end = _now.load() + duration(seconds, 1);
     while (runNextTurn(end))
@@ -166,6 +197,7 @@ bool FakeDevices::runNextTurn(AudioTime end) {
     for (Stream *stream : _streams)
         if (stream->clock() == &device)
             stream->take();
+    device.frames += TurnLength;
     return true;
 }
 

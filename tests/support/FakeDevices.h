@@ -23,8 +23,15 @@ public:
 
     /// A device's clock: 1.0001 lets it drift by a hundredth of a percent.
     void setSpeed(const QString &id, double speed);
-    /// What a microphone hears in its n-th frame.
+    /// What a microphone hears in its n-th frame since it was plugged in.
     void setSound(const QString &id, std::function<float(int channel, int64_t frame)> sound);
+
+    /// Time passes without turns, as on a machine that is too busy.
+    void stall(double seconds);
+    /// How many streams use a device.
+    int users(const QString &id) const;
+    /// What the last of them wishes for; devices here keep to their own rate.
+    double wishedRate(const QString &id) const;
 
     /// Lets time pass. Each device has its turns in it, of 512 frames.
     void run(double seconds);
@@ -47,6 +54,8 @@ private:
     class Stream;
     struct Device {
         platform::AudioDevice description;
+        int number;         ///< tells it from what was plugged in before
+        int64_t frames = 0; ///< since then
         double speed = 1;
         std::function<float(int, int64_t)> sound = [](int, int64_t) { return 0.0f; };
         platform::AudioTime next; ///< turn
@@ -63,6 +72,7 @@ private:
     QString _defaultOutput = "speaker";
     QString _defaultInput = "microphone";
     std::vector<Stream *> _streams;
+    int _plugged = 0; ///< devices, so far
     std::atomic<platform::AudioTime> _now = platform::AudioTime(std::chrono::hours(1));
     platform::Devices *const _usual;
 };

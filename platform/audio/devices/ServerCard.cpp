@@ -33,19 +33,22 @@ void ServerCard::info(void *self, const pw_device_info *info) {
 void ServerCard::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, const spa_pod *value) {
     auto *card = static_cast<ServerCard *>(self);
     int32_t index = 0, part = -1;
-    uint32_t direction = 0;
+    uint32_t direction = 0, availability = SPA_PARAM_AVAILABILITY_unknown;
     const char *name = "";
     const spa_pod *parts = nullptr, *properties = nullptr;
     const int result = spa_pod_parse_object(
         value, SPA_TYPE_OBJECT_ParamRoute, nullptr, SPA_PARAM_ROUTE_index, SPA_POD_Int(&index),
         SPA_PARAM_ROUTE_direction, SPA_POD_Id(&direction), SPA_PARAM_ROUTE_device, SPA_POD_OPT_Int(&part),
         SPA_PARAM_ROUTE_description, SPA_POD_OPT_String(&name), SPA_PARAM_ROUTE_devices,
-        SPA_POD_OPT_Pod(&parts), SPA_PARAM_ROUTE_props, SPA_POD_OPT_Pod(&properties));
+        SPA_POD_OPT_Pod(&parts), SPA_PARAM_ROUTE_available, SPA_POD_OPT_Id(&availability),
+        SPA_PARAM_ROUTE_props, SPA_POD_OPT_Pod(&properties));
     if (result < 0)
         return;
 
     CardPort port{
-        index, direction == SPA_DIRECTION_INPUT, QString::fromUtf8(name), arrayOf<int32_t>(parts), {}};
+        index, direction == SPA_DIRECTION_INPUT, QString::fromUtf8(name), arrayOf<int32_t>(parts), {}, {}};
+    if (availability != SPA_PARAM_AVAILABILITY_unknown)
+        port.isPlugged = availability == SPA_PARAM_AVAILABILITY_yes;
     if (id == SPA_PARAM_Route) {
         port.parts = {part};
         if (const spa_pod_prop *volumes = spa_pod_find_prop(properties, nullptr, SPA_PROP_channelVolumes))

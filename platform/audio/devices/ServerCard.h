@@ -2,6 +2,7 @@
 
 #include "platform/audio/devices/ServerObject.h"
 
+#include <optional>
 #include <vector>
 
 namespace platform {
@@ -13,6 +14,7 @@ struct CardPort {
     QString name;
     std::vector<int32_t> parts; ///< of the card that can use it
     std::vector<float> volumes; ///< while it is in use
+    std::optional<bool> isPlugged;
 };
 
 /// Hardware, such as a sound card or a headset. Each of its parts is a device.

@@ -2,8 +2,11 @@
 
 #include "platform/audio/devices/Parameters.h"
 
+#include <QRegularExpression>
 #include <algorithm>
+#include <spa/debug/types.h>
 #include <spa/param/audio/format.h>
+#include <spa/param/audio/type-info.h>
 
 namespace platform {
 
@@ -22,7 +25,6 @@ ServerNode::ServerNode(pw_registry *registry, uint32_t id, const spa_dict *prope
                        std::function<void()> changed) :
     ServerObject(registry, id, PW_TYPE_INTERFACE_Node, PW_VERSION_NODE),
     name(textOf(properties, PW_KEY_NODE_NAME)),
-    description(textOf(properties, PW_KEY_NODE_DESCRIPTION)),
     serial(textOf(properties, PW_KEY_OBJECT_SERIAL).toULongLong()),
     card(idOf(properties, PW_KEY_DEVICE_ID)),
     plays(isOneOf(properties, OutputClasses)),
@@ -36,18 +38,30 @@ void ServerNode::info(void *self, const pw_node_info *info) {
     auto *node = static_cast<ServerNode *>(self);
     node->entries = info->n_input_ports;
     node->exits = info->n_output_ports;
-    if (info->change_mask & PW_NODE_CHANGE_MASK_PROPS)
+    if (info->change_mask & PW_NODE_CHANGE_MASK_PROPS) {
+        node->description = textOf(info->props, PW_KEY_NODE_DESCRIPTION);
         node->part = idOf(info->props, "card.profile.device");
+    }
     node->_changed();
     node->readChanged(info->params, info->n_params, [node](uint32_t id) {
         if (id == SPA_PARAM_Format)
-            node->rate = 0;
+            node->rate = node->bits = 0;
         else if (id == SPA_PARAM_EnumFormat)
             node->_rates.clear();
         else if (id != SPA_PARAM_Props)
             return;
         pw_node_enum_params(node->proxy<pw_node>(), 0, id, 0, UINT32_MAX, nullptr);
     });
+}
+
+static int bitsOf(const spa_pod *format) {
+    const spa_pod_prop *property = spa_pod_find_prop(format, nullptr, SPA_FORMAT_AUDIO_format);
+    uint32_t samples = SPA_AUDIO_FORMAT_UNKNOWN;
+    if (!property || spa_pod_get_id(&property->value, &samples) < 0)
+        return 0;
+    const QString name = spa_debug_type_find_short_name(spa_type_audio_format, samples);
+    static const QRegularExpression Bits("\\d+");
+    return Bits.match(name).captured().toInt(); // "S24_32LE" has 24
 }
 
 void ServerNode::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, const spa_pod *value) {
@@ -61,10 +75,12 @@ void ServerNode::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, con
         if (SPA_POD_TYPE(values) != SPA_TYPE_Int || count == 0)
             return;
         const std::span rates(static_cast<const int32_t *>(SPA_POD_BODY_CONST(values)), count);
-        if (id == SPA_PARAM_Format)
+        if (id == SPA_PARAM_Format) {
             node->rate = rates[0];
-        else
+            node->bits = bitsOf(value);
+        } else {
             node->addRates(choice, rates);
+        }
     }
     node->_changed();
 }

@@ -16,15 +16,16 @@ public:
     bool canRunAt(int rate) const;
     void setVolumes(const std::vector<float> &volumes) const;
 
-    const QString name; ///< for programs: the same after a restart
-    const QString description;
+    const QString name;    ///< for programs: the same after a restart
     const uint64_t serial; ///< unlike the id, nobody else gets it later
     const uint32_t card;   ///< the hardware that it belongs to, if any
     const bool plays, records;
+    QString description;
     uint32_t part = SPA_ID_INVALID; ///< of the card
     uint32_t entries = 0;           ///< channels that it has, listed already or not
     uint32_t exits = 0;
     int rate = 0; ///< 0: it doesn't run
+    int bits = 0; ///< the same
     std::vector<float> volumes;
 
 private:

@@ -84,7 +84,8 @@ AudioDevice SoundGraph::describe(const ServerNode &node) const {
     AudioDevice device{.id = node.name,
                        .name = node.description.isEmpty() ? node.name : node.description,
                        .rate = node.rate ? node.rate : value("settings", "clock.rate").toDouble(),
-                       .volumes = node.volumes};
+                       .volumes = node.volumes,
+                       .bits = node.bits};
     static const QRegularExpression Number("\\d+");
     for (const auto &match : Number.globalMatch(value("settings", "clock.allowed-rates")))
         if (const int rate = match.captured().toInt(); node.canRunAt(rate))
@@ -92,6 +93,10 @@ AudioDevice SoundGraph::describe(const ServerNode &node) const {
     if (device.rates.empty())
         device.rates.push_back(device.rate);
 
+    if (const QString least = value("settings", "clock.min-quantum"); !least.isEmpty())
+        device.leastFrames = least.toLongLong();
+    if (const QString most = value("settings", "clock.max-quantum"); !most.isEmpty())
+        device.mostFrames = std::min(most.toLongLong(), qint64(AudioTurn::MostFrames));
     const double turnLength = value("settings", "clock.quantum").toDouble();
     const auto listChannels = [&](bool isEntry, QStringList &names) {
         for (const ServerChannel *channel : channels(node, isEntry)) {
@@ -113,6 +118,7 @@ AudioDevice SoundGraph::describe(const ServerNode &node) const {
         if (const CardPort *port = card->port(node.part, node.records)) {
             device.port = port->name;
             device.volumes = port->volumes;
+            device.isPlugged = port->isPlugged;
         }
     }
     return device;

@@ -159,9 +159,11 @@ void StreamNode::giveTurns(const spa_io_clock &clock, std::span<float *const> in
     if (_frames.exchange(frames) != frames || changed)
         _rateChanged();
 
-    if (_expected && clock.position > *_expected)
-        _user.position += int64_t(clock.position - *_expected);
-    _expected = clock.position + clock.duration;
+    if (!_clock)
+        _user.position.change();
+    else if (*_clock != clock.id)
+        _user.position.changeClock();
+    _clock = clock.id;
 
     const auto duration = [rate](int64_t length) {
         return std::chrono::nanoseconds(std::llround(double(length) / rate * 1e9));
@@ -170,15 +172,15 @@ void StreamNode::giveTurns(const spa_io_clock &clock, std::span<float *const> in
     const Delays delays = _delays.read([](const Delays &value) { return value; });
     AudioTurn turn;
     turn.rate = rate;
+    turn.position = _user.position.of(int64_t(clock.position), frames, rate, now);
     turn.heard = now + duration(delays.output.frames(double(frames), rate));
     turn.captured = now - duration(delays.input.frames(double(frames), rate));
     for (int64_t done = 0; done < frames; done += turn.frames) {
         turn.frames = std::min(frames - done, AudioTurn::MostFrames);
-        turn.position = _user.position;
         turn.input = buffersOf(inputs, _silence, done, turn.frames);
         turn.output = buffersOf(outputs, _waste, done, turn.frames);
         _user.turn(turn);
-        _user.position += turn.frames;
+        turn.position += turn.frames;
         turn.heard += duration(turn.frames);
         turn.captured += duration(turn.frames);
     }

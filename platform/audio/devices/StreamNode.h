@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/audio/StreamPosition.h"
 #include "platform/audio/devices/StreamEnds.h"
 #include "platform/events/Published.h"
 
@@ -15,7 +16,7 @@ namespace platform {
 /// Who has the turns of a stream, and what goes on from one node to the next. The device's thread's.
 struct StreamUser {
     AudioStream::Turn turn;
-    int64_t position = 0;
+    StreamPosition position;
     bool hasBegun = false;
 };
 
@@ -74,7 +75,7 @@ private:
 
     // the device's thread's
     Published<Delays> _delays{std::make_unique<Delays>()};
-    std::optional<uint64_t> _expected;   ///< where the device's clock will be, unless turns get lost
+    std::optional<uint32_t> _clock;      ///< by which the turns come; another device may take over
     bool _isFirst = true;                ///< the next turn
     std::vector<float> _silence, _waste; ///< for inputs and outputs whose link somebody cut
 };

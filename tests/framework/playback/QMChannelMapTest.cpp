@@ -21,6 +21,17 @@ TEST(QMChannelMap, GivesEverySpeakerAChannelThatIsThere) {
     }
 }
 
+TEST(QMChannelMap, GoesByTheNamesOfTheChannels) {
+    const std::pair<QStringList, Channels> cases[] = {
+        {{"FL", "FR", "FC", "LFE", "RL", "RR"}, {0, 1, 4, 5, 2, 3}},
+        {{"FL", "FR", "FC", "LFE", "SL", "SR"}, {0, 1, 4, 5, 2, 3}},
+        {{"FL", "FR", "LFE"}, {0, 1, 0, 1, 0, 2}},
+        {{"AUX0", "AUX1", "AUX2", "AUX3"}, {0, 1, 2, 3, 0, 0}},
+    };
+    for (const auto &[names, channels] : cases)
+        EXPECT_EQ(QMChannelMap::byNames(names).channels, channels) << names.join(' ').toStdString();
+}
+
 TEST(QMChannelMap, IsKeptForEachDirectionOfADevice) {
     platform::AudioDevice device{.id = "box", .model = "B4", .outputs = {"1", "2"}};
     device.inputs = {"1", "2", "3", "4"};

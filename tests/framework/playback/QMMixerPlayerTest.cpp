@@ -1,6 +1,8 @@
 #include "framework/playback/QMMixerPlayer.h"
 
+#include "framework/playback/QMDeviceWish.h"
 #include "framework/playback/QMMixerSource.h"
+#include "framework/playback/QMOutputDevice.h"
 #include "framework/playback/QMPlaybackListener.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "framework/sources/QMEffectChain.h"
@@ -309,6 +311,26 @@ TEST(QMMixerPlayer, GoesOnAtTheSamePlaceWhenTheDeviceGoesOrIsChanged) {
     EXPECT_NEAR(devices.played("mono", 0).back() * 480'000, double(player->position()), 600);
     stop(devices, *player);
     UserDefaults::standard().setValue("QMOutputDevice", {});
+}
+
+TEST(QMMixerPlayer, TakesOverWhatTheUserSetsForTheDevice) {
+    FakeDevices devices;
+    const auto player = playerOf({ramp(480'000)}, {0, 480'000});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 0.5);
+    EXPECT_GT(devices.played("speaker", 0).back(), 0);
+    const platform::AudioDevice speaker = *deviceWithId("speaker");
+    devices.runWhile([&] {
+        QMChannelMap{2, {1, 1, 1, 1, 1, 1}}.store(speaker, QMChannelMap::Output);
+        QMDeviceWish{.rate = 44100}.store(speaker, QMChannelMap::Output);
+    });
+    run(devices, *player, 0.5);
+    EXPECT_EQ(devices.played("speaker", 0).back(), 0);
+    EXPECT_GT(devices.played("speaker", 1).back(), 0);
+    EXPECT_EQ(devices.wishedRate("speaker"), 44100);
+    stop(devices, *player);
+    UserDefaults::standard().setValue("QMOutputMapspeaker", {});
+    UserDefaults::standard().setValue("QMOutputWishspeaker", {});
 }
 
 TEST(QMMixerPlayer, ShowsThePositionThatIsHeardAlsoAfterTenMinutes) {

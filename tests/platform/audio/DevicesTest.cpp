@@ -200,7 +200,9 @@ TEST_F(DevicesInServer, KnowTheirCard) {
     EXPECT_EQ(device.connection, "usb");
 
     EXPECT_TRUE(devices->setPort("velmora.card", "Headphones"));
+    EXPECT_EQ(device.isPlugged, std::nullopt);
     EXPECT_TRUE(becomes([&] { return device.port == "Headphones"; }));
+    EXPECT_EQ(device.isPlugged, true);
     EXPECT_TRUE(devices->setVolumes("velmora.card", {0.5, 0.25}));
     EXPECT_TRUE(becomes([&] { return device.volumes == std::vector{0.5f, 0.25f}; }));
     EXPECT_EQ(device.port, "Headphones");
@@ -323,6 +325,7 @@ TEST_F(DevicesInServer, RunAtTheRateThatAStreamWishesFor) {
     EXPECT_EQ(source.rate(), 44100);
     EXPECT_EQ(stream->current(), (AudioRoute{"velmora.first", "", 44100, 256}));
     EXPECT_TRUE(comesTrue([&] { return devices->list().front().rate == 44100; }));
+    EXPECT_EQ(devices->list().front().bits, 32);
 }
 
 TEST_F(DevicesInServer, TellWhenAFrameIsHeard) {

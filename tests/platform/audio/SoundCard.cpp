@@ -84,6 +84,8 @@ void SoundCard::tellPort(int sequence, uint32_t id, int port) {
         &route, SPA_TYPE_OBJECT_ParamRoute, id, SPA_PARAM_ROUTE_index, SPA_POD_Int(port),
         SPA_PARAM_ROUTE_direction, SPA_POD_Id(SPA_DIRECTION_OUTPUT), SPA_PARAM_ROUTE_device,
         SPA_POD_Int(part), SPA_PARAM_ROUTE_description, SPA_POD_String(port == 0 ? "Speakers" : "Headphones"),
+        SPA_PARAM_ROUTE_available,
+        SPA_POD_Id(port == 0 ? SPA_PARAM_AVAILABILITY_unknown : SPA_PARAM_AVAILABILITY_yes),
         SPA_PARAM_ROUTE_props, SPA_POD_PodObject(properties.volumes(_volumes)), SPA_PARAM_ROUTE_devices,
         SPA_POD_Array(sizeof(int), SPA_TYPE_Int, 1, &part)));
     spa_result_device_params result = {id, uint32_t(port), uint32_t(port) + 1, value};

@@ -1,0 +1,129 @@
+#include "framework/inputs/InputMonitor.h"
+
+#include "framework/inputs/QMRecorderSource.h"
+#include "framework/playback/QMOutputDevice.h"
+#include "framework/playback/QMSpeakers.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::AudioBuffers;
+using platform::AudioTurn;
+using platform::Devices;
+using platform::Notice;
+using platform::Result;
+using platform::StreamDescription;
+
+static constexpr int64_t Room = 40960;      // frames
+static constexpr double Excess = 0.05;      // seconds too many that are left out
+static constexpr double Smoothing = 0.5;    // seconds over which the waiting frames are counted,
+static constexpr double Settling = 2;       // and in which their number comes back to what it should be
+static constexpr double MostChange = 0.005; // of the speed
+static constexpr int64_t Fade = 256;        // frames
+static constexpr int64_t ShortTurn = 256;   // frames: one hears oneself early
+
+MonitorFeed::MonitorFeed(int channels) : ring(channels, Room) {}
+
+void MonitorFeed::push(const AudioBuffers &channels, const AudioTurn &turn) {
+    rate = turn.rate;
+    length = turn.frames;
+    ring.write(channels, turn.frames);
+}
+
+InputMonitor::InputMonitor(int configuration) :
+    _configuration(configuration),
+    _feed(std::make_shared<MonitorFeed>(QMRecorderSource::channelsOf(configuration))),
+    _map(std::make_unique<const QMChannelMap>()),
+    _varispeed(_feed->ring.channels(),
+               [this](const AudioBuffers &to, int64_t frames) { return _feed->ring.read(to, frames); }),
+    _block(StreamDescription::native(0, _feed->ring.channels()), AudioTurn::MostFrames) {
+    platform::UserDefaults::standard().observe(this, "QMOutputDevice", &InputMonitor::followSettings);
+    platform::Notifications::observe(this, DeviceSettingsChanged, nullptr,
+                                     &InputMonitor::followDeviceSettings);
+    connect(&Devices::shared(), &Devices::changed, this, &InputMonitor::followDevice);
+}
+
+Result<> InputMonitor::open() {
+    _stream.reset();
+    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); }, ShortTurn);
+    if (!stream)
+        return stream.error();
+    _stream = std::move(*stream);
+    followDevice();
+    return {};
+}
+
+void InputMonitor::followSettings(const Notice &) {
+    (void)open(); // or when there is a device again
+}
+
+void InputMonitor::followDeviceSettings(const Notice &notice) {
+    if (notice.details.toInt() == QMChannelMap::Output)
+        followSettings(notice);
+}
+
+void InputMonitor::followDevice() {
+    if (!_stream)
+        (void)open();
+    else if (const auto map = mapOfOutput(*_stream))
+        _map.publish(std::make_unique<const QMChannelMap>(*map));
+}
+
+void InputMonitor::play(const AudioTurn &turn) {
+    const double speed = speedFor(turn);
+    if (_isFilling)
+        return;
+    const int64_t frames = _varispeed.process(_block.buffers(), turn.frames, speed);
+    put(turn, frames);
+    if (frames < turn.frames)
+        _isFilling = true;
+}
+
+/// Frames of the input for one that is played.
+double InputMonitor::speedFor(const AudioTurn &turn) {
+    const double rate = _feed->rate, needed = double(turn.frames) * rate / turn.rate;
+    const auto length = double(_feed->length), count = double(_feed->ring.count());
+    // Right behind a turn of the input. Its next one may then come behind one more of the output's, as it
+    // does now and then between two clocks.
+    const double most = needed + length + double(platform::Varispeed::Block);
+    const double average = most - std::max(0.0, length - needed) / 2;
+    const bool begins = _isFilling && rate > 0 && count >= most;
+    if (begins || count > most + Excess * rate) {
+        _feed->ring.drop(int64_t(count - most));
+        _isFilling = false;
+        _waiting = average;
+        _faded = 0;
+    } else if (!_isFilling) {
+        _waiting += (count - _waiting) * std::min(1.0, double(turn.frames) / (turn.rate * Smoothing));
+    }
+    const double change = (_waiting - average) / (rate * Settling);
+    return rate / turn.rate * (1 + std::clamp(change, -MostChange, MostChange));
+}
+
+void InputMonitor::put(const AudioTurn &turn, int64_t frames) {
+    const int outputs = turn.output.count();
+    const QMChannelMap map = _map.read([&](const QMChannelMap &map) {
+        return map.available == outputs ? map : QMChannelMap::inOrder(outputs);
+    });
+    const float volume = outputs == 1 ? _volume / 2 : _volume.load(); // a single one plays both sides
+    const int64_t faded = _faded;
+    const auto add = [&](int channel, int speaker) {
+        const float *from = _block.buffers().samples<const float>(channel);
+        float *to = turn.output.samples<float>(map.channels[size_t(speaker)]);
+        for (int64_t i = 0; i < frames; i++)
+            to[i] += from[i] * volume * float(std::min(faded + i, Fade)) / float(Fade);
+    };
+    // One track is always heard in front, several are heard as their tracks will be.
+    const auto &tracks = QMRecorderSource::tracksOf(_configuration);
+    int channel = 0;
+    for (const auto &[type, channels] : tracks) {
+        const int place = tracks.size() > 1 ? type : channels == 1 ? 2 : 0;
+        const QMSpeakers speakers = QMSpeakers::forType(place, channels, map.layout());
+        add(channel, speakers.left);
+        if (speakers.right != speakers.left)
+            add(channel + channels - 1, speakers.right);
+        channel += channels;
+    }
+    _faded = std::min(faded + frames, Fade);
+}

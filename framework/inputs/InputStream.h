@@ -1,0 +1,8 @@
+#pragma once
+
+#include "platform/audio/Devices.h"
+
+/// Listens to an input device, or to AudioRoute::Default, as Devices::open does. All who hear the same device
+/// share one stream of it, which runs as the user wishes for that device (QMDeviceWish). The main thread's.
+platform::Result<std::unique_ptr<platform::AudioStream>> openInput(const QString &id,
+                                                                   platform::AudioStream::Turn turn);

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "framework/inputs/LiveLevels.h"
+#include "framework/inputs/LiveSound.h"
+#include "framework/inputs/QMRecorderSource.h"
+#include "platform/events/Published.h"
+
+#include <mutex>
+
+/// A recorder source whose sound comes from a thread of its own, which pushes it here.
+class QMBufferedRecorderSource : public QMRecorderSource {
+public:
+    QMBufferedRecorderSource();
+    ~QMBufferedRecorderSource() override; ///< nobody pushes any more
+
+    platform::StreamDescription format() const override;
+    void setConfiguration(int configuration) override;
+    void setInterRate(double rate) override;
+
+    platform::Result<> setRunningState(bool running) final;
+    bool runningState() const final { return _isRunning; }
+    platform::Result<> startStreaming() final;
+    void stopStreaming() final;
+
+    void start() override;
+    void stop() override { _pulled.reset(); }
+    bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    bool moreToCome() const override;
+    std::optional<int64_t> frameAt(platform::AudioTime time) const override;
+    int64_t lostFrames() const override;
+
+    float level(int side) const override { return _levels.level(side); }
+    bool isClipped(int side) const override { return _levels.isClipped(side); }
+    void resetClipped(int side) override { _levels.resetClipped(side); }
+
+protected:
+    /// From now on sound is pushed, or no longer.
+    virtual platform::Result<> startPushing() = 0;
+    virtual void stopPushing() = 0;
+
+    /// What comes from now on has nothing to do with what came before: who pulls gets the end of that.
+    void beginAnew();
+
+    /// One buffer for each channel of the configuration. Takes no lock and allocates nothing, so that a
+    /// device's thread may push. Of the turn it takes what LiveSound does.
+    void pushData(const platform::AudioBuffers &channels, const platform::AudioTurn &turn);
+
+private:
+    using Sound = std::shared_ptr<LiveSound>;
+    bool isStreaming() const { return _sound && !_sound->isClosed(); }
+    void setSound(const Sound &sound);
+
+    bool _isRunning = false;
+    LiveLevels _levels;
+    mutable std::mutex _mutex;          ///< guards the next one, not what is in it
+    Sound _sound;                       ///< closed when nobody pulls any more
+    platform::Published<Sound> _pushed; ///< the same for the thread that pushes
+    Sound _pulled;                      ///< for the one that pulls, which may have to get the end of it
+};

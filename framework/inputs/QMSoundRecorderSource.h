@@ -1,0 +1,81 @@
+#pragma once
+
+#include "framework/inputs/QMBufferedRecorderSource.h"
+#include "platform/events/Notifications.h"
+#include "platform/system/Session.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QObject>
+
+class InputMonitor;
+class MonitorFeed;
+
+/// What an input device hears. It is opened with all others who hear the same device, and keeps the machine
+/// awake meanwhile.
+class QMSoundRecorderSource : public QObject, public QMBufferedRecorderSource {
+    Q_DECLARE_TR_FUNCTIONS(QMSoundRecorderSource)
+public:
+    QMSoundRecorderSource();
+    ~QMSoundRecorderSource() override;
+
+    void setDevice(const QMDeviceDescription &description) override;
+    void setSettings(const QVariantMap &settings) override; ///< "channels": the channel map
+    void setConfiguration(int configuration) override;
+
+    std::optional<platform::Error> problem() const override;
+
+    bool canPlayThrough() const override { return true; }
+    platform::Result<> setPlayThrough(bool play) override;
+    bool playThrough() const override { return _playsThrough; }
+    void setPlayThroughVolume(float volume) override;
+
+    bool canSetVolume(int side) const override;
+    float volume(int side) const override;
+    platform::Result<> setVolume(int side, float volume) override;
+    bool volumesLocked() const override { return _volumesLocked; }
+    void setVolumesLocked(bool locked) override;
+
+    QString hardwareQuality() const override;
+    void adjustHardwareToRate(double rate) override;
+
+protected:
+    platform::Result<> startPushing() override;
+    void stopPushing() override;
+
+private:
+    /// What the device's thread knows.
+    struct Routing {
+        int configuration;
+        QMChannelMap map;
+        std::shared_ptr<MonitorFeed> monitor; ///< null: nobody hears it
+    };
+
+    std::optional<platform::AudioDevice> inputDevice() const;
+    platform::Result<> openDevice();
+    platform::Result<> openMonitor();
+    void follow();
+    void followSettings(const platform::Notice &) { updateRouting(); }
+    void updateRouting();
+    QMChannelMap channelMap() const;
+    void tell() { platform::Notifications::post(Changed, shared_from_this()); }
+    void tellRate();
+    platform::Result<> setVolumes(const std::array<float, 2> &volumes);
+
+    void hear(const platform::AudioTurn &turn);
+    platform::AudioBuffers select(const platform::AudioTurn &turn, const Routing &routing) const;
+
+    QString _id; ///< of the device, or AudioRoute::Default
+    QVariantList _channels;
+    double _knownRate = 0; ///< of the device; 0: not yet
+    bool _volumesLocked = true;
+    std::array<float, 2> _askedVolumes = {}; ///< of the device, which takes a moment
+    QElapsedTimer _asked;                    ///< since then
+    bool _playsThrough = false;
+    float _playThroughVolume = 1;
+    std::unique_ptr<InputMonitor> _monitor; ///< null: nobody hears it
+    platform::Published<Routing> _routing;
+    const platform::AudioBlock _mix; ///< for channels that are made of two
+    std::unique_ptr<platform::KeepAwake> _keepAwake;
+    std::unique_ptr<platform::AudioStream> _stream; ///< null: stopped, or there is no device yet
+};

@@ -1,0 +1,93 @@
+#include "framework/inputs/QMSoundRecorderSource.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
+#include "tests/framework/inputs/Noise.h"
+#include "tests/support/AudioServer.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/Puller.h"
+
+#include <gmock/gmock.h>
+#include <signal.h>
+
+using namespace platform;
+using namespace testing;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// With a private sound server that runs in real time. Its microphone hears noise.
+class InputsInServer : public Test {
+protected:
+    InputsInServer() : _usual(Devices::replaceShared(_devices.get())) {
+        auto voice = _devices->open(
+            {.output = "velmora.microphone"}, [next = int64_t(0)](const AudioTurn &turn) mutable {
+                for (int channel = 0; channel < turn.output.count(); channel++)
+                    for (int64_t i = 0; i < turn.frames; i++)
+                        turn.output.samples<float>(channel)[i] = noise(channel, next + i);
+                next += turn.frames;
+            });
+        EXPECT_TRUE(voice);
+        _voice = std::move(*voice);
+    }
+    ~InputsInServer() override {
+        _voice.reset();
+        Devices::replaceShared(_usual);
+    }
+
+    static std::shared_ptr<QMRecorderSource> defaultInput() {
+        const auto device = QMDeviceDescription::systemDefault(QMChannelMap::Input);
+        const auto source = device.factory->sourceForDescription(device);
+        source->setInterRate(48000);
+        return source;
+    }
+    static void waitForFrames(const Puller &puller, int64_t frames) {
+        const int64_t end = puller.length() + frames;
+        EXPECT_TRUE(comesTrue([&] { return puller.length() >= end; }));
+    }
+
+    const AudioServer server;
+
+private:
+    const std::unique_ptr<Devices> _devices = Devices::ofServer();
+    Devices *const _usual;
+    std::unique_ptr<AudioStream> _voice;
+};
+
+TEST_F(InputsInServer, RecordEverySampleWhileTheMainThreadIsBusy) {
+    for (int attempt = 0; attempt < 20; attempt++) {
+        const auto source = defaultInput();
+        Puller puller(source);
+        waitForFrames(puller, 4800);
+        std::this_thread::sleep_for(2s);
+        puller.finish();
+        EXPECT_GE(puller.length(), 96000);
+        if (source->lostFrames() > 0) // the machine was too busy
+            continue;
+        EXPECT_NE(puller.channels[0].back(), 0);
+        EXPECT_GE(beginOfNoise(puller.channels[0], 0), 0);
+        EXPECT_EQ(beginOfNoise(puller.channels[0], 0), beginOfNoise(puller.channels[1], 1));
+        return;
+    }
+    FAIL() << "frames are lost, or the machine is too busy";
+}
+
+TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
+    const auto source = defaultInput();
+    const AudioTime begin = Devices::shared().now();
+    Puller puller(source);
+    waitForFrames(puller, 24000);
+    server.signal("pipewire", SIGKILL);
+    EXPECT_TRUE(comesTrue([&] { return source->problem().has_value(); }));
+    EXPECT_TRUE(comesTrue([&] { return !source->problem(); }));
+    // The silence of the gap comes all at once, so only frames behind this moment tell that it is over.
+    const int64_t back = source->frameAt(Devices::shared().now()).value_or(0);
+    EXPECT_TRUE(comesTrue([&] { return puller.length() >= back + 24000; }));
+    EXPECT_TRUE(comesTrue([&] { return source->level(0) > 0; }));
+    waitForFrames(puller, 9600);
+    const AudioTime end = Devices::shared().now();
+    puller.finish();
+    EXPECT_GT(source->lostFrames(), 0);
+    EXPECT_NEAR(double(puller.length()) / 48000, std::chrono::duration<double>(end - begin).count(), 0.3);
+    EXPECT_NE(puller.channels[0].back(), 0);
+}
+
+} // namespace

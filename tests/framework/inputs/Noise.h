@@ -1,0 +1,25 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+/// Each frame has a sample of its own, which 16 bits hold.
+inline float noise(int channel, int64_t frame) {
+    auto value = uint64_t(frame) * 2 + uint64_t(channel) + 1;
+    value = (value ^ (value >> 31)) * 0x9E3779B97F4A7C15;
+    return float(int16_t(value >> 48)) / 32768;
+}
+
+/// From which frame of the noise on a channel all samples are the noise, behind silence; -1: they aren't.
+inline int64_t beginOfNoise(std::vector<float> samples, int channel) {
+    samples.erase(samples.begin(), std::ranges::find_if(samples, [](float sample) { return sample != 0; }));
+    for (int64_t begin = 0; begin < 10'000'000; begin++) {
+        size_t i = 0;
+        while (i < samples.size() && samples[i] == noise(channel, begin + int64_t(i)))
+            i++;
+        if (i == samples.size())
+            return begin;
+    }
+    return -1;
+}

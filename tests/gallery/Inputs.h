@@ -1,0 +1,7 @@
+#pragma once
+
+class QWidget;
+
+QWidget *deviceChooser();
+QWidget *devicePanel();
+QWidget *devicePanelOfMicrophone();
