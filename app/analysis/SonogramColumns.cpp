@@ -17,13 +17,14 @@ namespace {
 
 class ColumnMaker {
 public:
-    explicit ColumnMaker(const SonogramSource &source) :
-        _source(source), _reader(source.data), _bands(source.analysis) {}
+    ColumnMaker(const SonogramSource &source, const std::atomic<bool> &cancelled) :
+        _source(source), _cancelled(cancelled), _reader(source.data), _bands(source.analysis) {}
 
+    /// Of a long sound it takes a while, so it ends early when it is cancelled.
     SonogramColumn make(int64_t index, int blocks) {
         const int64_t frames = _source.analysis.frames();
         const double distance = _source.step / blocks;
-        for (int block = 0; block < blocks; ++block) {
+        for (int block = 0; block < blocks && !_cancelled; ++block) {
             const double middle = double(index) * _source.step + (block + 0.5) * distance;
             const auto start = std::llround(middle - double(frames) / 2);
             _bands.add(_reader.mixed(start, frames, int64_t(distance)));
@@ -33,6 +34,7 @@ public:
 
 private:
     const SonogramSource &_source;
+    const std::atomic<bool> &_cancelled;
     SampleReader _reader;
     SonogramBands _bands;
 };
@@ -46,10 +48,11 @@ void makeColumns(const SonogramSource &source, const std::vector<int64_t> &colum
     const size_t part = blocks > 1 ? 4 : 32; // neighbours share what is read
     platform::parallel(int((columns.size() + part - 1) / part), [&](int index) {
         const size_t first = size_t(index) * part;
-        ColumnMaker maker(source);
+        ColumnMaker maker(source, cancelled);
         for (size_t i = first; i < std::min(first + part, columns.size()) && !cancelled; ++i) {
             try {
-                take(columns[i], maker.make(columns[i], blocks));
+                if (SonogramColumn column = maker.make(columns[i], blocks); !cancelled)
+                    take(columns[i], std::move(column));
             } catch (const QMStorageError &) { // whoever plays or saves it tells the user why
                 take(columns[i], SonogramColumn(size_t(source.analysis.rows), -300));
             }

@@ -165,7 +165,9 @@ TEST_F(QMSonogramDocumentTest, WritesThePicturesThatTheirNamesPromise) {
     }
     ASSERT_TRUE(saves(*sonogram, "a.pdf"));
     EXPECT_TRUE(outputOf("pdftoppm", {"-r", "20", pathOf("a.pdf")}).startsWith("P6"));
-    EXPECT_FALSE(saves(*sonogram, "a.png"));
+    sonogram->save(pathOf("a.png"), Document::SaveKind::SaveTo);
+    ASSERT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
+    click(dialogInFront(), "Cancel");
     EXPECT_FALSE(QFile::exists(pathOf("a.png")));
 }
 
