@@ -42,24 +42,9 @@ QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocum
     _scrollView(new QMScrollView),
     _plot(new SonogramPlot) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
-    _toolBar = new ArrangedToolBar(
-        "QMSonogramDocumentToolbar",
-        {"QMSonoPlayPause", "QMIntensitySettings", "QMColorPalette", ArrangedToolBar::FlexibleSpace,
-         "QMSonoPrint", "QMSpecturmSettings"},
-        {{"QMSonoPlayPause", tr("Play / Stop"), tr("Starts playback"), "play", "togglePause:",
-          [this](ArrangedToolBar &bar) { bar.addPlayButton("QMSonoPlayPause", _document->playback()); }},
-         {.identifier = "QMIntensitySettings",
-          .title = tr("Color Scale"),
-          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makeColorScale()); }},
-         {.identifier = "QMColorPalette",
-          .title = tr("Color Palette"),
-          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makePaletteMenu()); }},
-         {"QMSonoPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
-         {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
-         {"QMZoomIn", tr("Zoom In"), tr("Zooms in"), "zoom-in", "zoomIn:"},
-         {"QMZoomOut", tr("Zoom Out"), tr("Zooms out"), "zoom-out", "zoomOut:"}});
-    addToolBar(_toolBar);
+    addToolBar(_toolBar = makeToolBar());
     buildViews();
+    connectViews();
 
     connect(document.get(), &Document::nameChanged, this, &QMSonogramController::showTitle);
     connect(document.get(), &QMSonogramDocument::lookChanged, this, &QMSonogramController::showLook);
@@ -69,6 +54,7 @@ QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocum
     setPlaybackController(&document->playback());
     setMinimumSize(480, 300);
     resize(QSize(1000, 690).boundedTo(screen()->availableSize()));
+    _plot->view()->setFocus();
     auto *space = new QShortcut(Qt::Key_Space, this); // comes before the keys of a button with the focus
     connect(space, &QShortcut::activated, document.get(), &QMSonogramDocument::togglePause);
 }
@@ -96,6 +82,7 @@ void QMSonogramController::buildViews() {
     _scaleView->setDisplaySelection(false);
     _soundView->setMinimumHeight(48);
     _soundView->setCanSelect(false);
+    _soundView->setFocusPolicy(Qt::NoFocus);
     _soundView->setActive(false);
     _soundView->setMerged(true);
     _soundView->setSound(sound);
@@ -108,20 +95,27 @@ void QMSonogramController::buildViews() {
     column->addWidget(_above, 1);
     column->addWidget(_scrollView, 1000);
     column->addWidget(scroller());
-    auto *readOut =
-        new QMFixedWidthTextField(tr("Frequency: %1").arg(tr("%1 Hz").arg("000000.0") + " (A♯00)"));
-    auto *edge = new QHBoxLayout;
-    edge->setContentsMargins(10, 2, 10, 2);
-    edge->addWidget(readOut);
-    edge->addStretch();
-    column->addLayout(edge);
+    column->addWidget(makeReadOut());
+}
 
+QWidget *QMSonogramController::makeReadOut() {
+    const QString widest = tr("Frequency: %1").arg(tr("%1 Hz").arg("000000.0") + " (A♯00)");
+    auto *readOut = new QMFixedWidthTextField(widest);
+    const auto show = [this, readOut] { readOut->setText(_plot->view()->readOut()); };
+    connect(_plot->view(), &QMSonogramView::pointed, readOut, show);
+    show();
+    auto *edge = new QWidget;
+    auto *row = new QHBoxLayout(edge);
+    row->setContentsMargins(10, 2, 10, 2);
+    row->addWidget(readOut);
+    row->addStretch();
+    return edge;
+}
+
+void QMSonogramController::connectViews() {
     addView(_scaleView);
     addView(_soundView);
     addView(_plot->view());
-    const auto showReadOut = [this, readOut] { readOut->setText(_plot->view()->readOut()); };
-    showReadOut();
-    connect(_plot->view(), &QMSonogramView::pointed, readOut, showReadOut);
     connect(_plot->view(), &QMSonogramView::clicked, _document.get(), &QMSonogramDocument::showInSource);
     connect(_scrollView, &QMScrollView::resized, this, &QMSonogramController::fitViews);
     // Most of what one wants to see is at the lower edge.
@@ -144,6 +138,25 @@ void QMSonogramController::fitViews() {
 }
 
 // The toolbar
+
+ArrangedToolBar *QMSonogramController::makeToolBar() {
+    return new ArrangedToolBar(
+        "QMSonogramDocumentToolbar",
+        {"QMSonoPlayPause", "QMIntensitySettings", "QMColorPalette", ArrangedToolBar::FlexibleSpace,
+         "QMSonoPrint", "QMSpecturmSettings"},
+        {{"QMSonoPlayPause", tr("Play / Stop"), tr("Starts playback"), "play", "togglePause:",
+          [this](ArrangedToolBar &bar) { bar.addPlayButton("QMSonoPlayPause", _document->playback()); }},
+         {.identifier = "QMIntensitySettings",
+          .title = tr("Color Scale"),
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makeColorScale()); }},
+         {.identifier = "QMColorPalette",
+          .title = tr("Color Palette"),
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makePaletteMenu()); }},
+         {"QMSonoPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
+         {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
+         {"QMZoomIn", tr("Zoom In"), tr("Zooms in"), "zoom-in", "zoomIn:"},
+         {"QMZoomOut", tr("Zoom Out"), tr("Zooms out"), "zoom-out", "zoomOut:"}});
+}
 
 /// A slider for a parameter in steps of some decibels, with its value beside it.
 static void addSlider(QHBoxLayout &row, const QString &title, const QString &toolTip, const QString &key,

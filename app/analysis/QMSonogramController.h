@@ -46,6 +46,9 @@ protected:
 
 private:
     void buildViews();
+    void connectViews();
+    QWidget *makeReadOut();
+    ArrangedToolBar *makeToolBar();
     QWidget *makeColorScale();
     QWidget *makePaletteMenu();
 

@@ -12,6 +12,7 @@ QMSonogramView::QMSonogramView(QWidget *parent) : QMScrollableView(parent), _col
     setToolTip(tr("Click to go there in the sound"));
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus); // or the keys of the window would go to a slider
     setCursor(Qt::CrossCursor);
 }
 

@@ -50,6 +50,7 @@ void SonogramPaper::paint(QPainter &painter, double pixelsPerPoint) const {
     wave->setPatient(true);
     wave->setPixelsPerPoint(pixelsPerPoint);
     wave->setActive(false);
+    wave->setCanSelect(false);
     wave->setMerged(true);
     wave->setSound(QMSound::soundWithData(_data));
     auto *plot = new SonogramPlot;

@@ -35,11 +35,15 @@ SonogramParameters::SonogramParameters(const QString &prefix) :
         const QVariant last = parameter.checked(defaults.value(parameter.defaultsKey));
         _values[parameter.key] = last.isValid() ? last : defaults.defaultValue(parameter.defaultsKey);
     }
+    // They may have been meant for a picture of another height.
+    _values["pixels"] = pixelsFor(std::clamp(octaves(), 3.0, 10.0));
 }
 
-double SonogramParameters::octaves() const {
-    return std::exp2(number("logImageSize")) / (12 * number("pixels"));
+double SonogramParameters::pixelsFor(double octaves) const {
+    return std::exp2(number("logImageSize")) / (12 * octaves);
 }
+
+double SonogramParameters::octaves() const { return pixelsFor(1) / number("pixels"); }
 
 QVariant SonogramParameters::value(const QString &key) const {
     if (key == "octaves")
@@ -70,7 +74,7 @@ void SonogramParameters::setValue(const QString &key, const QVariant &value) {
     else if (key != "octaves")
         keep(key, value);
     if (key == "octaves" || key == "logImageSize")
-        keep("pixels", std::exp2(number("logImageSize")) / (12 * octaves));
+        keep("pixels", pixelsFor(octaves));
     Q_EMIT changed({});
 }
 

@@ -34,6 +34,7 @@ private:
     void keep(const QString &key, const QVariant &value);
     double number(const QString &key) const { return _values[key].toDouble(); }
     double octaves() const;
+    double pixelsFor(double octaves) const;
 
     const std::vector<Parameter> _parameters;
     QVariantMap _values;

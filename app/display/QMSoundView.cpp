@@ -228,7 +228,7 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
 }
 
 void QMSoundView::paintInsertionPoint(QPainter &painter) const {
-    if (!_sound || !_sound->selection().isEmpty())
+    if (!_sound || !_canSelect || !_sound->selection().isEmpty())
         return;
     QColor shown = colour("QMInsertionColor");
     shown.setAlphaF(shown.alphaF() * (_active ? 1 : 0.4F));

@@ -84,6 +84,29 @@ TEST_F(QMSonogramDocumentTest, LeadsToTheMomentInTheSoundUntilThatChanges) {
     EXPECT_EQ(sound->selection(), before);
 }
 
+TEST_F(QMSonogramDocumentTest, IsZoomedWithKeysAroundWhatIsSeen) {
+    const auto sonogram = makeSonogram();
+    auto *window = dynamic_cast<QMSonogramController *>(sonogram->window());
+    activate(*window);
+    const double whole = window->zoomLevel(), middle = window->leftPos() + window->viewWidth() / 2;
+    EXPECT_NEAR(window->viewWidth(), 60000, 1);
+    const auto press = [window](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(window->windowHandle(), key, modifiers);
+    };
+    press(Qt::Key_Plus);
+    press(Qt::Key_Plus);
+    EXPECT_NEAR(window->zoomLevel(), whole / 1.7 / 1.7, 0.01);
+    EXPECT_NEAR(window->leftPos() + window->viewWidth() / 2, middle, whole);
+    press(Qt::Key_2, Qt::AltModifier);
+    press(Qt::Key_End);
+    EXPECT_NEAR(window->rightPos(), 60000, whole);
+    platform::perform({.command = "jumpToDocument:"}, window);
+    EXPECT_NEAR(window->zoomLevel(), whole, 0.01);
+    press(Qt::Key_2);
+    EXPECT_NEAR(window->zoomLevel(), whole / 1.7 / 1.7, 0.01);
+    UserDefaults::standard().setValue("QMZoomLevel2", {});
+}
+
 TEST_F(QMSonogramDocumentTest, IsTheSameAfterItWasSaved) {
     const auto saved = makeSonogram();
     saved->parameters().setValue("gain", 20);
