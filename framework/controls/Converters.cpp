@@ -1,15 +1,16 @@
 #include "framework/controls/Converters.h"
 
 #include "framework/controls/QMSoundUnitManager.h"
+#include "framework/model/QMSoundQuality.h"
 #include "platform/desktop/Binder.h"
 
 #include <QCoreApplication>
 
+/// Only one that sounds can have.
 static QVariant asRate(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
-    bool isNumber = false;
-    const qint64 rate = text.toLongLong(&isNumber);
-    return isNumber ? rate : QVariant();
+    const qint64 rate = text.toLongLong();
+    return QMSoundQuality({{"rate", rate}}).rate() == double(rate) ? rate : QVariant();
 }
 
 static QVariant positionAsText(const QVariant &value) {
