@@ -1,0 +1,39 @@
+#include "app/preferences/LayerColorButton.h"
+
+#include "framework/base/SettingsColor.h"
+
+#include <QColorDialog>
+#include <QPainter>
+
+LayerColorButton::LayerColorButton(QWidget *parent) : ColorButton(parent) {
+    disconnect(this, &QPushButton::clicked, this, nullptr);
+    connect(this, &QPushButton::clicked, this, &LayerColorButton::choose);
+}
+
+/// With opacity, which the dialog must know before it has the colour.
+void LayerColorButton::choose() {
+    const auto take = [this](const QColor &color) {
+        showValue(colorToMap(color));
+        enter(colorToMap(color));
+    };
+    auto *dialog = new QColorDialog(window());
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setOption(QColorDialog::ShowAlphaChannel);
+    dialog->setCurrentColor(color());
+    connect(dialog, &QColorDialog::currentColorChanged, this, take);
+    connect(dialog, &QDialog::rejected, this, [take, before = color()] { take(before); });
+    dialog->open();
+}
+
+void LayerColorButton::setGround(const QColor &ground) {
+    _ground = ground;
+    update();
+}
+
+void LayerColorButton::paintEvent(QPaintEvent *event) {
+    ColorButton::paintEvent(event);
+    QPainter painter(this);
+    const QRect patch = rect().adjusted(9, 8, -9, -8);
+    painter.fillRect(patch, _ground);
+    painter.fillRect(patch, color());
+}

@@ -1,0 +1,134 @@
+#include "app/preferences/QMPreferenceController.h"
+#include "app/shell/Plugs.h"
+#include "framework/base/SettingsColor.h"
+#include "framework/editor/QMVelmoraController.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/Hands.h"
+
+#include <QColorDialog>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTreeView>
+#include <gmock/gmock.h>
+
+using platform::UserDefaults;
+using testing::ElementsAre;
+
+namespace {
+
+class Preferences : public testing::Test {
+protected:
+    static void SetUpTestSuite() { loadPlugs(); }
+    ~Preferences() override {
+        if (window)
+            window->close();
+    }
+
+    /// Opens them as the menu does.
+    void open(const QString &pane = {}) {
+        EXPECT_EQ(platform::perform({.command = "showWindow:"}), platform::CommandState::Enabled);
+        for (QWidget *other : QApplication::topLevelWidgets())
+            if (auto *found = dynamic_cast<VLPreferenceWindowController *>(other);
+                found && found->isVisible())
+                window = found;
+        activate(*window);
+        if (!pane.isEmpty())
+            click(window, pane);
+    }
+    template <class Widget> Widget *find(const char *name) const { return window->findChild<Widget *>(name); }
+
+    void choosePreset(const QString &name) const {
+        find<QPushButton>("presets")->menu()->popup({});
+        choose(name);
+    }
+
+    QPointer<VLPreferenceWindowController> window;
+};
+
+QVariant stored(const QString &key) { return UserDefaults::standard().value(key); }
+
+} // namespace
+
+TEST_F(Preferences, ComeBackOnTheSamePane) {
+    open();
+    EXPECT_THAT(window->panes(),
+                ElementsAre("QMAGeneralPrefsPanel", "QMBSoundPrefsPanel", "QMColorPrefsPanel",
+                            "QMTempFilesPrefPane", "QMUnitsPrefsPanel", "QMZAdvancedPrefsPanel"));
+    EXPECT_EQ(window->windowTitle(), "General");
+    click(window, "Units");
+    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_TRUE(comesTrue([&] { return !window; }));
+    open();
+    EXPECT_EQ(window->windowTitle(), "Units");
+}
+
+/// A format that makes no sense is shown as such and changes nothing.
+TEST_F(Preferences, ChangeHowTimesAreShown) {
+    open("Units");
+    const auto example = [&] { return find<QLabel>("example")->text(); };
+    EXPECT_EQ(example(), "02'03''456");
+    type(find<QLineEdit>("format"), "|x:2|");
+    EXPECT_EQ(example(), "invalid");
+    type("|60:1| min |1:2| s", Qt::Key_Tab);
+    EXPECT_EQ(example(), "2 min 03 s");
+    EXPECT_EQ(stored("QMDisplayFormat"), "|60:1| min |1:2| s");
+    type(find<QLineEdit>("format"), "none", Qt::Key_Tab);
+    EXPECT_EQ(stored("QMDisplayFormat"), "|60:1| min |1:2| s");
+
+    QTest::keyClick(find<QComboBox>("unit"), Qt::Key_Up);
+    EXPECT_EQ(stored("QMDisplayUnit"), 0);
+
+    choosePreset("Minutes and Seconds");
+    click(dialogInFront(), "No"); // the preset stays as it was
+    EXPECT_EQ(example(), "02'03''456");
+    click(window, "General");
+    EXPECT_EQ(stored("QMSoundTimeFormat-Current").toMap()["unit"], 1);
+}
+
+/// With "Dark" chosen, buttons show and change the colours of dark desktops.
+TEST_F(Preferences, ChangeColorsOfBothAppearances) {
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
+    open("Colors");
+    const QVariant light = stored("QMSelectionColor");
+    click(window, "Dark");
+    click(find<QPushButton>("QMSelectionColor"));
+    auto *dialog = qobject_cast<QColorDialog *>(dialogInFront());
+    ASSERT_TRUE(dialog);
+    EXPECT_EQ(dialog->currentColor().rgba(), colorFromMap(stored("QMSelectionColor-Dark")).rgba());
+    dialog->setCurrentColor(QColor(10, 20, 30, 40));
+    dialog->accept();
+    EXPECT_EQ(colorFromMap(stored("QMSelectionColor-Dark")), QColor(10, 20, 30, 40));
+    EXPECT_EQ(stored("QMSelectionColor"), light);
+
+    choosePreset("High Contrast");
+    click(dialogInFront(), "No");
+    EXPECT_EQ(colorFromMap(stored("QMBackgroundColor")), QColor(Qt::white));
+    EXPECT_EQ(colorFromMap(stored("QMBackgroundColor-Dark")), QColor(Qt::black));
+}
+
+TEST_F(Preferences, ChangeAdvancedSettingsWithinTheirLimits) {
+    open("Advanced");
+    auto *table = find<QTreeView>("settings");
+    const auto place = [&](int row, int column) {
+        return table->visualRect(table->model()->index(row, column)).center();
+    };
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, place(0, 0));
+    QTest::keyClick(table, Qt::Key_F2);
+    type("9", Qt::Key_Return);
+    EXPECT_EQ(stored("QMHighQuality").typeId(), QMetaType::LongLong);
+    EXPECT_LE(stored("QMHighQuality").toInt(), 5);
+
+    int row = 0;
+    while (table->model()->index(row, 0).data() != "Draw average levels")
+        ++row;
+    const QRect cell = table->visualRect(table->model()->index(row, 1));
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, QPoint(cell.left() + 10, cell.center().y()));
+    EXPECT_EQ(stored("QMAverageDisplay"), true);
+
+    QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, place(row, 0));
+    QTest::mouseDClick(table->viewport(), Qt::LeftButton, {}, place(row, 0));
+    EXPECT_TRUE(comesTrue(dialogInFront));
+    click(dialogInFront(), "OK");
+}
