@@ -12,17 +12,19 @@ LayerColorButton::LayerColorButton(QWidget *parent) : ColorButton(parent) {
 
 /// With opacity, which the dialog must know before it has the colour.
 void LayerColorButton::choose() {
-    const auto take = [this](const QColor &color) {
-        showValue(colorToMap(color));
-        enter(colorToMap(color));
-    };
     auto *dialog = new QColorDialog(window());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setOption(QColorDialog::ShowAlphaChannel);
     dialog->setCurrentColor(color());
-    connect(dialog, &QColorDialog::currentColorChanged, this, take);
-    connect(dialog, &QDialog::rejected, this, [take, before = color()] { take(before); });
+    connect(dialog, &QColorDialog::currentColorChanged, this,
+            [this](const QColor &color) { enter(colorToMap(color)); });
+    connect(dialog, &QDialog::rejected, this, [this, before = _value] { enter(before); });
     dialog->open();
+}
+
+void LayerColorButton::showValue(const QVariant &value) {
+    _value = value;
+    ColorButton::showValue(value);
 }
 
 void LayerColorButton::setGround(const QColor &ground) {

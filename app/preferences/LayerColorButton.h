@@ -8,6 +8,7 @@ class LayerColorButton : public ColorButton {
 public:
     explicit LayerColorButton(QWidget *parent = nullptr);
     void setGround(const QColor &ground);
+    void showValue(const QVariant &value) override;
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -15,5 +16,6 @@ protected:
 private:
     void choose();
 
+    QVariant _value; ///< exactly, which a preset is recognised by
     QColor _ground;
 };

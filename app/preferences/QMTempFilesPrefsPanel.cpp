@@ -77,10 +77,8 @@ void QMTempFilesPrefsPanel::addVolume(const Volume &volume) {
     row->setData(Name, Path, volume.path);
     row->setToolTip(Name, "<p>" + volume.path.toHtmlEscaped() + "</p>");
     row->setDisabled(true);
-    if (!volume.local)
-        row->setForeground(Name, palette().link());
     arrange(row);
-    _asked.push_back({row, platform::askVolume(volume)});
+    _asked.push_back({row, volume.local, platform::askVolume(volume)});
 }
 
 static QString sizeText(qint64 bytes) {
@@ -91,7 +89,7 @@ static QString sizeText(qint64 bytes) {
 }
 
 void QMTempFilesPrefsPanel::showAnswers() {
-    std::erase_if(_asked, [](const Asked &asked) {
+    std::erase_if(_asked, [this](const Asked &asked) {
         if (!asked.answer.isThere())
             return false;
         const platform::VolumeState &state = asked.answer.state.get();
@@ -99,6 +97,8 @@ void QMTempFilesPrefsPanel::showAnswers() {
         asked.row->setText(Free, sizeText(state.availableSpace));
         asked.row->setData(Name, Space, state.availableSpace);
         asked.row->setDisabled(!state.isWritable);
+        if (state.isWritable && !asked.isLocal)
+            asked.row->setForeground(Name, palette().link());
         return true;
     });
     showVolumeInUse();

@@ -20,6 +20,7 @@ public:
 private:
     struct Asked {
         QTreeWidgetItem *row;
+        bool isLocal;
         platform::VolumeAnswer answer;
     };
     void followMounts();

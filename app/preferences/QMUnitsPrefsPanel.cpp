@@ -42,4 +42,5 @@ QVariantMap QMUnitsPrefsPanel::defaultSettings() const {
 void QMUnitsPrefsPanel::doSetSettings(const QVariantMap &settings) {
     controls().setValue(FormatKey, settings["format"]);
     controls().setValue(UnitKey, settings["unit"]);
+    Q_EMIT controls().changed({}); // a field may hold what was refused
 }

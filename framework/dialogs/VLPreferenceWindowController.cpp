@@ -228,7 +228,8 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
     QMainWindow::showEvent(event);
     if (event->spontaneous())
         return;
-    platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal);
+    if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
+        move(screen()->availableGeometry().center() - rect().center());
     if (!_shown && !_pages.empty())
         selectPane(_pages[0]->pane.identifier);
     else if (_active && _active->pane.didSelect)

@@ -83,6 +83,9 @@ TEST_F(Preferences, ChangeHowTimesAreShown) {
     choosePreset("Minutes and Seconds");
     click(dialogInFront(), "No"); // the preset stays as it was
     EXPECT_EQ(example(), "02'03''456");
+    type(find<QLineEdit>("format"), "none", Qt::Key_Tab);
+    choosePreset("Minutes and Seconds");
+    EXPECT_EQ(example(), "02'03''456");
     click(window, "General");
     EXPECT_EQ(stored("QMSoundTimeFormat-Current").toMap()["unit"], 1);
 }
