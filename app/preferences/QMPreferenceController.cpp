@@ -66,7 +66,7 @@ void QMPreferenceController::makeWindow() {
 }
 
 void QMPreferenceController::showWindow() {
-    if (!_window)
+    if (!_window || !_window->isVisible()) // one that was closed just now is about to go
         makeWindow();
     _window->show();
     _window->raise();

@@ -251,6 +251,12 @@ QWidget *preferences(const char *pane) {
         windows, [](QWidget *window) { return dynamic_cast<VLPreferenceWindowController *>(window); });
 }
 
+QWidget *allPreferences() {
+    QWidget *window = preferences("QMUnitsPrefsPanel");
+    platform::perform({.command = "sortByCategory:"});
+    return window;
+}
+
 const struct {
     const char *name;
     QWidget *(*open)();
@@ -299,7 +305,8 @@ const struct {
                 {"ColorPreferences", [] { return preferences("QMColorPrefsPanel"); }},
                 {"TempFilesPreferences", [] { return preferences("QMTempFilesPrefPane"); }},
                 {"UnitsPreferences", [] { return preferences("QMUnitsPrefsPanel"); }},
-                {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }}};
+                {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
+                {"AllPreferences", allPreferences}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

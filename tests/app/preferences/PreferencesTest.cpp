@@ -2,7 +2,9 @@
 #include "app/shell/Plugs.h"
 #include "framework/base/SettingsColor.h"
 #include "framework/editor/QMVelmoraController.h"
+#include "framework/inputs/QMDeviceDescription.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/support/FakeDevices.h"
 #include "tests/support/Hands.h"
 
 #include <QColorDialog>
@@ -10,6 +12,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTableView>
 #include <QTreeView>
 #include <gmock/gmock.h>
 
@@ -64,6 +67,21 @@ TEST_F(Preferences, ComeBackOnTheSamePane) {
     EXPECT_EQ(window->windowTitle(), "Units");
 }
 
+/// There is no OK: what was typed counts, however the field is left.
+TEST_F(Preferences, TakeWhatIsBeingTyped) {
+    open("General");
+    auto *rate = find<QComboBox>("QMDefaultRate");
+    type(rate, "5", Qt::Key_Tab);
+    EXPECT_EQ(stored("QMDefaultRate"), 44100);
+    type(rate, "96000 Hz");
+    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_EQ(stored("QMDefaultRate"), 96000);
+    open("General");
+    type(find<QAbstractSpinBox>("undo"), "7");
+    click(window, "Units");
+    EXPECT_EQ(stored("QMUndoDepth"), 7);
+}
+
 /// A format that makes no sense is shown as such and changes nothing.
 TEST_F(Preferences, ChangeHowTimesAreShown) {
     open("Units");
@@ -88,6 +106,24 @@ TEST_F(Preferences, ChangeHowTimesAreShown) {
     EXPECT_EQ(example(), "02'03''456");
     click(window, "General");
     EXPECT_EQ(stored("QMSoundTimeFormat-Current").toMap()["unit"], 1);
+}
+
+TEST_F(Preferences, ChooseDevices) {
+    FakeDevices devices;
+    devices.plugIn(
+        {.id = "headset", .name = "Headset", .outputs = {"FL", "FR"}, .inputs = {"MONO"}, .rate = 48000});
+    open("Sound");
+    const auto chooseHeadset = [&](const char *list) {
+        auto *table = find<QWidget>(list)->findChild<QTableView *>();
+        while (table->currentIndex().siblingAtColumn(0).data() != "Headset" && !testing::Test::HasFailure())
+            QTest::keyClick(table, Qt::Key_Down);
+    };
+    chooseHeadset("output");
+    EXPECT_TRUE(stored("QMOutputDevice").toMap()["UID"].toString().contains("headset"));
+    EXPECT_EQ(defaultDevice(QMChannelMap::Output).text("device"), "Headset");
+    EXPECT_EQ(defaultDevice(QMChannelMap::Input).text("id"), "defaultInput");
+    chooseHeadset("input");
+    EXPECT_EQ(defaultDevice(QMChannelMap::Input).text("device"), "Headset");
 }
 
 /// With "Dark" chosen, buttons show and change the colours of dark desktops.
