@@ -209,6 +209,7 @@ private:
     void followSound(const platform::Notice &notice);
     void followSelection(const platform::Notice &notice);
     void followSwap(const platform::Notice &notice);
+    void moveTimeReference(double seconds);
     void followEffects(const platform::Notice &notice);
     void followSettings(const platform::Notice &notice);
     void announceChange();

@@ -70,8 +70,13 @@ void CFile::ExpectData(int64_t bytes) {
     struct statvfs disk = {};
     const bool isKnown = IsValid() && fstatvfs(_file, &disk) == 0 && disk.f_blocks > 0;
     const int64_t more = bytes - (GetStreamLength() - GetMarker()); // what the file has there takes no more
-    if (isKnown && more > 0 && uint64_t(more) / disk.f_frsize >= disk.f_bavail)
-        SetError(ENOSPC);
+    if (!isKnown || more <= 0)
+        return;
+    if (uint64_t(more) / disk.f_frsize >= disk.f_bavail)
+        return SetError(ENOSPC);
+    // Room for all at once is found sooner than bit by bit. Not every file system can do it, nor has to.
+    [[maybe_unused]] const int made = fallocate(_file, FALLOC_FL_KEEP_SIZE, GetMarker(), bytes);
+    _goesToDisk = true;
 }
 
 int64_t CFile::ReadBlock(void *data, int64_t position, int64_t length) {
@@ -155,6 +160,8 @@ bool CFile::writeFile(const void *data, int64_t position, int64_t length) {
             return false;
         }
     }
+    if (_goesToDisk && length >= BufferSize)
+        sync_file_range(_file, position, length, SYNC_FILE_RANGE_WRITE);
     return true;
 }
 

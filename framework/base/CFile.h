@@ -51,4 +51,5 @@ private:
     QByteArray _buffer; ///< a stretch of the file
     int64_t _bufferStart = 0;
     bool _bufferChanged = false;
+    bool _goesToDisk = false; ///< as it is written, so that nobody waits for that in the end
 };

@@ -15,6 +15,7 @@
 #include <QScopeGuard>
 #include <algorithm>
 #include <exception>
+#include <limits>
 #include <utility>
 
 using platform::Error;
@@ -71,14 +72,6 @@ private:
     platform::Completion _read;
     std::exception_ptr _failure;
 };
-
-/// Holds floats to what files can have, where nothing that is not a number may come either.
-void limit(float *samples, int64_t count) {
-    for (int64_t i = 0; i < count; i++) {
-        const float sample = samples[i] == samples[i] ? samples[i] : 0;
-        samples[i] = sample > 1 ? 1 : sample < -1 ? -1 : sample;
-    }
-}
 
 /// Edits go on while a file is written, which shows all as it was at one moment.
 struct Snapshot {
@@ -154,6 +147,14 @@ Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> 
     return endWrite();
 }
 
+void QMSoundFormatWriter::limit(float *samples, int64_t count) const {
+    const float most = keepsOvershoots() ? std::numeric_limits<float>::max() : 1;
+    for (int64_t i = 0; i < count; i++) {
+        const float sample = samples[i] - samples[i] == 0 ? samples[i] : 0;
+        samples[i] = sample > most ? most : sample < -most ? -most : sample;
+    }
+}
+
 Result<> QMSoundFormatWriter::writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task) {
     source.start();
     const auto stopAtEnd = qScopeGuard([&] { source.stop(); });
@@ -166,7 +167,7 @@ Result<> QMSoundFormatWriter::writeBlocks(QMAudioSource &source, int64_t blockBy
         const BlockReader::Block &block = blocks.next();
         if (block.frames == 0)
             break;
-        if (format.isFloat() && !keepsOvershoots())
+        if (format.isFloat())
             limit(static_cast<float *>(block.data()), block.frames * format.channels);
         if (Result<> result = writeBlock(block.data(), block.frames * format.bytesPerFrame); !result)
             return result;

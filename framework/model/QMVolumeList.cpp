@@ -202,8 +202,9 @@ static QMEnvelopeKind readKind(const platform::ArchiveDecoder &decoder) {
 static Points readPoints(const platform::ArchiveDecoder &decoder) {
     Points points;
     for (const QVariant &value : decoder.value("QMVolumeArray").toList())
-        if (const auto volume = platform::archivedObject<ArchivedVolume>(value))
-            points.push_back(volume->volume);
+        if (const auto point = platform::archivedObject<ArchivedVolume>(value);
+            point && std::isfinite(point->volume.volume))
+            points.push_back(point->volume);
     return points;
 }
 
