@@ -1,7 +1,10 @@
 #include "app/document/QMSoundQualityController.h"
 
+#include "framework/model/QMSoundQuality.h"
+
 #include <QComboBox>
 #include <QLabel>
+#include <QLineEdit>
 
 QMSoundQualityController::QMSoundQualityController() :
     QMSettingsDialog(
@@ -19,4 +22,17 @@ void QMSoundQualityController::setChannels(int channels) {
     shown->setText(channels == 1 ? tr("Mono") : channels == 2 ? tr("Stereo") : QString::number(channels));
     shown->show();
     form()->findChild<QLabel *>("channelsLabel")->show();
+}
+
+/// A rate can be typed that no document can have.
+bool QMSoundQualityController::validateDialog() {
+    if (!QMSettingsDialog::validateDialog())
+        return false;
+    const double rate = settings()["rate"].toDouble();
+    if (QMSoundQuality({{"rate", rate}}).rate() == rate)
+        return true;
+    auto *field = form()->findChild<QComboBox *>("rate")->lineEdit();
+    field->setFocus();
+    field->selectAll();
+    return false;
 }

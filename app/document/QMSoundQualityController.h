@@ -16,4 +16,7 @@ public:
 
     /// Shown, but not to be changed. Without it there is nothing to see of channels.
     void setChannels(int channels);
+
+protected:
+    bool validateDialog() override;
 };

@@ -1,4 +1,3 @@
-#include "app/preferences/LayerColorButton.h"
 #include "app/preferences/QMAdvancedPrefsPanel.h"
 #include "app/preferences/QMColorPrefsPanel.h"
 #include "app/preferences/QMGeneralPrefsPanel.h"
@@ -7,20 +6,10 @@
 #include "app/preferences/QMTempFilesPrefsPanel.h"
 #include "app/preferences/QMUnitsPrefsPanel.h"
 #include "app/shell/QMVelmoraApplication.h"
-#include "framework/controls/UnitFormat.h"
-#include "platform/desktop/Binder.h"
-#include "platform/desktop/Forms.h"
 
 static QString tr(const char *text) { return QCoreApplication::translate("QMPreferenceController", text); }
 
 void loadPreferences() {
-    platform::addFormClass<LayerColorButton>("LayerColorButton");
-    const auto timeFormat = [](const QVariant &entered) {
-        return UnitFormat(entered.toString()).isValid() ? entered : QVariant();
-    };
-    const auto help = [] { return tr("Type parts such as |60:2| for minutes and |1:2| for seconds."); };
-    platform::addConverter("QMDisplayFormat", {{}, timeFormat, help});
-
     QMPreferenceController &preferences = QMPreferenceController::sharedInstance();
     preferences.addPanel<QMGeneralPrefsPanel>("QMAGeneralPrefsPanel", tr("General"), "general");
     preferences.addPanel<QMSoundPrefsPanel>("QMBSoundPrefsPanel", tr("Sound"), "sound");

@@ -1,7 +1,7 @@
 #include "app/preferences/QMColorPrefsPanel.h"
 
-#include "app/preferences/LayerColorButton.h"
 #include "framework/base/SettingsColor.h"
+#include "framework/controls/LayerColorButton.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/Settings.h"
 #include "platform/system/UserDefaults.h"

@@ -34,7 +34,10 @@ QMTempFilesPrefsPanel::QMTempFilesPrefsPanel() :
     _list->header()->setSectionResizeMode(Name, QHeaderView::Stretch);
     arrange(_list->headerItem());
     connect(_list, &QTreeWidget::currentItemChanged, this, &QMTempFilesPrefsPanel::take);
-    connect(&controls(), &platform::Settings::changed, this, &QMTempFilesPrefsPanel::buildVolumesList);
+    connect(_list, &QTreeWidget::itemClicked, this,
+            &QMTempFilesPrefsPanel::take); // it may stand in for another
+    connect(&controls(), &platform::Settings::changed, this,
+            [this](const QString &key) { key == ChoiceKey ? showChoice() : buildVolumesList(); });
     _whileAnswersLack.setInterval(50);
     connect(&_whileAnswersLack, &QTimer::timeout, this, &QMTempFilesPrefsPanel::showAnswers);
     followMounts();
@@ -49,7 +52,7 @@ void QMTempFilesPrefsPanel::followMounts() {
 }
 
 void QMTempFilesPrefsPanel::buildVolumesList() {
-    const QScopedValueRollback building(_isBuilding, true);
+    const QScopedValueRollback setting(_isSetting, true);
     _list->clear();
     _asked.clear();
     addChoice(tr("Default volume"), "default");
@@ -114,13 +117,14 @@ QTreeWidgetItem *QMTempFilesPrefsPanel::rowWith(int role, const QVariant &value)
 }
 
 void QMTempFilesPrefsPanel::showChoice() {
+    const QScopedValueRollback setting(_isSetting, true);
     QTreeWidgetItem *row = rowWith(Identifier, controls().value(ChoiceKey));
     _list->setCurrentItem(row ? row : _list->topLevelItem(0));
     showVolumeInUse();
 }
 
 void QMTempFilesPrefsPanel::take(const QTreeWidgetItem *row) {
-    if (!_isBuilding && row)
+    if (!_isSetting && row && !row->isDisabled())
         controls().setValue(ChoiceKey, row->data(Name, Identifier));
 }
 

@@ -38,5 +38,5 @@ private:
     std::vector<Asked> _asked; ///< those that haven't answered yet
     QTimer _whileAnswersLack;
     QFile _mounts;
-    bool _isBuilding = false; ///< the list changes, not the user's choice
+    bool _isSetting = false; ///< the list changes, not the user's choice
 };

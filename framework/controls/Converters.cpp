@@ -1,6 +1,7 @@
 #include "framework/controls/Converters.h"
 
 #include "framework/controls/QMSoundUnitManager.h"
+#include "framework/controls/UnitFormat.h"
 #include "framework/model/QMSoundQuality.h"
 #include "platform/desktop/Binder.h"
 
@@ -21,6 +22,12 @@ static QVariant positionAsText(const QVariant &value) {
                                                position["bpm"].toDouble());
 }
 
+static QVariant asTimeFormat(const QVariant &entered) {
+    return UnitFormat(entered.toString()).isValid() ? entered : QVariant();
+}
+
+static QString tr(const char *text) { return QCoreApplication::translate("Converters", text); }
+
 void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     const auto shown = [currentTrack](const QVariant &frames) {
         const QMTimeBase base = currentTrack();
@@ -35,8 +42,10 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     };
     platform::addConverter("QMSelectionTransformer", {shown, entered, &QMSoundUnitManager::typingHelp});
     platform::addConverter("QMPositionTransformer", {positionAsText, {}});
-    const auto help = [] {
-        return QCoreApplication::translate("Converters", "Type a number such as 44100.");
-    };
-    platform::addConverter("QMSamplerateTransformer", {{}, asRate, help});
+    platform::addConverter("QMSamplerateTransformer",
+                           {{}, asRate, [] { return tr("Type a number such as 44100."); }});
+    platform::addConverter("QMDisplayFormat",
+                           {{}, asTimeFormat, [] {
+                                return tr("Type parts such as |60:2| for minutes and |1:2| for seconds.");
+                            }});
 }

@@ -1,9 +1,14 @@
-#include "app/preferences/LayerColorButton.h"
+#include "framework/controls/LayerColorButton.h"
 
 #include "framework/base/SettingsColor.h"
+#include "platform/desktop/Forms.h"
 
 #include <QColorDialog>
+#include <QCoreApplication>
 #include <QPainter>
+
+static void addFormClass() { platform::addFormClass<LayerColorButton>("LayerColorButton"); }
+Q_COREAPP_STARTUP_FUNCTION(addFormClass)
 
 LayerColorButton::LayerColorButton(QWidget *parent) : ColorButton(parent) {
     disconnect(this, &QPushButton::clicked, this, nullptr);

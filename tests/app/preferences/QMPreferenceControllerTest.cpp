@@ -1,5 +1,4 @@
 #include "app/preferences/QMPreferenceController.h"
-#include "app/shell/Plugs.h"
 #include "framework/base/SettingsColor.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/inputs/QMDeviceDescription.h"
@@ -13,18 +12,24 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTableView>
-#include <QTreeView>
+#include <QTreeWidget>
 #include <gmock/gmock.h>
+
+void loadPreferences();
+void loadWindow();
 
 using platform::UserDefaults;
 using testing::ElementsAre;
 
 namespace {
 
-class Preferences : public testing::Test {
+class PreferenceWindow : public testing::Test {
 protected:
-    static void SetUpTestSuite() { loadPlugs(); }
-    ~Preferences() override {
+    static void SetUpTestSuite() {
+        loadWindow();
+        loadPreferences();
+    }
+    ~PreferenceWindow() override {
         if (window)
             window->close();
     }
@@ -54,7 +59,7 @@ QVariant stored(const QString &key) { return UserDefaults::standard().value(key)
 
 } // namespace
 
-TEST_F(Preferences, ComeBackOnTheSamePane) {
+TEST_F(PreferenceWindow, ComeBackOnTheSamePane) {
     open();
     EXPECT_THAT(window->panes(),
                 ElementsAre("QMAGeneralPrefsPanel", "QMBSoundPrefsPanel", "QMColorPrefsPanel",
@@ -68,7 +73,7 @@ TEST_F(Preferences, ComeBackOnTheSamePane) {
 }
 
 /// There is no OK: what was typed counts, however the field is left.
-TEST_F(Preferences, TakeWhatIsBeingTyped) {
+TEST_F(PreferenceWindow, TakeWhatIsBeingTyped) {
     open("General");
     auto *rate = find<QComboBox>("QMDefaultRate");
     type(rate, "5", Qt::Key_Tab);
@@ -83,7 +88,7 @@ TEST_F(Preferences, TakeWhatIsBeingTyped) {
 }
 
 /// A format that makes no sense is shown as such and changes nothing.
-TEST_F(Preferences, ChangeHowTimesAreShown) {
+TEST_F(PreferenceWindow, ChangeHowTimesAreShown) {
     open("Units");
     const auto example = [&] { return find<QLabel>("example")->text(); };
     EXPECT_EQ(example(), "02'03''456");
@@ -108,7 +113,7 @@ TEST_F(Preferences, ChangeHowTimesAreShown) {
     EXPECT_EQ(stored("QMSoundTimeFormat-Current").toMap()["unit"], 1);
 }
 
-TEST_F(Preferences, ChooseDevices) {
+TEST_F(PreferenceWindow, ChooseDevices) {
     FakeDevices devices;
     devices.plugIn(
         {.id = "headset", .name = "Headset", .outputs = {"FL", "FR"}, .inputs = {"MONO"}, .rate = 48000});
@@ -127,7 +132,7 @@ TEST_F(Preferences, ChooseDevices) {
 }
 
 /// With "Dark" chosen, buttons show and change the colours of dark desktops.
-TEST_F(Preferences, ChangeColorsOfBothAppearances) {
+TEST_F(PreferenceWindow, ChangeColorsOfBothAppearances) {
     QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
     open("Colors");
     const QVariant light = stored("QMSelectionColor");
@@ -147,7 +152,25 @@ TEST_F(Preferences, ChangeColorsOfBothAppearances) {
     EXPECT_EQ(colorFromMap(stored("QMBackgroundColor-Dark")), QColor(Qt::black));
 }
 
-TEST_F(Preferences, ChangeAdvancedSettingsWithinTheirLimits) {
+/// A volume that isn't there now stays chosen: the disk may be plugged in again.
+TEST_F(PreferenceWindow, ChooseTheVolumeOfTemporaryFiles) {
+    open("Temp Files");
+    auto *volumes = find<QTreeWidget>("volumes");
+    const QString home = find<QLabel>("inUse")->text();
+    QTest::keyClick(volumes, Qt::Key_Down);
+    EXPECT_EQ(stored("QMTempFilesVolumeUUID"), "largest");
+    EXPECT_TRUE(comesTrue([&] { return find<QLabel>("inUse")->text().size() > QString("In use: ").size(); }));
+
+    UserDefaults::standard().setValue("QMTempFilesVolumeUUID", "1234-ABCD");
+    EXPECT_TRUE(comesTrue([&] { return volumes->currentIndex().row() == 0; }));
+    EXPECT_EQ(find<QLabel>("inUse")->text(), home);
+    EXPECT_EQ(stored("QMTempFilesVolumeUUID"), "1234-ABCD");
+    const QPoint first = volumes->visualItemRect(volumes->topLevelItem(0)).center();
+    QTest::mouseClick(volumes->viewport(), Qt::LeftButton, {}, first);
+    EXPECT_EQ(stored("QMTempFilesVolumeUUID"), "default");
+}
+
+TEST_F(PreferenceWindow, ChangeAdvancedSettingsWithinTheirLimits) {
     open("Advanced");
     auto *table = find<QTreeView>("settings");
     const auto place = [&](int row, int column) {
