@@ -34,8 +34,8 @@ QMTempFilesPrefsPanel::QMTempFilesPrefsPanel() :
     _list->header()->setSectionResizeMode(Name, QHeaderView::Stretch);
     arrange(_list->headerItem());
     connect(_list, &QTreeWidget::currentItemChanged, this, &QMTempFilesPrefsPanel::take);
-    connect(_list, &QTreeWidget::itemClicked, this,
-            &QMTempFilesPrefsPanel::take); // it may stand in for another
+    // The current row may stand in for a volume that is gone: a click means itself.
+    connect(_list, &QTreeWidget::itemClicked, this, &QMTempFilesPrefsPanel::take);
     connect(&controls(), &platform::Settings::changed, this,
             [this](const QString &key) { key == ChoiceKey ? showChoice() : buildVolumesList(); });
     _whileAnswersLack.setInterval(50);
