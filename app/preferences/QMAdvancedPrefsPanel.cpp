@@ -42,7 +42,8 @@ public:
     QVariant headerData(int section, Qt::Orientation, int role) const override {
         if (role != Qt::DisplayRole)
             return {};
-        return section == Name ? text("Setting") : text("Value");
+        return section == Name ? QCoreApplication::translate("QMAdvancedPrefsPanel", "Setting")
+                               : QCoreApplication::translate("QMAdvancedPrefsPanel", "Value");
     }
 
     Qt::ItemFlags flags(const QModelIndex &index) const override {

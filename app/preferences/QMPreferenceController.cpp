@@ -1,10 +1,14 @@
 #include "app/preferences/QMPreferenceController.h"
 
-#include "app/preferences/QMBasicPrefsPanel.h"
+#include "app/preferences/QMAdvancedPrefsPanel.h"
+#include "app/preferences/QMColorPrefsPanel.h"
+#include "app/preferences/QMGeneralPrefsPanel.h"
+#include "app/preferences/QMSoundPrefsPanel.h"
+#include "app/preferences/QMTempFilesPrefsPanel.h"
+#include "app/preferences/QMUnitsPrefsPanel.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QCoreApplication>
 #include <QShortcut>
 #include <algorithm>
 
@@ -13,8 +17,17 @@ using platform::UserDefaults;
 static constexpr const char *SelectedKey = "QMSelectedPrefsPane";
 
 QMPreferenceController &QMPreferenceController::sharedInstance() {
-    static QMPreferenceController controller;
-    return controller;
+    static auto *controller = new QMPreferenceController; // its icons can't outlive the application
+    return *controller;
+}
+
+QMPreferenceController::QMPreferenceController() {
+    addPanel<QMGeneralPrefsPanel>("QMAGeneralPrefsPanel", tr("General"), "general");
+    addPanel<QMSoundPrefsPanel>("QMBSoundPrefsPanel", tr("Sound"), "sound");
+    addPanel<QMColorPrefsPanel>("QMColorPrefsPanel", tr("Colors"), "colors");
+    addPanel<QMTempFilesPrefsPanel>("QMTempFilesPrefPane", tr("Temp Files"), "temp-files");
+    addPanel<QMUnitsPrefsPanel>("QMUnitsPrefsPanel", tr("Units"), "units");
+    addPanel<QMAdvancedPrefsPanel>("QMZAdvancedPrefsPanel", tr("Advanced"), "advanced");
 }
 
 const platform::CommandTable &QMPreferenceController::commands() const {
@@ -37,7 +50,7 @@ void QMPreferenceController::add(const QString &identifier, const QString &label
                           .label = label,
                           .icon = platform::tintedIcon(":/icons/" + iconName + ".svg"),
                           .make = [=] { return *panel = make(); },
-                          .category = QCoreApplication::translate("QMPreferenceController", "General")};
+                          .category = tr("General")};
     pane.didSelect = [=] {
         UserDefaults::standard().setValue(SelectedKey, identifier);
         (*panel)->didSelect();

@@ -3,13 +3,15 @@
 #include "framework/dialogs/VLPreferenceWindowController.h"
 #include "platform/desktop/Commands.h"
 
+#include <QCoreApplication>
 #include <QPointer>
 
 class QMBasicPrefsPanel;
 
-/// The preferences: a window with the panels that features add while they load. It opens on the panel that
-/// was seen last.
+/// The preferences: a window with the panels of this folder and those that features add while they load. It
+/// opens on the panel that was seen last.
 class QMPreferenceController : public platform::CommandTarget {
+    Q_DECLARE_TR_FUNCTIONS(QMPreferenceController)
 public:
     static QMPreferenceController &sharedInstance();
 
@@ -23,6 +25,8 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 private:
+    QMPreferenceController();
+
     using Make = std::function<QMBasicPrefsPanel *()>;
     void add(const QString &identifier, const QString &label, const QString &iconName, const Make &make);
     void makeWindow();

@@ -26,8 +26,6 @@ static QVariant asTimeFormat(const QVariant &entered) {
     return UnitFormat(entered.toString()).isValid() ? entered : QVariant();
 }
 
-static QString tr(const char *text) { return QCoreApplication::translate("Converters", text); }
-
 void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     const auto shown = [currentTrack](const QVariant &frames) {
         const QMTimeBase base = currentTrack();
@@ -42,10 +40,13 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     };
     platform::addConverter("QMSelectionTransformer", {shown, entered, &QMSoundUnitManager::typingHelp});
     platform::addConverter("QMPositionTransformer", {positionAsText, {}});
-    platform::addConverter("QMSamplerateTransformer",
-                           {{}, asRate, [] { return tr("Type a number such as 44100."); }});
-    platform::addConverter("QMDisplayFormat",
-                           {{}, asTimeFormat, [] {
-                                return tr("Type parts such as |60:2| for minutes and |1:2| for seconds.");
-                            }});
+    const auto rateHelp = [] {
+        return QCoreApplication::translate("Converters", "Type a number such as 44100.");
+    };
+    platform::addConverter("QMSamplerateTransformer", {{}, asRate, rateHelp});
+    const auto formatHelp = [] {
+        return QCoreApplication::translate("Converters",
+                                           "Type parts such as |60:2| for minutes and |1:2| for seconds.");
+    };
+    platform::addConverter("QMDisplayFormat", {{}, asTimeFormat, formatHelp});
 }
