@@ -2,6 +2,7 @@
 #include "framework/base/SettingsColor.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/inputs/QMDeviceDescription.h"
+#include "platform/base/PropertyList.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Hands.h"
@@ -177,10 +178,16 @@ TEST_F(PreferenceWindow, ChangeAdvancedSettingsWithinTheirLimits) {
         return table->visualRect(table->model()->index(row, column)).center();
     };
     QTest::mouseClick(table->viewport(), Qt::LeftButton, {}, place(0, 0));
-    QTest::keyClick(table, Qt::Key_F2);
-    type("9", Qt::Key_Return);
-    EXPECT_EQ(stored("QMHighQuality").typeId(), QMetaType::LongLong);
-    EXPECT_LE(stored("QMHighQuality").toInt(), 5);
+    const auto edit = [&](const char *text, Qt::Key end) {
+        QTest::keyClick(table, Qt::Key_F2);
+        type(text, end);
+        return stored("QMHighQuality");
+    };
+    EXPECT_TRUE(platform::samePropertyList(edit("3", Qt::Key_Return), 3LL)) << "a whole number, as before";
+    EXPECT_EQ(edit("9", Qt::Key_Return), 3) << "5 is the best";
+    EXPECT_EQ(edit("1", Qt::Key_Escape), 3);
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_FALSE(dialogInFront());
 
     int row = 0;
     while (table->model()->index(row, 0).data() != "Draw average levels")
