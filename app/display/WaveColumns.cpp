@@ -16,7 +16,7 @@ Peaks peaksBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, 
     constexpr size_t Part = 512;
     const size_t count = bounds.size() - 1, channels = size_t(data.quality().channels());
     Peaks peaks(count * size_t(lanes));
-    platform::parallel(int((count + Part - 1) / Part), [&](int part) {
+    platform::parallelUndisturbed(int((count + Part - 1) / Part), [&](int part) {
         const size_t from = size_t(part) * Part, to = std::min(from + Part, count);
         Peaks all((to - from) * channels);
         data.summarise({bounds.begin() + int64_t(from), bounds.begin() + int64_t(to) + 1}, all.data());
