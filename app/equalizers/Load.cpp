@@ -2,11 +2,9 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/equalizers/DenoisingActions.h"
 #include "app/equalizers/PhonoCurves.h"
-#include "app/equalizers/QMCurveView.h"
 #include "app/equalizers/QMDenoisingCommands.h"
 #include "app/equalizers/QMEqualizerAction.h"
 #include "platform/base/FourChars.h"
-#include "platform/desktop/Forms.h"
 
 #include <QMenu>
 
@@ -19,7 +17,6 @@ static Batches::Action add(const EffectCommand &command, int bands, int curve = 
 }
 
 void loadEqualizers() {
-    platform::addFormClass<QMCurveView>("QMCurveView");
     const QString plug = "object:QMEqualizerPlug", title = QMEqualizerAction::tr("Equalizers");
     QMenu *menu = EffectCommand::submenu(platform::fourChars("newe"), title);
     std::vector<Batches::Action> steps;

@@ -30,47 +30,43 @@ std::shared_ptr<QMAudioSource> QMDenoisingEffect::another() const {
     return std::make_shared<QMDenoisingEffect>(effectName(), settings(), _method);
 }
 
-void QMDenoisingEffect::start() {
-    QMLiveEffect::start();
-    _meter = std::make_unique<QMPowerMeter>(format().rate);
-    _gains.assign(_method == Older ? 1 : format().channels, QMPowers(size_t(_meter->frames() / 2)));
+void QMDenoisingEffect::transformSpectra(std::vector<Spectrum> &spectra) {
+    const size_t together = _method == Older ? spectra.size() : 1;
+    for (size_t i = 0; i < spectra.size(); i++) {
+        if (i % together == 0)
+            makeGains({&spectra[i], together});
+        applyGains(spectra[i]);
+    }
 }
 
-/// The mean of all stretches in the block, which overlap by half.
-void QMDenoisingEffect::measure(const float *samples, float factor, QMPowers &powers) {
-    const int step = _meter->frames() / 2, stretches = blockSize() / step - 1;
-    for (int i = 0; i < stretches; i++)
-        _meter->measure(samples + i * step, factor / float(stretches), powers);
-}
-
-/// Of powers.
-void QMDenoisingEffect::makeGains(QMPowers &powers) const {
-    smearOut(powers, settings().width());
-    std::ranges::transform(powers, settings().noise(), powers.begin(), [](float power, float noise) {
-        return power <= 1e-16F ? 1 : std::max(power - noise, 0.0F) / power;
+/// For the mean of these channels. Blocks may have more bins than the noise has powers, and then the mean of
+/// some of them counts.
+void QMDenoisingEffect::makeGains(std::span<const Spectrum> spectra) {
+    const QMPowers &noise = settings().noise();
+    const size_t finer = size_t(blockSize()) / 2 / noise.size();
+    const auto scale = float(QMPowerMeter::scale(blockSize(), 0.5) / double(finer * spectra.size()));
+    _gains.assign(noise.size(), 0);
+    for (const Spectrum &spectrum : spectra) {
+        auto bin = spectrum.begin() + 1;
+        for (float &power : _gains)
+            for (size_t i = 0; i < finer; i++)
+                power += scale * std::norm(*bin++);
+    }
+    smearOut(_gains, settings().width());
+    std::ranges::transform(_gains, noise, _gains.begin(), [](float power, float less) {
+        return power <= 1e-16F ? 1 : std::max(power - less, 0.0F) / power;
     });
 }
 
-void QMDenoisingEffect::transformData(const platform::AudioBuffers &buffers, int64_t &frames) {
-    for (QMPowers &gains : _gains)
-        std::ranges::fill(gains, 0.0F);
-    for (int i = 0; i < buffers.count(); i++)
-        measure(buffers.samples<float>(i), _method == Older ? 1 / float(buffers.count()) : 1,
-                _gains[_method == Older ? 0 : size_t(i)]);
-    for (QMPowers &gains : _gains)
-        makeGains(gains);
-    QMLiveEffect::transformData(buffers, frames);
-}
-
-/// A steady level stays. Bins between those of the meter get a gain between theirs.
-void QMDenoisingEffect::transformSpectra(std::vector<Spectrum> &spectra) {
-    for (size_t channel = 0; channel < spectra.size(); channel++) {
-        const QMPowers &gains = _gains[_method == Older ? 0 : channel];
-        Spectrum &spectrum = spectra[channel];
-        const size_t finer = (spectrum.size() - 1) / gains.size();
-        for (size_t i = 1; i < spectrum.size(); i++) {
-            const size_t below = i / finer, above = (i + finer - 1) / finer;
-            spectrum[i] *= ((below > 0 ? gains[below - 1] : 1) + gains[above - 1]) / 2;
-        }
+/// A steady level stays. Bins between two gains get one between them.
+void QMDenoisingEffect::applyGains(Spectrum &spectrum) const {
+    const size_t finer = (spectrum.size() - 1) / _gains.size();
+    auto bin = spectrum.begin() + 1;
+    float before = 1;
+    for (const float gain : _gains) {
+        for (size_t i = 1; i < finer; i++)
+            *bin++ *= before + (gain - before) * float(i) / float(finer);
+        *bin++ *= gain;
+        before = gain;
     }
 }

@@ -4,6 +4,8 @@
 #include "framework/dsp/QMSpectrumTransformer.h"
 #include "framework/sources/QMLiveEffect.h"
 
+#include <span>
+
 /// What is taken out of a sound: a noise, as strongly as the user defaults say. Copies share the table.
 class QMDenoising {
 public:
@@ -29,17 +31,14 @@ public:
     static Method usual(); ///< the user's
 
     std::shared_ptr<QMAudioSource> another() const override;
-    void start() override;
-    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
 protected:
     void transformSpectra(std::vector<Spectrum> &spectra) override;
 
 private:
-    void measure(const float *samples, float factor, QMPowers &powers);
-    void makeGains(QMPowers &powers) const;
+    void makeGains(std::span<const Spectrum> spectra);
+    void applyGains(Spectrum &spectrum) const;
 
     const Method _method;
-    std::unique_ptr<QMPowerMeter> _meter;
-    std::vector<QMPowers> _gains; ///< of each channel, or one for all
+    QMPowers _gains; ///< for the noise's powers
 };

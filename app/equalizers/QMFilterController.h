@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/equalizers/CEquPreset.h"
-#include "app/equalizers/QMCurveView.h"
+#include "framework/controls/QMCurveView.h"
 #include "framework/dsp/QMResponseEffect.h"
 #include "framework/effects/QMEffectController.h"
 

@@ -36,7 +36,7 @@ void QMNoiseLearner::transformData(const platform::AudioBuffers &buffers, int64_
         if (_came < _meter->frames())
             break;
         for (const std::vector<float> &channel : _stretch)
-            _meter->measure(channel.data(), 1, _powers);
+            _meter->measure(channel.data(), _powers);
         _stretches += 1;
         _came = 0;
     }
@@ -50,7 +50,7 @@ std::optional<QMNoiseProfile> QMNoiseLearner::profile() const {
     if (_came > 0) {
         for (std::vector<float> channel : _stretch) {
             std::fill(channel.begin() + _came, channel.end(), 0.0F);
-            _meter->measure(channel.data(), 1, powers);
+            _meter->measure(channel.data(), powers);
         }
         stretches += _meter->partOf(_came);
     }

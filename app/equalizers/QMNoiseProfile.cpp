@@ -18,12 +18,14 @@ QMPowerMeter::QMPowerMeter(double rate) :
     _samples(_window.size()),
     _bins(size_t(_transform.bins())) {}
 
-void QMPowerMeter::measure(const float *samples, float factor, QMPowers &powers) {
+/// White noise of 0 dB has a power of -34.4 dB.
+double QMPowerMeter::scale(int frames, double window) { return 1.5 / (double(frames) * Size * window); }
+
+void QMPowerMeter::measure(const float *samples, QMPowers &powers) {
     std::transform(_window.begin(), _window.end(), samples, _samples.begin(),
                    [](float window, float sample) { return std::isfinite(sample) ? window * sample : 0; });
     _transform.fft(_samples.data(), _bins.data());
-    // A tone has the square of its amplitude, but for the window. Longer stretches have more bins.
-    const float scale = factor * 4 / (float(frames()) * Size);
+    const auto scale = float(QMPowerMeter::scale(frames(), 0.375));
     for (size_t i = 0; i < powers.size(); i++)
         powers[i] += scale * std::norm(_bins[i + 1]);
 }
@@ -39,9 +41,12 @@ void smearOut(QMPowers &powers, int width) {
     const auto count = int(powers.size());
     std::vector<double> sums(powers.size() + 1); // of all before
     std::partial_sum(powers.begin(), powers.end(), sums.begin() + 1, std::plus<double>());
+    const int most = 2 * width + 1;
+    const double share = 1.0 / most; // divisions are slow
     for (int i = 0; i < count; i++) {
         const int first = std::max(i - width, 0), end = std::min(i + width + 1, count);
-        powers[size_t(i)] = float((sums[size_t(end)] - sums[size_t(first)]) / (end - first));
+        const double sum = sums[size_t(end)] - sums[size_t(first)];
+        powers[size_t(i)] = float(end - first == most ? sum * share : sum / (end - first));
     }
 }
 

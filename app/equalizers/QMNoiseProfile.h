@@ -15,9 +15,13 @@ class QMPowerMeter {
 public:
     explicit QMPowerMeter(double rate);
 
+    /// What makes powers of the squares in a spectrum of so many frames, which were multiplied with a window
+    /// whose squares have that mean.
+    static double scale(int frames, double window);
+
     int frames() const { return _transform.size(); } ///< of a stretch
-    /// Adds the powers of a stretch, multiplied with a factor.
-    void measure(const float *samples, float factor, QMPowers &powers);
+    /// Adds the powers of a stretch.
+    void measure(const float *samples, QMPowers &powers);
     /// How much of the power a stretch has that ends early, with silence behind it.
     double partOf(int64_t frames) const;
 

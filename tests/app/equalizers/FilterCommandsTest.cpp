@@ -1,5 +1,5 @@
 #include "app/equalizers/DenoisingActions.h"
-#include "app/equalizers/QMCurveView.h"
+#include "framework/controls/QMCurveView.h"
 #include "framework/effects/QMActionController.h"
 #include "framework/effects/QMEffectController.h"
 #include "framework/playback/QMPlayer.h"

@@ -1,6 +1,6 @@
-#include "app/equalizers/QMCurveView.h"
+#include "framework/controls/QMCurveView.h"
 
-#include "app/display/Looks.h"
+#include "framework/controls/ViewLooks.h"
 #include "framework/editor/QMVelmoraController.h"
 
 #include <QLocale>
@@ -92,10 +92,9 @@ void QMCurveView::paintGrid(QPainter &painter) const {
     const QFontMetricsF metrics(painter.font());
     const QColor line = faintText(*this, 0.15F), text = faintText(*this, 0.7F);
     const int step = _maximum - _minimum > 40 ? 12 : 6;
-    for (int decibels = int(std::ceil(_minimum / step)) * step; decibels < _maximum; decibels += step) {
+    for (int decibels = (int(std::floor(_minimum / step)) + 1) * step; decibels < _maximum;
+         decibels += step) {
         const double y = yOf(decibels);
-        if (decibels <= _minimum)
-            continue;
         painter.fillRect(QRectF(0, std::round(y), width(), 1), decibels == 0 ? faintText(*this, 0.4F) : line);
         painter.setPen(text);
         painter.drawText(QPointF(4, y - 3), (decibels > 0 ? "+" : "") + QLocale().toString(decibels));
@@ -159,7 +158,7 @@ void QMCurveView::paintReadOut(QPainter &painter) const {
 
 // --- The mouse
 
-/// The one in whose column it is.
+/// One that lies so near that it can be meant.
 std::optional<int> QMCurveView::pointAt(const QPointF &place) const {
     for (size_t i = 0; i < _points.size(); i++)
         if (std::hypot(place.x() - xOf(_points[i]), place.y() - yOf(_curve(_points[i]))) < 4 * Knob)
