@@ -17,7 +17,8 @@ void benchFilters() {
     equalizer.setSettings(settings);
     compareEffect(*hour, equalizer, rival);
     const QString profile = resultFile() + ".noise";
-    QProcess::execute("sox", {"-n", "-n", "synth", "2", "whitenoise", "vol", "-40dB", "noiseprof", profile});
+    QProcess::execute("sox", {"-c", "2", "-r", "44100", "-n", "-n", "synth", "2", "whitenoise", "vol",
+                              "-40dB", "noiseprof", profile});
     compareEffect(*hour, QMDenoisingAction(), {"noisered", profile, "0.5"});
     compareEffect(*hour, QMOffsetAction(), {"highpass", "10"});
 }
