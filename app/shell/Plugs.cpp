@@ -16,6 +16,8 @@ void loadPlugs() {
     LOAD(loadWindow)
     LOAD(loadActions)
     LOAD(loadEffects)
+    LOAD(loadEqualizers)
     LOAD(loadStereoEffects)
+    LOAD(loadDenoising)
     loadBundles(builtInBundles());
 }
