@@ -1,3 +1,4 @@
+#include "framework/controls/ColorButton.h"
 #include "framework/controls/QMCurveView.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/controls/QMPopUpButton.h"
@@ -14,6 +15,7 @@
 /// Our controls that forms may name.
 static void addFormClasses() {
     using platform::addFormClass;
+    addFormClass<ColorButton>("ColorButton");
     addFormClass<QMCurveView>("QMCurveView");
     addFormClass<QMDisplaySlider>("QMDisplaySlider");
     addFormClass<QMPopUpButton>("QMPopUpButton");

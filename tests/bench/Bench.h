@@ -20,7 +20,7 @@ struct Rival {
     std::function<void()> work = {}; ///< in place of running a program
 };
 
-/// Does it, lets the others do it, and prints how long all take. Each has its best of three.
+/// Does it and lets the others do it, in turns, and prints how long all take at their best.
 void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals);
 
 /// The hour as a track.
