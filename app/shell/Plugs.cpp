@@ -17,6 +17,8 @@ void loadPlugs() {
     LOAD(loadPreferences)
     LOAD(loadActions)
     LOAD(loadEffects)
+    LOAD(loadEqualizers)
     LOAD(loadStereoEffects)
+    LOAD(loadDenoising)
     loadBundles(builtInBundles());
 }

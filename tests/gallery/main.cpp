@@ -37,6 +37,7 @@
 #include "tests/gallery/Actions.h"
 #include "tests/gallery/Analysis.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
@@ -270,6 +271,14 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
+                {"Equalizer3", equalizer3},
+                {"Equalizer5", equalizer5},
+                {"Equalizer10", equalizer10},
+                {"RecordEqualizer", recordEqualizer},
+                {"WhiteNoise", whiteNoise},
+                {"MultibandNoise", multibandNoise},
+                {"FrequencyBand", frequencyBand},
+                {"DenoisingSettings", denoisingSettings},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},
