@@ -1,7 +1,9 @@
 #include "app/analysis/PictureFiles.h"
 
 #include "app/analysis/SonogramPaper.h"
+#include "framework/editor/QMVelmoraController.h"
 #include "platform/base/Errors.h"
+#include "platform/desktop/Appearance.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 
@@ -60,13 +62,17 @@ QImage imageOf(const SonogramPaper &paper) {
 }
 
 /// Most colours are those of the palette; the others serve text and waveform.
-static QList<QRgb> gifColors(const std::vector<QRgb> &palette) {
-    constexpr int Greys = 16, Colors = 256 - Greys;
+static QList<QRgb> gifColors(const std::vector<QRgb> &palette, const QColor &wave) {
+    constexpr int Greys = 16, Shades = 8, Colors = 256 - Greys - Shades;
     QList<QRgb> colors;
     for (int i = 0; i < Colors; ++i)
         colors += palette[size_t(i) * (palette.size() - 1) / (Colors - 1)];
     for (int i = 0; i < Greys; ++i)
         colors += qRgb(i * 17, i * 17, i * 17);
+    for (int i = 1; i <= Shades; ++i) {
+        const auto shade = [i](int part) { return 255 - (255 - part) * i / Shades; };
+        colors += qRgb(shade(wave.red()), shade(wave.green()), shade(wave.blue()));
+    }
     return colors;
 }
 
@@ -75,8 +81,7 @@ static int append(GifFileType *gif, const GifByteType *bytes, int count) {
     return count;
 }
 
-static QByteArray gifOf(const QImage &picture, const std::vector<QRgb> &palette) {
-    const QList<QRgb> colors = gifColors(palette);
+static QByteArray gifOf(const QImage &picture, const QList<QRgb> &colors) {
     const QImage image = picture.convertToFormat(QImage::Format_Indexed8, colors);
     std::vector<GifColorType> table;
     for (const QRgb color : colors)
@@ -117,7 +122,12 @@ Result<> writePicture(const SonogramPaper &paper, const QString &path) {
         bytes = platform::inMain([&] { return pdfOf(paper); });
     } else {
         const QImage image = platform::inMain([&] { return imageOf(paper); });
-        bytes = suffix == "gif" ? gifOf(image, paper.look().colors) : encoded(image, suffix.toLatin1());
+        const QColor wave = platform::inMain([] {
+            const platform::OnPaper onPaper;
+            return QMVelmoraController::colorForKey("QMWaveformColor");
+        });
+        bytes = suffix == "gif" ? gifOf(image, gifColors(paper.look().colors, wave))
+                                : encoded(image, suffix.toLatin1());
     }
     if (bytes.isEmpty())
         return platform::errorWithText(text("The picture could not be made."));

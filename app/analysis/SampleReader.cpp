@@ -29,8 +29,8 @@ const float *SampleReader::channel(int index) const {
 
 const float *SampleReader::mixed(int64_t position, int64_t frames, int64_t step) {
     if (position < _mixStart || position + frames > _mixEnd) {
-        constexpr int64_t Ahead = 1 << 16;
-        const int64_t length = step < frames ? std::max(frames, Ahead) : frames;
+        constexpr int64_t Places = 32, Most = 1 << 17;
+        const int64_t length = step < frames ? frames + std::min(Places * step, Most) : frames;
         read(position, length);
         mix(length);
         _mixStart = position;
