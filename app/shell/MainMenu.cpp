@@ -175,10 +175,10 @@ void MainMenu::addMenus() {
             });
     addMenu(Analysis, tr("&Analysis"),
             {
-                {tr("Statistics"), "waveformStats:"},
+                {tr("Statistics"), "waveformStats:", "F8"},
                 {tr("Find Maximum"), "findMax:"},
-                {tr("Spectrum..."), "spectrum:"},
-                {tr("Sonogram"), "sonogram:"},
+                {tr("Spectrum..."), "spectrum:", "F6"},
+                {tr("Sonogram"), "sonogram:", "F7"},
                 line,
                 {tr("Oscilloscope"), "oscilloscope:"},
                 {tr("Real-Time Spectrum"), "realTimeSpectrum:"},
