@@ -20,5 +20,6 @@ void loadPlugs() {
     LOAD(loadEqualizers)
     LOAD(loadStereoEffects)
     LOAD(loadDenoising)
+    LOAD(loadAnalysis)
     loadBundles(builtInBundles());
 }

@@ -29,6 +29,7 @@ std::shared_ptr<QMTrack> trackOfHour();
 void compareEffect(const QMTrack &hour, const QMStandardBatchAction &action, const QStringList &soxEffect);
 
 // One for each thing that is measured; main() calls them.
+void benchAnalysis();
 void benchCodecTools();
 void benchEffects();
 void benchFilters();
