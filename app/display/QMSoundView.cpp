@@ -8,6 +8,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrackContent.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
@@ -182,6 +183,7 @@ void QMSoundView::paintWave(QPainter &painter, const QRegion &region) {
 QRectF QMSoundView::lineAt(double position) const { return {columnAt(position), 0, 1, double(height())}; }
 
 void QMSoundView::paintEvent(QPaintEvent *event) {
+    const platform::Undisturbed undisturbed; // by edits, which change windows
     QPainter painter(this);
     paintWave(painter, event->region());
     paintSamples(painter, event->rect());

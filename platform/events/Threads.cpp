@@ -174,10 +174,15 @@ void Completion::finish() const {
     mainQueue().wake();
 }
 
+static int undisturbed = 0; ///< the main thread's
+
+Undisturbed::Undisturbed() { undisturbed++; }
+Undisturbed::~Undisturbed() { undisturbed--; }
+
 void Completion::wait() const {
     const std::shared_ptr<State> state = _state;
     const auto finished = [&state] { return state->finished.load(); };
-    if (onMainThread()) {
+    if (onMainThread() && undisturbed == 0) {
         mainQueue().serveUntil(finished, Clock::time_point::max());
         return;
     }

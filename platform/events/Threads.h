@@ -33,6 +33,16 @@ private:
     std::shared_ptr<State> _state;
 };
 
+/// While one lives, the main thread serves nobody while it waits. For painting, which can't bear that
+/// anything else is painted in between: what it waits for must not need the main thread.
+class Undisturbed {
+public:
+    Undisturbed();
+    ~Undisturbed();
+    Undisturbed(const Undisturbed &) = delete;
+    Undisturbed &operator=(const Undisturbed &) = delete;
+};
+
 bool onMainThread();
 
 /// Locks of this thread that the main thread may want: each counts itself here. inMain would wait for ever

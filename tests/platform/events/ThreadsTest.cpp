@@ -166,6 +166,22 @@ TEST(Parallel, ThrowsTheFirstExceptionWhenAllCallsAreDone) {
     EXPECT_EQ(running, 0);
 }
 
+TEST(Undisturbed, LetsCallsWaitUntilItIsGone) {
+    std::atomic<bool> served = false;
+    const Completion done;
+    {
+        const Undisturbed undisturbed;
+        async([&] {
+            inMain([&] { served = true; });
+            done.finish();
+        });
+        parallel(200, [](int) { std::this_thread::sleep_for(std::chrono::milliseconds(1)); });
+        EXPECT_FALSE(served);
+    }
+    done.wait();
+    EXPECT_TRUE(served);
+}
+
 TEST(SerialQueue, KeepsTheOrderAlsoWhenItIsGone) {
     std::vector<int> calls;
     const Completion begin, done;
