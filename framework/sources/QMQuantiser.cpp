@@ -67,7 +67,13 @@ void QMQuantiser::quantise(float *samples, int channels, int64_t frames, Noise *
     for (int64_t i = 0; i < frames; i++) {
         for (int channel = 0; channel < channels; channel++, samples++) {
             const float sample = std::isnan(*samples) ? 0 : *samples;
-            const double wanted = limited(sample * fullScale) + noises[channel].error;
+            const double exact = limited(sample * fullScale);
+            if (_nilpotent && exact == std::rint(exact)) { // nor does it make up for the one before
+                noises[channel].error = 0;
+                *samples = float(exact / fullScale);
+                continue;
+            }
+            const double wanted = exact + noises[channel].error;
             double step = double(int32_t(wanted + fullScale + 0.5)) - fullScale;
             if (_dither)
                 step += dither(wanted - step, noises[channel]);
