@@ -16,10 +16,6 @@ using Action = std::shared_ptr<QMStandardBatchAction>;
 
 namespace {
 
-struct Texts {
-    Q_DECLARE_TR_FUNCTIONS(EffectCommand)
-};
-
 struct Effect {
     EffectCommand command;
     std::function<Action()> make;
@@ -37,6 +33,16 @@ public:
     const platform::CommandTable &commands() const override { return table(); }
     bool validate(platform::CommandItem &item) override {
         return canChange(_document, effects()[item.command]);
+    }
+
+    /// Of those that share a selector, the one that is meant. Null: none.
+    static const Effect *variant(const Effect &any, const QVariantList &arguments) {
+        const auto isMeant = [&](const Effect &effect) {
+            return effect.command.selector == any.command.selector &&
+                   effect.command.variant == arguments.first().toString();
+        };
+        const auto found = std::find_if(effects().cbegin(), effects().cend(), isMeant);
+        return any.command.variant.isEmpty() ? &any : found == effects().cend() ? nullptr : &*found;
     }
 
     static bool canChange(const QMSoundDocument &document, const Effect &effect) {
@@ -74,7 +80,10 @@ void EffectCommands::ask(const platform::CommandItem &item) {
 }
 
 /// Without settings, selectors take the sender, and there is none.
-QVariantList argumentsFor(const EffectCommand &command, const QVariant &settings) {
+QVariantList argumentsFor(const EffectCommand &command, const QMStandardBatchAction &action) {
+    const QVariant settings = action.settings();
+    if (!command.variant.isEmpty())
+        return {command.variant, settings, action.name()};
     if (settings.typeId() != QMetaType::QVariantMap)
         return QVariantList(command.selector.count(':'), QVariant());
     return {command.setting.isEmpty() ? settings : settings.toMap()[command.setting]};
@@ -83,11 +92,11 @@ QVariantList argumentsFor(const EffectCommand &command, const QVariant &settings
 /// Settings that weren't there yet when they were stored have their defaults.
 void setArguments(const EffectCommand &command, const QVariantList &arguments,
                   QMStandardBatchAction &action) {
-    if (action.settings().typeId() != QMetaType::QVariantMap || !arguments.first().isValid())
+    const QVariant argument = arguments.value(command.variant.isEmpty() ? 0 : 1);
+    if (action.settings().typeId() != QMetaType::QVariantMap || !argument.isValid())
         return;
     QVariantMap settings = action.settings().toMap();
-    settings.insert(command.setting.isEmpty() ? arguments.first().toMap()
-                                              : QVariantMap{{command.setting, arguments.first()}});
+    settings.insert(command.setting.isEmpty() ? argument.toMap() : QVariantMap{{command.setting, argument}});
     action.setSettings(settings);
 }
 
@@ -99,27 +108,30 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
         const platform::Result<> done = action->applyTo(*track, range, task);
         if (done)
             platform::inMainAsync([=] {
-                QMActionController::sharedInstance().record({action->name(), command.target, command.selector,
-                                                             argumentsFor(command, action->settings())});
+                QMActionController::sharedInstance().record(
+                    {action->name(), command.target, command.selector, argumentsFor(command, *action)});
             });
         return done;
     };
-    document.editInBackground(current, Texts::tr("Apply effect '%1'").arg(action->title()), edit);
+    document.editInBackground(current, action->taskName(), edit);
 }
 
 /// Repeats it on the track in front.
 QMActionController::Kind kindOf(const Effect &effect) {
     const auto perform = [=](const QVariantList &arguments) {
-        const Action action = effect.make();
-        setArguments(effect.command, arguments, *action);
-        EffectCommands::run(*QMSoundDocument::current(), effect.command, action);
+        const Effect *meant = EffectCommands::variant(effect, arguments);
+        if (!meant)
+            return;
+        const Action action = meant->make();
+        setArguments(meant->command, arguments, *action);
+        EffectCommands::run(*QMSoundDocument::current(), meant->command, action);
     };
     const auto canPerform = [=] {
         const auto document = QMSoundDocument::current();
         return document && EffectCommands::canChange(*document, effect);
     };
     QList<QMetaType> types;
-    for (const QVariant &argument : argumentsFor(effect.command, effect.sample->settings()))
+    for (const QVariant &argument : argumentsFor(effect.command, *effect.sample))
         types.append(argument.metaType());
     return {effect.command.target, effect.command.selector, types, perform, canPerform};
 }

@@ -21,6 +21,8 @@ struct EffectCommand {
     uint32_t place = 0;    ///< that its entry has in the menus,
     QMenu *menu = nullptr; ///< or the submenu; neither: it stands there already
     QString setting = {};  ///< recorded is only the one of this name; none: all
+    /// For several that share a selector: its arguments are this, the settings and the action's name.
+    QString variant = {};
 
     /// The action is a QMStandardBatchAction that is made without arguments. Answers the entry in the menus.
     template <class Action> static QAction *add(const EffectCommand &effect) {
