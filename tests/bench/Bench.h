@@ -23,6 +23,7 @@ void compare(const char *what, const std::function<void()> &ours, const std::vec
 void benchCodecTools();
 void benchEffects();
 void benchRateConversion();
+void benchRepair();
 void benchTransform();
 void benchWaveFiles();
 void benchWaveforms();
