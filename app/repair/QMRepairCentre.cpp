@@ -6,6 +6,7 @@
 #include "app/repair/QMRepairSource.h"
 #include "app/repair/QMRepairView.h"
 #include "app/shell/Documents.h"
+#include "framework/controls/QMDisplaySlider.h"
 #include "framework/effects/QMFadingsEffect.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
@@ -27,10 +28,36 @@
 using platform::Notifications;
 using Channels = QMInterpolateAction::Channels;
 
+static constexpr double Tick = 0.031; ///< seconds between two moves of the shuttle
+
+namespace {
+
+/// Springs back to its middle as soon as the user lets go.
+class Shuttle : public QMDisplaySlider {
+protected:
+    void mouseReleaseEvent(QMouseEvent *event) override {
+        QMDisplaySlider::mouseReleaseEvent(event);
+        setValue(0);
+    }
+    void keyReleaseEvent(QKeyEvent *event) override {
+        QMDisplaySlider::keyReleaseEvent(event);
+        if (!event->isAutoRepeat())
+            setValue(0);
+    }
+    void focusOutEvent(QFocusEvent *event) override {
+        QMDisplaySlider::focusOutEvent(event);
+        setValue(0);
+    }
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+};
+
+} // namespace
+
 QMRepairCentre::QMRepairCentre() : QMPaletteDelegate("QMRepairCentre") {
     platform::loadForm("RepairCentre", this);
-    static_cast<QBoxLayout *>(layout())->insertWidget(0, _view = new QMRepairView, 1);
-    _speed = findChild<QSlider *>("speed");
+    auto *column = static_cast<QBoxLayout *>(layout());
+    column->insertWidget(0, _view = new QMRepairView, 1);
+    column->insertWidget(1, _speed = new Shuttle);
     _zoom = findChild<QSlider *>("zoom");
     _channels = findChild<QComboBox *>("repairType");
     _find = findChild<QPushButton *>("findNext");
@@ -48,6 +75,19 @@ QMRepairCentre::~QMRepairCentre() {
     stopPreview(_repaired);
 }
 
+const platform::CommandTable &QMRepairCentre::commands() const {
+    static const auto table =
+        platform::CommandTable(QMPaletteDelegate::commands()).add("togglePalette:", &QMRepairCentre::toggle);
+    return table;
+}
+
+/// Who opens it wants its keys.
+void QMRepairCentre::toggle() {
+    togglePalette();
+    if (isVisible())
+        activateWindow();
+}
+
 void QMRepairCentre::bindControls() {
     new platform::Binder(this, new platform::DefaultsSettings(this));
     for (const int channels : {Channels::Selected, Channels::Left, Channels::Right})
@@ -59,11 +99,15 @@ void QMRepairCentre::bindControls() {
         connect(preview->button, &QPushButton::clicked, this, [=, this] { togglePreview(*preview); });
     connect(_zoom, &QSlider::valueChanged, this, [this] { _view->centre(zoom()); });
 
-    _shuttle.setInterval(31);
+    _speed->setRange(-100, 100);
+    _speed->setPageStep(25);
+    _speed->setAccessibleName(tr("Shuttle"));
+    _speed->setToolTip(tr("Move through the sound, the faster the farther from the middle"));
+    _speed->setDisplay([this](double) { return tr("%1 frames a second").arg(std::lround(step() / Tick)); });
+    _shuttle.setInterval(std::chrono::milliseconds(std::lround(1000 * Tick)));
     connect(&_shuttle, &QTimer::timeout, this, &QMRepairCentre::moveSelection);
     connect(_speed, &QSlider::valueChanged, this,
             [this](int speed) { speed == 0 ? _shuttle.stop() : _shuttle.start(); });
-    connect(_speed, &QSlider::sliderReleased, this, [this] { _speed->setValue(0); });
 }
 
 // --- What it shows
@@ -222,19 +266,22 @@ void QMRepairCentre::chooseChannels(int channels) {
         _channels->setCurrentIndex(_channels->findData(channels));
 }
 
-/// Moves the insertion point, the faster the farther the knob is from its middle.
-void QMRepairCentre::moveSelection() {
+/// Frames by which the shuttle moves at a time: many more for each bit that the knob is farther out.
+double QMRepairCentre::step() const {
     const double speed = _speed->value() / 100.0;
+    return speed == 0 ? 0 : std::copysign(std::max(3 * zoom() * std::exp(5 * std::abs(speed)), 1.0), speed);
+}
+
+void QMRepairCentre::moveSelection() {
     const auto track = this->track();
     if (!track)
         return _shuttle.stop();
     const auto sound = track->sound();
-    const int64_t place = sound->selection().center(), length = sound->length();
-    const double step = std::copysign(3 * zoom() * std::exp(5 * std::abs(speed)), speed);
-    const int64_t next = std::clamp(place + int64_t(step), int64_t(0), length);
-    if (next == place)
+    const int64_t place =
+        std::clamp(sound->selection().center() + int64_t(step()), int64_t(0), sound->length());
+    if (QMSoundSelection(place, place) == sound->selection())
         return _shuttle.stop();
-    sound->setSelection({next, next});
+    sound->setSelection({place, place});
     Q_EMIT _document->selectionWanted();
 }
 

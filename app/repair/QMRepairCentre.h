@@ -7,6 +7,7 @@
 #include <QTimer>
 
 class QComboBox;
+class QMDisplaySlider;
 class QMPlayer;
 class QMRepairView;
 class QMSoundDocument;
@@ -26,6 +27,8 @@ public:
     QMRepairCentre();
     ~QMRepairCentre() override;
 
+    const platform::CommandTable &commands() const override;
+
 protected:
     void showEvent(QShowEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
@@ -39,6 +42,7 @@ private:
         std::shared_ptr<QMPlayer> player = nullptr;
     };
 
+    void toggle();
     void bindControls();
     void followDocument();
     void showTrack();
@@ -54,11 +58,13 @@ private:
     void interpolate(int channels);
     void chooseChannels(int channels);
     void moveSelection();
+    double step() const;
     double zoom() const;
 
     QPointer<QMSoundDocument> _document;
     QMRepairView *_view;
-    QSlider *_speed, *_zoom;
+    QMDisplaySlider *_speed;
+    QSlider *_zoom;
     QComboBox *_channels;
     QPushButton *_find, *_interpolate;
     Preview _original, _repaired;

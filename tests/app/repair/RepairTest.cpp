@@ -1,5 +1,6 @@
 #include "app/repair/CrackFinder.h"
 #include "app/repair/QMRepairCentre.h"
+#include "framework/controls/QMDisplaySlider.h"
 #include "framework/effects/QMActionController.h"
 #include "framework/services/QMTaskController.h"
 #include "tests/app/document/Editing.h"
@@ -153,4 +154,14 @@ TEST_F(RepairCentreTest, PlaysARepairBeforeItIsMade) {
     EXPECT_GT(repaired, 0);
     EXPECT_LT(repaired, 0.3);
     EXPECT_GT(errorIn(0), 0.1);
+}
+
+TEST_F(RepairCentreTest, MovesWhileTheShuttleIsHeld) {
+    auto *shuttle = centre.findChild<QMDisplaySlider *>();
+    QTest::keyPress(shuttle, Qt::Key_PageUp);
+    EXPECT_TRUE(comesTrue([&] { return selected().start() > 50; }));
+    QTest::keyRelease(shuttle, Qt::Key_PageUp);
+    const QMSoundSelection reached = selected();
+    QTest::qWait(100);
+    EXPECT_EQ(selected(), reached);
 }
