@@ -113,6 +113,23 @@ TEST(Tones, GoBetweenTwoSounds) {
     }
 }
 
+/// As in a preview, while the user moves a slider.
+TEST(Tones, ChangeWithoutAClick) {
+    QVariantMap settings = {{"type", 0}, {"frequency", 200.0}, {"amplitude", 50.0}};
+    QMWaveGenerator tone(QMWave(settings), 100'000);
+    tone.setNumChans(1);
+    tone.start();
+    std::vector<float> samples(100'000);
+    for (int64_t done = 0; done < 100'000; done += 1000) {
+        settings["frequency"] = 200.0 + double(done % 7000) / 50;
+        settings["amplitude"] = double(done % 9000) / 100;
+        tone.setSettings(QMWave(settings));
+        ASSERT_EQ(tone.retrieveAll({&samples[size_t(done)], 4000, 1}, 1000), 1000);
+    }
+    for (size_t i = 1; i < samples.size(); i++)
+        ASSERT_NEAR(samples[i], samples[i - 1], 0.05) << i;
+}
+
 namespace {
 
 class GeneratorCommandsTest : public testing::Test {
