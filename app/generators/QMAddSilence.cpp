@@ -9,7 +9,7 @@
 
 static const QVariantMap defaults = {{"QMDuration", 1.0}};
 
-QMAddSilence::QMAddSilence() : QMStandardBatchAction("QMAddSilence", tr("Insert Silence"), defaults) {}
+QMAddSilence::QMAddSilence() : QMKeyedBatchAction("QMAddSilence", tr("Insert Silence"), defaults) {}
 
 QString QMAddSilence::nameWithSettings(const QVariant &settings) const {
     const double seconds = settings.toMap()["QMDuration"].toDouble();
@@ -27,14 +27,4 @@ platform::Result<> QMAddSilence::apply(QMTrack &track, const QMSoundSelection &s
     const int64_t frames = std::llround(settings().toMap()["QMDuration"].toDouble() * quality.rate());
     return track.replace({selected.start(), selected.start()},
                          QMTrackPiece{QMSoundData::silence(quality, frames)}, title(), &task);
-}
-
-void QMAddSilence::encode(platform::ArchiveEncoder &encoder) const {
-    QMBatchAction::encode(encoder);
-    encoder.setFloat("QMDuration", settings().toMap()["QMDuration"].toFloat());
-}
-
-void QMAddSilence::decode(const platform::ArchiveDecoder &decoder) {
-    QMBatchAction::decode(decoder);
-    setSettings(QVariantMap{{"QMDuration", decoder.value("QMDuration").toDouble()}});
 }

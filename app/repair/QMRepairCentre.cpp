@@ -133,9 +133,14 @@ void QMRepairCentre::showEvent(QShowEvent *event) {
     showTrack();
 }
 
+void QMRepairCentre::hideEvent(QHideEvent *event) {
+    QMPaletteDelegate::hideEvent(event);
+    showTrack();
+}
+
 void QMRepairCentre::showTrack() {
     _speed->setValue(0);
-    const auto track = this->track();
+    const auto track = isVisible() ? this->track() : nullptr;
     _view->setSound(track ? track->sound() : nullptr);
     _channels->setEnabled(track && track->sound()->quality().channels() > 1);
     showSelection();

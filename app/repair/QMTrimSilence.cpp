@@ -15,7 +15,9 @@ using platform::Result;
 static const QVariantMap defaults = {{"QMTotal", true},   {"QMLevel", -100.0},      {"QMTrimStart", true},
                                      {"QMTrimEnd", true}, {"QMLeftoverStart", 0.0}, {"QMLeftoverEnd", 0.0}};
 
-QMTrimSilence::QMTrimSilence() : QMStandardBatchAction("QMTrimSilence", tr("Trim Silence"), defaults) {}
+QMTrimSilence::QMTrimSilence() :
+    QMKeyedBatchAction("QMTrimSilence", tr("Trim Silence"), defaults,
+                       {{"QMTrimStart", true}, {"QMTrimEnd", true}}) {}
 
 QString QMTrimSilence::nameWithSettings(const QVariant &settings) const {
     return settings.toMap()["QMTotal"].toBool() ? tr("Trim Total Silence") : tr("Trim Silence");
@@ -70,36 +72,16 @@ Result<> QMTrimSilence::apply(QMTrack &track, const QMSoundSelection &, QMProces
 
     editAsOneStep(track, title(), [&] {
         const auto selected = track.sound()->saveSelection();
-        const QMTrackPiece nothing = {.data = QMSoundData(data.quality()), .seams = QMSeams::Hard};
-        for (const QMSoundSelection &range :
-             {QMSoundSelection(data.length() - end->cut, data.length()), QMSoundSelection(0, start->cut)})
-            if (!range.isEmpty()) [[maybe_unused]]
-                const Result<> removed = track.replace(range, nothing, title());
+        const auto remove = [&](int64_t from, int64_t to) {
+            const QMTrackPiece nothing = {.data = QMSoundData(data.quality()), .seams = QMSeams::Hard};
+            if (from == to)
+                return;
+            // All channels go, so nothing is copied that could fail.
+            [[maybe_unused]] const Result<> removed = track.replace({from, to}, nothing, title());
+        };
+        remove(data.length() - end->cut, data.length());
+        remove(0, start->cut);
         track.sound()->restoreSelection(selected);
     });
     return {};
-}
-
-void QMTrimSilence::encode(platform::ArchiveEncoder &encoder) const {
-    QMBatchAction::encode(encoder);
-    const QVariantMap map = settings().toMap();
-    for (const QString &key : map.keys())
-        if (defaults[key].typeId() == QMetaType::Bool)
-            encoder.setBool(key, map[key].toBool());
-        else
-            encoder.setFloat(key, map[key].toFloat());
-}
-
-/// What trims an end is missing in old archives, and meant.
-void QMTrimSilence::decode(const platform::ArchiveDecoder &decoder) {
-    QMBatchAction::decode(decoder);
-    QVariantMap map;
-    for (const QString &key : defaults.keys()) {
-        QVariant value = decoder.value(key);
-        if (!value.isValid())
-            value = key == "QMTrimStart" || key == "QMTrimEnd";
-        value.convert(defaults[key].metaType());
-        map[key] = value;
-    }
-    setSettings(map);
 }

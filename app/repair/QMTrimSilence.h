@@ -1,6 +1,6 @@
 #pragma once
 
-#include "framework/effects/QMStandardBatchAction.h"
+#include "framework/effects/QMKeyedBatchAction.h"
 
 #include <QCoreApplication>
 
@@ -10,19 +10,14 @@
 ///     QMLevel                              in decibels
 ///     QMTrimStart, QMTrimEnd               where it removes silence
 ///     QMLeftoverStart, QMLeftoverEnd       and how many milliseconds it leaves there
-class QMTrimSilence : public QMStandardBatchAction {
+class QMTrimSilence : public QMKeyedBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMTrimSilence)
 public:
     QMTrimSilence();
 
     QString nameWithSettings(const QVariant &settings) const override;
-    QString taskName() const override { return title(); }
     QMSettingsDialog *makeController() const override;
     double approximateDuration() const override { return 0.8; }
-
-    QStringList archivedClasses() const override { return QMBatchAction::archivedClasses(); }
-    void encode(platform::ArchiveEncoder &encoder) const override;
-    void decode(const platform::ArchiveDecoder &decoder) override;
 
 protected:
     /// Works on the whole track, whatever is selected.
