@@ -24,6 +24,12 @@ public:
     QMToneGenerator(const QMToneGenerator &other) :
         Base(other.settings(), static_cast<const QMSoundGenerator &>(other)), _tone(other.settings()) {}
 
+    /// With the tone of now, whatever it was when it was made.
+    void start() override {
+        Base::start();
+        _tone = SmoothChange<Tone>(this->settings());
+    }
+
 protected:
     void generate(float *samples, int channels, int64_t frames) override {
         _tone.follow(this->settings());

@@ -116,8 +116,9 @@ TEST(Tones, GoBetweenTwoSounds) {
 /// As in a preview, while the user moves a slider.
 TEST(Tones, ChangeWithoutAClick) {
     QVariantMap settings = {{"type", 0}, {"frequency", 200.0}, {"amplitude", 50.0}};
-    QMWaveGenerator tone(QMWave(settings), 100'000);
+    QMWaveGenerator tone(QMWave({{"type", QMWave::Square}, {"amplitude", 100.0}}), 100'000);
     tone.setNumChans(1);
+    tone.setSettings(QMWave(settings)); // before it is heard for the first time
     tone.start();
     std::vector<float> samples(100'000);
     for (int64_t done = 0; done < 100'000; done += 1000) {
@@ -126,6 +127,7 @@ TEST(Tones, ChangeWithoutAClick) {
         tone.setSettings(QMWave(settings));
         ASSERT_EQ(tone.retrieveAll({&samples[size_t(done)], 4000, 1}, 1000), 1000);
     }
+    EXPECT_EQ(samples[0], 0);
     for (size_t i = 1; i < samples.size(); i++)
         ASSERT_NEAR(samples[i], samples[i - 1], 0.05) << i;
 }
