@@ -17,5 +17,9 @@ void loadPlugs() {
     LOAD(loadActions)
     LOAD(loadEffects)
     LOAD(loadStereoEffects)
+    LOAD(loadTrackActions)
+    LOAD(loadRepair)
+    LOAD(loadRepairCentre)
+    LOAD(loadGenerators)
     loadBundles(builtInBundles());
 }

@@ -67,6 +67,7 @@ int main(int argc, char **argv) {
     benchWaveforms();
     benchWaveFiles();
     benchEffects();
+    benchRepair();
     benchRateConversion();
     benchTransform();
     benchCodecTools();

@@ -35,6 +35,7 @@
 #include "tests/gallery/Controls.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
+#include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
 
@@ -240,6 +241,13 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
+                {"RepairCentre", repairCentre},
+                {"TrimSilence", trimSilence},
+                {"SimpleWaveform", simpleWaveform},
+                {"ComplexWaveform", complexWaveform},
+                {"WhiteNoise", whiteNoise},
+                {"GenerateSilence", generateSilence},
+                {"InsertSilence", insertSilence},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},
