@@ -35,16 +35,6 @@ public:
         return canChange(_document, effects()[item.command]);
     }
 
-    /// Of those that share a selector, the one that is meant. Null: none.
-    static const Effect *variant(const Effect &any, const QVariantList &arguments) {
-        const auto isMeant = [&](const Effect &effect) {
-            return effect.command.selector == any.command.selector &&
-                   effect.command.variant == arguments.first().toString();
-        };
-        const auto found = std::find_if(effects().cbegin(), effects().cend(), isMeant);
-        return any.command.variant.isEmpty() ? &any : found == effects().cend() ? nullptr : &*found;
-    }
-
     static bool canChange(const QMSoundDocument &document, const Effect &effect) {
         const auto track = document.currentTrack();
         return track && effect.sample->canChange(*track, track->sound()->selection());
@@ -80,24 +70,29 @@ void EffectCommands::ask(const platform::CommandItem &item) {
 }
 
 /// Without settings, selectors take the sender, and there is none.
-QVariantList argumentsFor(const EffectCommand &command, const QMStandardBatchAction &action) {
-    const QVariant settings = action.settings();
-    if (!command.variant.isEmpty())
-        return {command.variant, settings, action.name()};
+QVariantList argumentsFor(const EffectCommand &command, const QVariant &settings) {
     if (settings.typeId() != QMetaType::QVariantMap)
         return QVariantList(command.selector.count(':'), QVariant());
-    return {command.setting.isEmpty() ? settings : settings.toMap()[command.setting]};
+    if (command.setting.isEmpty())
+        return {settings};
+    QVariantList arguments;
+    for (const QString &setting : command.setting.split(' '))
+        arguments.append(settings.toMap()[setting]);
+    return arguments;
 }
 
 /// Settings that weren't there yet when they were stored have their defaults.
 void setArguments(const EffectCommand &command, const QVariantList &arguments,
                   QMStandardBatchAction &action) {
-    const QVariant argument = arguments.value(command.variant.isEmpty() ? 0 : 1);
-    if (action.settings().typeId() != QMetaType::QVariantMap || !argument.isValid())
+    if (action.recorded().typeId() != QMetaType::QVariantMap)
         return;
-    QVariantMap settings = action.settings().toMap();
-    settings.insert(command.setting.isEmpty() ? argument.toMap() : QVariantMap{{command.setting, argument}});
-    action.setSettings(settings);
+    QVariantMap settings = action.recorded().toMap();
+    const QStringList names = command.setting.split(' ');
+    for (qsizetype i = 0; i < arguments.size(); i++)
+        if (arguments[i].isValid())
+            settings.insert(command.setting.isEmpty() ? arguments[i].toMap()
+                                                      : QVariantMap{{names[i], arguments[i]}});
+    action.setRecorded(settings);
 }
 
 void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command, const Action &action) {
@@ -106,10 +101,10 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
         return; // it was closed while the dialog was open
     const auto edit = [=](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         const platform::Result<> done = action->applyTo(*track, range, task);
-        if (done)
+        if (done && !command.selector.isEmpty())
             platform::inMainAsync([=] {
-                QMActionController::sharedInstance().record(
-                    {action->name(), command.target, command.selector, argumentsFor(command, *action)});
+                QMActionController::sharedInstance().record({action->name(), command.target, command.selector,
+                                                             argumentsFor(command, action->recorded())});
             });
         return done;
     };
@@ -119,19 +114,16 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
 /// Repeats it on the track in front.
 QMActionController::Kind kindOf(const Effect &effect) {
     const auto perform = [=](const QVariantList &arguments) {
-        const Effect *meant = EffectCommands::variant(effect, arguments);
-        if (!meant)
-            return;
-        const Action action = meant->make();
-        setArguments(meant->command, arguments, *action);
-        EffectCommands::run(*QMSoundDocument::current(), meant->command, action);
+        const Action action = effect.make();
+        setArguments(effect.command, arguments, *action);
+        EffectCommands::run(*QMSoundDocument::current(), effect.command, action);
     };
     const auto canPerform = [=] {
         const auto document = QMSoundDocument::current();
         return document && EffectCommands::canChange(*document, effect);
     };
     QList<QMetaType> types;
-    for (const QVariant &argument : argumentsFor(effect.command, *effect.sample))
+    for (const QVariant &argument : argumentsFor(effect.command, effect.sample->recorded()))
         types.append(argument.metaType());
     return {effect.command.target, effect.command.selector, types, perform, canPerform};
 }
@@ -142,7 +134,8 @@ QAction *EffectCommand::add(const EffectCommand &command, const Make &make) {
     const Effect effect{command, make, make()};
     QMSoundDocument::addCommands<EffectCommands>();
     EffectCommands::add(effect);
-    QMActionController::sharedInstance().registerKind(kindOf(effect));
+    if (!command.selector.isEmpty())
+        QMActionController::sharedInstance().registerKind(kindOf(effect));
     const QString title = effect.sample->title() + (effect.sample->hasSettings() ? "..." : "");
     if (command.menu)
         return platform::addCommand(command.menu, title, command.command);

@@ -33,6 +33,11 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::make() {
     return document;
 }
 
+bool QMSoundDocument::isOpen() const {
+    return std::ranges::find(Documents::shared().all(), shared_from_this()) !=
+           Documents::shared().all().end();
+}
+
 /// Takes over what it begins with, none of which can be undone.
 void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     _undoManager->setEnabled(false);
@@ -47,7 +52,8 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     _undoManager->setEnabled(true);
     _undoManager->clear();
     setSaved(state());
-    _onDisk = {file(), _format, contentNumber()};
+    _onDisk.file = file();
+    _onDisk.contentNumber = contentNumber();
     _ready = true;
     if (windowMaker())
         showWindow();
@@ -102,7 +108,7 @@ void QMSoundDocument::documentFromSource(const std::shared_ptr<QMAudioSource> &s
 std::shared_ptr<QMSoundDocument> QMSoundDocument::documentAtPath(const QString &path, const Tracks &tracks) {
     const auto document = make();
     if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path))
-        document->_format = format;
+        document->_format = document->_onDisk.format = format;
     document->setPath(path);
     document->begin(tracks, {});
     return document;
@@ -113,7 +119,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     if (!format || !format->properties().canRead)
         return nullptr;
     const auto document = make();
-    document->_format = format;
+    document->_format = document->_onDisk.format = format;
     document->setPath(path);
 
     const QString name = QFileInfo(path).fileName();
@@ -124,7 +130,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     const auto end = [document, task](const platform::Job &job) {
         task->stopTask();
         platform::inMainAsync([document, job] {
-            if (std::ranges::find(Documents::shared().all(), document) != Documents::shared().all().end())
+            if (document->isOpen())
                 job();
         });
     };

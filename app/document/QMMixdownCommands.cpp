@@ -23,13 +23,6 @@ const platform::CommandTable &QMMixdownCommands::commands() const {
     return table;
 }
 
-/// Whether its envelope makes a track quieter, or may.
-static bool isShaped(const QMTrack &track) {
-    const QMVolumeList::Points points = track.volumes()->volumes();
-    return points.size() > 2 ||
-           (points.size() == 2 && (points[0].volume < 0.999F || points[1].volume < 0.999F));
-}
-
 bool QMMixdownCommands::validate(platform::CommandItem &item) {
     const auto track = _document.currentTrack();
     if (item.command == "mergeTrack:") {
@@ -43,7 +36,9 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
         return _document.length() > 0;
     if (!track || track->sound()->length() == 0)
         return false;
-    return isShaped(*track) || (item.command == "flattenTrack:" && !track->effects().empty());
+    if (item.command == "applyEnvelope:" && !takesPanning(*track))
+        return !track->volumes()->listIsTrivial();
+    return track->isShaped() || (item.command == "flattenTrack:" && !track->effects().empty());
 }
 
 // --- Several tracks

@@ -250,9 +250,20 @@ void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(
 
 /// The markers stay with the sound they are at.
 void QMSoundDocument::followSwap(const Notice &notice) {
+    if (notice.object != markerTrack())
+        return;
     const auto swap = notice.details.value<QMTrackSwap>();
-    if (!swap.inAllTracks && notice.object == markerTrack())
+    if (!swap.inAllTracks)
         _markers->follow(swap, _tracks.size() > 1); // what lies in the range may belong to another track
+    const int64_t cut = swap.range.length() - swap.newLength;
+    if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound && _metadata.contains("QMTimeReference"))
+        moveTimeReference(double(cut) / rate());
+}
+
+/// When the sound began, in seconds after midnight.
+void QMSoundDocument::moveTimeReference(double seconds) {
+    _metadata["QMTimeReference"] = _metadata["QMTimeReference"].toDouble() + seconds;
+    _undoManager->addForMetadata([this, seconds] { moveTimeReference(-seconds); });
 }
 
 void QMSoundDocument::followEffects(const Notice &) { _undoManager->countContentChange(); }

@@ -175,6 +175,8 @@ protected:
     Writing writing(const QString &path, SaveKind kind) override;
     void askToWrite(const Answer &mayWrite) override;
     void saveWhereChosen(SaveKind kind, const Answer &saved) override;
+    QString missingInFile() const override;
+    void saveWholeWhereChosen(const Answer &saved) override;
 
 private:
     struct Construction {};
@@ -193,6 +195,7 @@ private:
 
     // Opening
     static std::shared_ptr<QMSoundDocument> make();
+    bool isOpen() const;
     void begin(const Tracks &tracks, const QVariantMap &metadata);
     void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
 
@@ -206,21 +209,26 @@ private:
     void followSound(const platform::Notice &notice);
     void followSelection(const platform::Notice &notice);
     void followSwap(const platform::Notice &notice);
+    void moveTimeReference(double seconds);
     void followEffects(const platform::Notice &notice);
     void followSettings(const platform::Notice &notice);
     void announceChange();
 
     // Saving
-    /// The file that holds the document's sound as it was at some number of changes.
+    /// The file that holds the document's sound as it was at some number of changes. Its format is where the
+    /// metadata comes from, too.
     struct OnDisk {
         FileState file;
         std::shared_ptr<const QMSoundFormat> format;
         qint64 contentNumber = 0;
+        bool isMix = false; ///< of several tracks
     };
     struct Snapshot;
     /// Grows with whatever changes more than markers and metadata.
     qint64 contentNumber() const;
     QVariantMap metadataWithMarkers() const;
+    void saveWhereChosen(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
+                         const Answer &saved);
     Writing writing(const QString &path, SaveKind kind, const SaveChoice &choice);
     platform::Result<> write(const QString &path, SaveKind kind, const SaveChoice &choice);
     static platform::Result<> write(const Snapshot &now, const QString &path, const SaveChoice &choice,

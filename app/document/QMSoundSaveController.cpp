@@ -1,5 +1,6 @@
 #include "app/document/QMSoundSaveController.h"
 
+#include "app/document/Changes.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
@@ -21,13 +22,14 @@ QMSoundSaveController::QMSoundSaveController(const QVariantMap &metadata, const 
     QFileDialog(window),
     _formats(QMSoundFormatManager::sharedInstance().allWritableFormats()),
     _tracks(tracks),
-    _metadata(metadata) {
+    _metadata(metadata),
+    _origin(format) {
     setOption(DontUseNativeDialog); // it has no room for the accessory
     setAcceptMode(AcceptSave);
     _name = findChild<QLineEdit *>("fileNameEdit");
+    connect(_name, &QLineEdit::textEdited, this, &QMSoundSaveController::dropOldExtension);
     addAccessory();
-    const bool isOffered = std::ranges::find(_formats, format) != _formats.end();
-    setFormat(isOffered ? format : _formats.front());
+    setFormat(format);
 }
 
 /// Takes the place of the dialog's own list of file types.
@@ -64,12 +66,12 @@ void QMSoundSaveController::addAccessory() {
 }
 
 void QMSoundSaveController::setFormat(const Format &format) {
-    _format = format;
-    _formatsButton->setCurrentIndex(_formatsButton->findData(format->formatName()));
-    _settingsButton->setEnabled(format->properties().hasSettings);
+    _format = std::ranges::find(_formats, format) == _formats.end() ? _formats.front() : format;
+    _formatsButton->setCurrentIndex(_formatsButton->findData(_format->formatName()));
+    _settingsButton->setEnabled(_format->properties().hasSettings);
     showWhetherFaithful();
     const QString name = _name->text();
-    setNameFilter("*." + format->validExtensions().join(" *.")); // which takes any dot for an extension
+    setNameFilter("*." + _format->validExtensions().join(" *.")); // which takes any dot for an extension
     setName(name);
 }
 
@@ -83,20 +85,57 @@ static QString nameInFormat(const QString &name, const QMSoundFormat &format) {
     return (isOfSound ? name.chopped(extension.size() + 1) : name) + '.' + format.defaultExtension();
 }
 
-void QMSoundSaveController::setName(const QString &name) { _name->setText(nameInFormat(name, *_format)); }
+void QMSoundSaveController::setName(const QString &name) {
+    _name->setText(nameInFormat(name, *_format));
+    selectName();
+}
+
+/// What the user types takes the place of the name, not of its extension.
+void QMSoundSaveController::selectName() {
+    _name->setSelection(0, int(QFileInfo(_name->text()).completeBaseName().size()));
+}
+
+/// Who types an extension, too, doesn't want the one that was left behind the name.
+void QMSoundSaveController::dropOldExtension(const QString &text) {
+    const QString typed = text.left(_name->cursorPosition());
+    if (formatOf(typed) && text == typed + '.' + QFileInfo(text).suffix())
+        _name->setText(typed);
+}
+
+/// The format of an extension, which is the chosen one if it has that, too. Null: none has it.
+QMSoundSaveController::Format QMSoundSaveController::formatOf(const QString &name) const {
+    const QString extension = QFileInfo(name).suffix().toLower();
+    const auto hasIt = [&](const Format &format) { return format->validExtensions().contains(extension); };
+    const auto found = std::ranges::find_if(_formats, hasIt);
+    return hasIt(_format) ? _format : found == _formats.end() ? nullptr : *found;
+}
+
+void QMSoundSaveController::showEvent(QShowEvent *event) {
+    QFileDialog::showEvent(event);
+    selectName();
+}
+
+QVariantMap QMSoundSaveController::changes() const {
+    const auto changes = _changes.find(_format);
+    return changes == _changes.end() ? QVariantMap() : changes->second;
+}
+
+QVariantMap QMSoundSaveController::metadata() const {
+    return withChanges(_format->metadataFrom(_origin, _metadata), changes());
+}
 
 void QMSoundSaveController::showWhetherFaithful() {
-    _warnings = _tracks.empty() ? QStringList() : _format->unfaithfulReasons(_tracks, _metadata);
+    _warnings = _tracks.empty() ? QStringList() : _format->unfaithfulReasons(_tracks, metadata());
     _warningButton->setVisible(!_warnings.isEmpty());
 }
 
 void QMSoundSaveController::settings() {
     const QMSoundQuality quality =
         _tracks.empty() ? QMSoundQuality::defaultQuality() : _tracks.front()->sound()->quality();
-    QVariantMap metadata = _metadata;
-    if (!_format->settingsForMetadata(metadata, quality))
+    QVariantMap chosen = metadata();
+    if (!_format->settingsForMetadata(chosen, quality))
         return;
-    _metadata = metadata;
+    _changes[_format] = changesBetween(_format->metadataFrom(_origin, _metadata), chosen);
     showWhetherFaithful();
 }
 
@@ -116,6 +155,8 @@ void QMSoundSaveController::showWarning() {
 void QMSoundSaveController::accept() {
     if (QFileInfo(directory(), _name->text()).isDir()) // there the user wants to look
         return QFileDialog::accept();
+    if (const Format typed = formatOf(_name->text()); typed && typed != _format)
+        setFormat(typed);
     setName(_name->text());
     if (_warnings.isEmpty() || !platform::UserDefaults::standard().boolean("QMCheckFaithfulness"))
         return QFileDialog::accept();
@@ -125,6 +166,6 @@ void QMSoundSaveController::accept() {
     };
     QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
                                 .description = warningStringForWarnings(_warnings),
-                                .buttons = {tr("Yes"), tr("No")}},
+                                .buttons = {tr("Save"), tr("Cancel")}},
                                this, answered);
 }

@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QFileDialog>
 #include <QVariantMap>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -19,33 +20,43 @@ public:
     using Format = std::shared_ptr<const QMSoundFormat>;
     using Tracks = std::vector<std::shared_ptr<QMTrack>>;
 
-    /// Begins with a format; null: with the first one. The metadata includes the markers.
+    /// Begins with the format that the metadata came with; null: with the first one. The metadata includes
+    /// the markers.
     QMSoundSaveController(const QVariantMap &metadata, const Format &format, const Tracks &tracks,
                           QWidget *window);
 
+    void setFormat(const Format &format);
     /// Proposes a name, which gets the extension of the format.
     void setName(const QString &name);
 
     const Format &format() const { return _format; }
-    /// With the settings of the formats, which the user may have changed.
-    const QVariantMap &metadata() const { return _metadata; }
+    /// Of the metadata, in the format's settings (Changes.h).
+    QVariantMap changes() const;
 
     void accept() override;
 
     /// A sentence as it is, several as a list.
     static QString warningStringForWarnings(const QStringList &warnings);
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
+    void selectName();
+    void dropOldExtension(const QString &text);
+    Format formatOf(const QString &name) const;
     void addAccessory();
-    void setFormat(const Format &format);
+    QVariantMap metadata() const;
     void settings();
     void showWarning();
     void showWhetherFaithful();
 
     const std::vector<Format> _formats;
     const Tracks _tracks;
+    const QVariantMap _metadata;
+    const Format _origin; ///< of the metadata
+    std::map<Format, QVariantMap> _changes;
     Format _format;
-    QVariantMap _metadata;
     QStringList _warnings; ///< what the format can't keep
     QLineEdit *_name = nullptr;
     QComboBox *_formatsButton = nullptr;

@@ -40,7 +40,8 @@ qint64 QMSoundDocument::contentNumber() const { return _undoManager->contentChan
 
 QVariantMap QMSoundDocument::metadataWithMarkers() const {
     QVariantMap metadata = _metadata;
-    metadata.remove("QMFilesize"); // the last file's
+    metadata.remove("QMFilesize");             // the last file's
+    metadata["QMOriginalSampleRate"] = rate(); // by which markers are counted
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_markers->markers()));
     return metadata;
 }
@@ -55,7 +56,7 @@ void QMSoundDocument::askToWrite(const Answer &mayWrite) {
         return mayWrite(true);
     QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
                                 .description = QMSoundSaveController::warningStringForWarnings(reasons),
-                                .buttons = {tr("Yes"), tr("No")},
+                                .buttons = {tr("Save"), tr("Cancel")},
                                 .icon = QMessageBox::Critical},
                                window(), [mayWrite](QMErrorPresenter::Answer answer) {
                                    mayWrite(answer == QMErrorPresenter::First);
@@ -63,13 +64,18 @@ void QMSoundDocument::askToWrite(const Answer &mayWrite) {
 }
 
 void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
-    std::shared_ptr<const QMSoundFormat> format = _format;
+    const QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
+    auto format = _format;
     if (kind == SaveKind::SaveTo)
-        if (const auto last = QMSoundFormatManager::sharedInstance().formatForName(
-                UserDefaults::standard().string("QMSaveToFormat")))
+        if (const auto last = formats.formatForName(UserDefaults::standard().string("QMSaveToFormat")))
             format = last;
-    const QVariantMap metadata = metadataWithMarkers();
-    auto *panel = new QMSoundSaveController(metadata, format, _tracks, window());
+    saveWhereChosen(kind, format, saved);
+}
+
+void QMSoundDocument::saveWhereChosen(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
+                                      const Answer &saved) {
+    auto *panel = new QMSoundSaveController(metadataWithMarkers(), _onDisk.format, _tracks, window());
+    panel->setFormat(proposed);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
     panel->setDirectory(path().isEmpty() ? recentFolder() : QFileInfo(path()).path());
@@ -77,14 +83,22 @@ void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
     panel->setName(title.isEmpty() ? displayName() : QString(title).replace('/', '-'));
 
     const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
-    connect(panel, &QDialog::finished, this, [self, panel, metadata, kind, saved](int result) {
+    connect(panel, &QDialog::finished, this, [self, panel, kind, saved](int result) {
         if (result == QDialog::Accepted)
-            self->saveAs(panel->selectedFiles().value(0), kind,
-                         {panel->format(), changesBetween(metadata, panel->metadata())}, saved);
+            self->saveAs(panel->selectedFiles().value(0), kind, {panel->format(), panel->changes()}, saved);
         else if (saved)
             saved(false);
     });
     panel->open();
+}
+
+QString QMSoundDocument::missingInFile() const {
+    return _onDisk.isMix ? tr("The file “%1” holds only the mix of the tracks.").arg(displayName())
+                         : QString();
+}
+
+void QMSoundDocument::saveWholeWhereChosen(const Answer &saved) {
+    saveWhereChosen(SaveKind::SaveAs, QMSoundFormatManager::sharedInstance().formatForName("Velmora"), saved);
 }
 
 // --- Writing
@@ -122,7 +136,7 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
         return written;
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
-            takeOver(choice, {file, choice.format, now->contentNumber});
+            takeOver(choice, {file, choice.format, now->contentNumber, choice.format->mixes(now->tracks)});
             if (kind == SaveKind::SaveAs)
                 UserDefaults::standard().setValue("QMDefaultFormat", choice.format->formatName());
         });
@@ -137,7 +151,7 @@ QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
         return {};
     const auto access = _accessController->autoreleaseAccess();
     return platform::inMain([&]() -> std::optional<Snapshot> {
-        if (_tracks.empty())
+        if (!isOpen())
             return {};
         noteWritten();
         task->showIn(window());
@@ -158,14 +172,18 @@ Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const 
         if (written || written.error().isCancelled())
             return written;
     }
-    return format.writer()->writeTracks(now.tracks, path, withChanges(now.metadata, choice.changes), task);
+    const QVariantMap metadata = format.metadataFrom(now.onDisk.format, now.metadata);
+    return format.writer()->writeTracks(now.tracks, path, withChanges(metadata, choice.changes), task);
 }
 
 /// The document is now what lies in a file.
 void QMSoundDocument::takeOver(const SaveChoice &choice, const OnDisk &onDisk) {
+    QVariantMap metadata = choice.format->metadataFrom(_onDisk.format, _metadata);
+    if (choice.format != _onDisk.format)
+        for (const char *fact : {"QMCodec", "QMBitrate"}) // of the file before
+            metadata.remove(fact);
+    metadata["QMFilesize"] = onDisk.file.size;
     _format = choice.format;
     _onDisk = onDisk;
-    QVariantMap metadata = withChanges(_metadata, choice.changes);
-    metadata["QMFilesize"] = onDisk.file.size;
-    setMetadata(metadata);
+    setMetadata(withChanges(metadata, choice.changes));
 }

@@ -25,6 +25,12 @@ constexpr struct {
              {fourChars("(c) "), "QMCopyright"},
              {fourChars("ANNO"), "QMComment"}};
 
+/// Null: it is no text.
+const char *keyOf(quint32 id) {
+    const auto text = std::ranges::find(Texts, id, [](const auto &entry) { return entry.chunk; });
+    return text == std::end(Texts) ? nullptr : text->key;
+}
+
 /// What is said about the channels of a file: each has its bit in a mask, or they are in a known order.
 constexpr quint32 ByMask = 0x10000;
 constexpr struct {
@@ -97,13 +103,61 @@ QMMarkerList::Markers readMarkers(CFile &file) {
 
 } // namespace
 
-bool isAiffTag(quint32 id) {
-    constexpr quint32 Others[] = {fourChars("MARK"), fourChars("INST"), fourChars("APPL"), fourChars("ID3 ")};
-    return std::ranges::find(Others, id) != std::end(Others) ||
-           std::ranges::any_of(Texts, [id](const auto &text) { return text.chunk == id; });
+ChunkRole roleOfAiffChunk(CFile &file, quint32 id) {
+    switch (id) {
+    case fourChars("SSND"):
+        return ChunkRole::Layout;
+    case fourChars("ID3 "):
+        return ChunkRole::Tags;
+    case fourChars("MARK"):
+    case fourChars("INST"): // loops from marker to marker
+        return ChunkRole::Markers;
+    case fourChars("COMM"):
+    case fourChars("FVER"):
+    case fourChars("CHAN"):
+    case fourChars("trns"): // slices
+        return ChunkRole::Sound;
+    case fourChars("APPL"): {
+        const int64_t start = file.GetMarker();
+        quint32 signature;
+        file >> signature;
+        file.SetMarker(start);
+        return signature == Signature ? ChunkRole::Markers : ChunkRole::Other;
+    }
+    }
+    return keyOf(id) ? ChunkRole::Tags : ChunkRole::Other;
+}
+
+static void readKeptChunks(CFile &file, QVariantMap &metadata) {
+    KeptChunks kept;
+    int64_t size = 0, left = MostKeptBytes;
+    file.RewindChunkList();
+    while (const quint32 id = file.OpenChunk(&size)) {
+        const ChunkRole role = roleOfAiffChunk(file, id);
+        const bool isText = keyOf(id);
+        if (isText && std::ranges::find(kept, id, &KeptChunk::id) == kept.end())
+            kept.push_back({id, {}});
+        else if ((isText || role == ChunkRole::Other) && (left -= size) >= 0)
+            kept.push_back({id, contentsOf(file, size)});
+        file.CloseChunk();
+    }
+    keepChunks(kept, metadata, KeptAiffChunks);
+}
+
+void writeKeptAiffChunks(CFile &file, const QVariantMap &metadata, ChunkRole role) {
+    for (KeptChunk chunk : keptChunks(metadata, KeptAiffChunks)) {
+        const char *key = keyOf(chunk.id);
+        if ((role == ChunkRole::Tags) != (key != nullptr))
+            continue;
+        if (chunk.content.isNull())
+            chunk.content = metadata[key].toString().toUtf8();
+        if (!chunk.content.isEmpty())
+            writeChunk(file, chunk);
+    }
 }
 
 void readAiffTags(CFile &file, QVariantMap &metadata) {
+    readKeptChunks(file, metadata);
     int64_t size = 0;
     for (const auto &[chunk, key] : Texts)
         if (file.OpenFirstChunk(chunk, &size))
@@ -145,6 +199,14 @@ void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers) {
     file.SetStringType(CStream::PascalString);
     file.FinishWriteChunk();
     file.FinishWriteChunk();
+}
+
+std::optional<int64_t> openAiffSamples(CFile &file) {
+    constexpr int64_t Header = 8;
+    int64_t size = 0;
+    if (!file.OpenFirstChunk(fourChars("SSND"), &size))
+        return {};
+    return size < Header ? file.GetStreamLength() - file.GetMarker() : size;
 }
 
 uint32_t readAiffSpeakers(CFile &file) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/formats/KeptChunks.h"
 #include "framework/model/QMMarkerList.h"
 
 class CFile;
@@ -7,10 +8,19 @@ class CFile;
 // What AIFF files hold beside their samples, in the list of chunks that is open: markers, titles and the
 // like, and which speakers the channels are for.
 
-/// Whether a chunk of that name holds some of it, or says which of the markers are for what.
-bool isAiffTag(quint32 id);
+/// Chunks of other programs, and those whose text is that of a key.
+constexpr char KeptAiffChunks[] = "QMAiffChunks";
+
+/// Of the chunk that is open.
+ChunkRole roleOfAiffChunk(CFile &file, quint32 id);
 void readAiffTags(CFile &file, QVariantMap &metadata);
+/// Those with that role that the file had.
+void writeKeptAiffChunks(CFile &file, const QVariantMap &metadata, ChunkRole role);
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers);
+
+/// The length of the chunk with the samples, whatever a recorder that was interrupted has left there. None:
+/// there is no such chunk.
+std::optional<int64_t> openAiffSamples(CFile &file);
 
 /// A mask as in WAV files. 0: the file doesn't say.
 uint32_t readAiffSpeakers(CFile &file);

@@ -6,9 +6,9 @@
 
 using platform::StreamDescription;
 
-std::shared_ptr<const QMDataFragment> PackedFragment::store(const QMSoundQuality &quality,
-                                                            const void *samples, int64_t frames) {
-    return std::make_shared<const PackedFragment>(QMDataFragment::store(quality, samples, frames),
+std::shared_ptr<const QMDataFragment> PackedFragment::store(const QMSoundQuality &quality, int64_t frames,
+                                                            const Fill &fill) {
+    return std::make_shared<const PackedFragment>(QMDataFragment::store(quality, frames, fill),
                                                   quality.bytes());
 }
 
@@ -28,4 +28,11 @@ void PackedFragment::readData(void *to, int64_t offset, int64_t bytes) const {
         target += count * 4;
         offset += count * 4;
     }
+}
+
+bool PackedFragment::readIntegers(void *to, int64_t first, int64_t count, int bytes) const {
+    if (bytes != _bytes)
+        return false;
+    _integers->readData(to, first * bytes, count * bytes);
+    return true;
 }

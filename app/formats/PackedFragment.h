@@ -7,11 +7,12 @@
 class PackedFragment : public QMDataFragment {
 public:
     /// Takes interleaved frames of integers, as QMDataFragment::store does.
-    static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, const void *samples,
-                                                       int64_t frames);
+    static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, int64_t frames,
+                                                       const Fill &fill);
     explicit PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes);
 
     void readData(void *to, int64_t offset, int64_t bytes) const override;
+    bool readIntegers(void *to, int64_t first, int64_t count, int bytes) const override;
 
 private:
     const std::shared_ptr<const QMDataFragment> _integers;

@@ -1,10 +1,13 @@
 #include "app/formats/PlainFormat.h"
 
+#include "app/formats/AIFFTags.h"
 #include "app/formats/PlainReader.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/formats/QMRingBufferWriter.h"
 #include "app/formats/SampleDecoder.h"
+#include "app/formats/WaveTags.h"
 #include "framework/formats/QMid3Converter.h"
+#include "framework/formats/Speakers.h"
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>
@@ -25,9 +28,15 @@ std::optional<QVariantMap> PlainFormat::metadataForFile(const QString &path) con
 
 QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons;
-    if (tracks.size() > 1)
+    if (tracks.size() > 1 && !speakersForTracks(tracks).kept)
         reasons += tr("The tracks will become channels of one file.");
-    return reasons + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
+    return reasons + volumesLost(tracks) + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) +
+           effectsLost(tracks);
+}
+
+static QMMarkerList::Markers markersIn(const QVariantMap &metadata) {
+    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
+    return list ? list->markers() : QMMarkerList::Markers();
 }
 
 /// Not where the file has another rate than the sound, by which markers are counted.
@@ -37,11 +46,14 @@ platform::Result<> PlainFormat::copyWithMetadata(const QVariantMap &metadata, co
         return QMSoundFormat::copyWithMetadata(metadata, path, copy, task);
     const std::unique_ptr<QMSoundFormatWriter> made = writer();
     auto &writer = static_cast<QMRingBufferWriter &>(*made);
-    const QVariantMap tags =
-        QMid3Converter::withUnknownTags(metadata, metadataForFile(path).value_or(QVariantMap()));
+    const QVariantMap before = metadataForFile(path).value_or(QVariantMap());
+    QVariantMap tags = QMid3Converter::withUnknownTags(metadata, before);
+    for (const char *others : {KeptWaveInfo, KeptAiffChunks})
+        tags[others] = before[others];
     if (platform::Result<> started = writer.startWriteFile(copy, tags); !started)
         return started;
-    if (platform::Result<> copied = writer.copySamples(path, task); !copied)
+    if (platform::Result<> copied = writer.copySamples(path, markersIn(before) == markersIn(tags), task);
+        !copied)
         return copied;
     return writer.endWrite();
 }

@@ -1,16 +1,25 @@
 #include "app/formats/PlainReader.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/Cid3Header.h"
+#include "framework/formats/QMid3Converter.h"
 #include "platform/base/Errors.h"
 
 using platform::Result;
+
+Result<PlainReader::Contents> PlainReader::readAllButSamples(CFile &file, QVariantMap &metadata) {
+    Cid3Header leadingTag;
+    if (leadingTag.ParseFromStream(file))
+        QMid3Converter::extractMetadata(metadata, leadingTag);
+    return readHead(file, metadata);
+}
 
 Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                                    QMProcessing &task) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     if (!file.IsValid())
         return platform::errorWithCode(file.LastError());
-    const Result<Contents> contents = readHead(file, metadata);
+    const Result<Contents> contents = readAllButSamples(file, metadata);
     if (!contents)
         return contents.error();
     file.LastError(); // tags that are cut off don't matter
@@ -20,7 +29,7 @@ Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString
 std::optional<QVariantMap> PlainReader::readMetadata(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     QVariantMap metadata;
-    if (!file.IsValid() || !readHead(file, metadata))
+    if (!file.IsValid() || !readAllButSamples(file, metadata))
         return {};
     return metadata;
 }

@@ -17,6 +17,9 @@ protected:
         StoredSamples samples;
         std::vector<TrackChannels> tracks;
     };
-    /// Takes in all but the samples, from the file's start on.
+    /// Takes in all but the samples, from the marker on.
     virtual platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) = 0;
+
+private:
+    platform::Result<Contents> readAllButSamples(CFile &file, QVariantMap &metadata);
 };

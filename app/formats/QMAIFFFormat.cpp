@@ -4,9 +4,16 @@
 #include "app/formats/QMAIFFWriter.h"
 #include "platform/audio/StreamDescription.h"
 
+#include <algorithm>
+
 using platform::fourChars;
 
 std::vector<uint32_t> QMAIFFFormat::fileTypes() const { return {fourChars("AIFF"), fourChars("AIFC")}; }
+
+bool QMAIFFFormat::recognises(QByteArrayView beginning) const {
+    const QByteArrayView type = beginning.sliced(std::min<qsizetype>(beginning.size(), 8));
+    return beginning.startsWith("FORM") && (type.startsWith("AIFF") || type.startsWith("AIFC"));
+}
 
 std::unique_ptr<QMSoundFormatReader> QMAIFFFormat::reader() const { return std::make_unique<QMAIFFReader>(); }
 

@@ -11,6 +11,7 @@ public:
     QString defaultExtension() const override { return "aif"; }
     QStringList validExtensions() const override { return {"aif", "aifc", "aiff", "cdda", "form"}; }
     std::vector<uint32_t> fileTypes() const override;
+    bool recognises(QByteArrayView beginning) const override;
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;

@@ -40,34 +40,36 @@ Format readFormat(CFile &file) {
 
 constexpr uint32_t Integers = StreamDescription::SignedInteger, BigEndian = StreamDescription::BigEndian,
                    Floats = StreamDescription::Float | BigEndian;
-/// How samples lie in a file that are not compressed.
+/// How samples lie in a file that are not compressed. The name may say how many bytes each has, and then
+/// programs write any number of bits.
 constexpr struct {
     quint32 compression;
     uint32_t flags;
+    int bytes = 0;
 } Linear[] = {{0, Integers | BigEndian},
               {fourChars("NONE"), Integers | BigEndian},
               {fourChars("CONV"), Integers | BigEndian},
               {fourChars("twos"), Integers | BigEndian},
-              {fourChars("in24"), Integers | BigEndian},
-              {fourChars("in32"), Integers | BigEndian},
+              {fourChars("in24"), Integers | BigEndian, 3},
+              {fourChars("in32"), Integers | BigEndian, 4},
               {fourChars("sowt"), Integers},
-              {fourChars("42ni"), Integers},
-              {fourChars("23ni"), Integers},
+              {fourChars("42ni"), Integers, 3},
+              {fourChars("23ni"), Integers, 4},
               {fourChars("raw "), 0},
-              {fourChars("fl32"), Floats},
-              {fourChars("FL32"), Floats},
-              {fourChars("fl64"), Floats},
-              {fourChars("FL64"), Floats}};
+              {fourChars("fl32"), Floats, 4},
+              {fourChars("FL32"), Floats, 4},
+              {fourChars("fl64"), Floats, 8},
+              {fourChars("FL64"), Floats, 8}};
 
 /// Empty: there is no such thing, or nobody here knows it.
 StreamDescription descriptionOf(const Format &format) {
     const int channels = format.channels;
     if (!isPossibleSound(format.rate, channels))
         return {};
-    for (const auto &[compression, flags] : Linear) {
+    for (const auto &[compression, flags, fixedBytes] : Linear) {
         if (compression != format.compression)
             continue;
-        const int bytes = (std::clamp(format.bits, 1, 64) + 7) / 8;
+        const int bytes = fixedBytes ? fixedBytes : (std::clamp(format.bits, 1, 64) + 7) / 8;
         StreamDescription description = StreamDescription::interleaved(format.rate, channels, 8 * bytes);
         description.flags = StreamDescription::Packed | flags;
         return description;
@@ -92,19 +94,21 @@ Result<PlainReader::Contents> QMAIFFReader::readHead(CFile &file, QVariantMap &m
     file >> form >> length >> type;
     file.OpenChunkList(); // up to the end of the file, whatever the length says
     const Format format = readFormat(file);
-    int64_t size = 0;
     const bool isAiff = form == fourChars("FORM") && (type == fourChars("AIFF") || type == fourChars("AIFC"));
-    if (!isAiff || format.channels == 0 || !file.OpenFirstChunk(fourChars("SSND"), &size))
+    const std::optional<int64_t> size = openAiffSamples(file);
+    if (!isAiff || format.channels == 0 || !size)
         return platform::errorWithText(tr("This is not an AIFF file."));
     quint32 offset, blockSize;
     file >> offset >> blockSize;
     StoredSamples samples{descriptionOf(format), file.GetMarker() + offset, 0};
     if (samples.format.isEmpty() || !SampleDecoder::create(samples.format))
         return platform::errorWithText(tr("This kind of AIFF file cannot be read."));
-    samples.packets = std::max<int64_t>(size - 8 - offset, 0) / samples.format.bytesPerPacket;
+    samples.packets = std::max<int64_t>(*size - 8 - offset, 0) / samples.format.bytesPerPacket;
     if (format.packets > 0)
         samples.packets = std::min<int64_t>(samples.packets, format.packets);
-    describeSamples(samples.format, format.bits, metadata);
+    const int most = int(samples.format.bitsPerChannel);
+    describeSamples(samples.format, format.bits > most - 8 && format.bits < most ? format.bits : most,
+                    metadata);
     const uint32_t speakers = readAiffSpeakers(file);
     readAiffTags(file, metadata);
     QMid3Converter::moveMarkers(metadata, samples.format.rate);

@@ -3,6 +3,7 @@
 #include "app/formats/AIFFTags.h"
 #include "app/formats/ExtendedNumber.h"
 #include "app/formats/QMAIFFFormat.h"
+#include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSoundQuality.h"
 #include "framework/services/QMProcessing.h"
@@ -31,6 +32,9 @@ Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &qual
     writeFormat(compression);
     writeAiffSpeakers(file(), speakers());
     writeAiffMarkers(file(), markers());
+    if (savesTags())
+        for (const ChunkRole role : {ChunkRole::Tags, ChunkRole::Other})
+            writeKeptAiffChunks(file(), metadata(), role);
     if (compression) {
         constexpr quint32 Version = 0xA2805140;
         file().StartWriteChunk(fourChars("FVER"));
@@ -40,6 +44,7 @@ Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &qual
     file().StartWriteChunk(fourChars("SSND"));
     file() << quint32(0) << quint32(0); // begin at once, in no blocks
     _samplesStart = file().GetMarker();
+    expectFrames(frames);
     return fileResult();
 }
 
@@ -89,24 +94,33 @@ Result<> QMAIFFWriter::endWriteData() {
     return fileResult();
 }
 
-Result<> QMAIFFWriter::copySamples(const QString &path, QMProcessing &task) {
+Result<> QMAIFFWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
+    Cid3Header().ParseFromStream(from); // which may lie in front
     quint32 form, length, type;
     from >> form >> length >> type;
     from.OpenChunkList();
     startForm(type);
     int64_t size = 0;
     while (const quint32 id = from.OpenChunk(&size)) {
-        if (id != fourChars("SSND") && !isAiffTag(id))
+        const ChunkRole role = roleOfAiffChunk(from, id);
+        const bool stays = role == ChunkRole::Sound || role == ChunkRole::Other ||
+                           (role == ChunkRole::Markers && keepsMarkers);
+        if (stays)
             if (Result<> copied = copyChunk(id, from, from.GetMarker(), size); !copied)
                 return copied;
         from.CloseChunk();
     }
-    writeAiffMarkers(file(), markers());
-    if (!from.OpenFirstChunk(fourChars("SSND"), &size))
+    if (!keepsMarkers)
+        writeAiffMarkers(file(), markers());
+    if (savesTags())
+        writeKeptAiffChunks(file(), metadata(), ChunkRole::Tags);
+    const std::optional<int64_t> samples = openAiffSamples(from);
+    if (!samples)
         return platform::errorWithCode(EINVAL);
     file().StartWriteChunk(fourChars("SSND"));
-    if (Result<> copied = copyBytes(from, size, file(), [&](double done) { return task.progressTask(done); });
+    if (Result<> copied =
+            copyBytes(from, *samples, file(), [&](double done) { return task.progressTask(done); });
         !copied)
         return copied;
     file().FinishWriteChunk();

@@ -14,7 +14,7 @@ public:
                                       int64_t &blockBytes) override;
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWriteData() override;
-    platform::Result<> copySamples(const QString &path, QMProcessing &task) override;
+    platform::Result<> copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) override;
 
 private:
     void startForm(quint32 type);

@@ -1,30 +1,29 @@
 #include "app/formats/QMRingBufferWriter.h"
 
 #include "app/formats/PlainFormat.h"
-#include "app/formats/SampleCodes.h"
-#include "app/formats/SampleDecoder.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/Speakers.h"
 #include "framework/formats/TrackSource.h"
-#include "framework/model/QMSoundQuality.h"
+#include "framework/model/QMDataFragment.h"
+#include "framework/model/QMSoundData.h"
+#include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/sources/QMAudioConverter.h"
-#include "framework/sources/QMQuantiser.h"
-#include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
 
 #include <QFile>
 #include <algorithm>
 #include <atomic>
+#include <mutex>
 
 using platform::AudioBuffers;
 using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
 
-static constexpr int64_t FramesAtOnce = 1 << 16;
+static constexpr int64_t FramesAtOnce = 1 << 18;
 
 /// Gives out the frames of one block after the other.
 class QMRingBufferWriter::BlockSource : public QMAudioSource {
@@ -37,8 +36,8 @@ public:
         _position = 0;
     }
     void end() { _ended = true; }
-    std::byte *block() { return _block.data(); }
-    int64_t bytes() const { return int64_t(_block.size()); }
+    std::byte *frames() { return _block.data(); }
+    int64_t count() const { return int64_t(_block.size()) / _format.bytesPerFrame; }
 
     StreamDescription format() const override { return _format; }
     bool handlesFormat(const StreamDescription &format) const override { return format == _format; }
@@ -57,18 +56,6 @@ private:
     int64_t _position = 0;
     bool _ended = false;
 };
-
-/// Whether floats become integers of so many bits without loss.
-static bool lieOnSteps(const float *samples, int64_t count, uint32_t bits) {
-    constexpr float Rounding = 0x1.8p23F; // beside it, floats have no fraction
-    const auto steps = float(1 << (bits - 1));
-    int between = 0;
-    for (int64_t i = 0; i < count; i++) {
-        const float step = samples[i] * steps;
-        between |= step + Rounding - Rounding != step;
-    }
-    return !between;
-}
 
 QMRingBufferWriter::QMRingBufferWriter() { _written.finish(); }
 
@@ -150,32 +137,31 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool
 
     const bool losesBits = bits < 24 && (bits < 8 * quality.bytes() || resamples);
     _dithers = losesBits && !coded && _settings["dither"].toBool();
-    _isSimple = !resamples && !coded && (!_dithers || quality.format().isFloat());
-    _blocks = std::make_shared<BlockSource>(quality.format());
-    _converted = conversion(samples);
-    _converted->start();
-    if (const auto error = _converted->error())
-        return *error;
-    _samples = platform::AudioBlock(samples, FramesAtOnce);
     _fileFormat = samples;
     if (coded) {
         _fileFormat.formatId = code;
         _fileFormat.bytesPerPacket = _fileFormat.bytesPerFrame = _fileFormat.channels;
         _fileFormat.bitsPerChannel = 8;
     }
+
+    _blocks = std::make_shared<BlockSource>(quality.format());
+    StreamDescription toEncode = quality.format();
+    if (resamples) {
+        toEncode = StreamDescription::interleaved(rate, quality.channels(), 32);
+        const auto converter = std::make_shared<QMAudioConverter>(_blocks, toEncode);
+        converter->setMaster(true);
+        converter->start();
+        if (const auto error = converter->error())
+            return *error;
+        _resampled = converter;
+        _samples = platform::AudioBlock(toEncode, FramesAtOnce);
+    }
+    _encoder.emplace(toEncode, _fileFormat, _dithers);
     return {};
 }
 
-std::shared_ptr<QMAudioSource> QMRingBufferWriter::conversion(const StreamDescription &samples) const {
-    std::shared_ptr<QMAudioSource> source = _blocks;
-    if (_dithers) {
-        const auto floats = StreamDescription::interleaved(samples.rate, int(samples.channels), 32);
-        source = QMQuantiser::quantised(QMAudioConverter::convertedTo(floats, _blocks),
-                                        int(samples.bitsPerChannel), true);
-    }
-    const auto converter = std::make_shared<QMAudioConverter>(source, samples);
-    converter->setMaster(true);
-    return converter;
+void QMRingBufferWriter::expectFrames(int64_t frames) {
+    _file->ExpectData(int64_t(double(frames) * _resampleFactor) * _fileFormat.bytesPerFrame);
 }
 
 Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
@@ -196,62 +182,84 @@ Result<> QMRingBufferWriter::waitForBlock() {
 }
 
 Result<> QMRingBufferWriter::convert() try {
-    if (_isSimple && convertAtOnce())
-        return fileResult();
+    if (!_resampled)
+        return writeSamples(_blocks->frames(), _blocks->count());
     int64_t frames = _samples.frames();
-    while (_converted->retrieveData(_samples.buffers(), frames)) {
-        if (Result<> written = writeSamples(frames); !written)
+    while (_resampled->retrieveData(_samples.buffers(), frames)) {
+        if (Result<> written = writeSamples(_samples.buffers()[0].data, frames); !written)
             return written;
         frames = _samples.frames();
     }
-    if (const auto error = _converted->error())
+    if (const auto error = _resampled->error())
         return *error;
     return {};
 } catch (const std::exception &exception) {
     return platform::errorWithText(exception.what());
 }
 
-/// On all cores. No: from now on there is something to dither, where one sample depends on the others.
-bool QMRingBufferWriter::convertAtOnce() {
-    constexpr int64_t Piece = 1 << 14;
-    const StreamDescription from = _blocks->format();
-    const int channels = int(from.channels);
-    std::byte *block = _blocks->block();
-    const int64_t frames = _blocks->bytes() / from.bytesPerFrame;
-    if (_samples.frames() < frames)
-        _samples = platform::AudioBlock(_fileFormat, frames);
-    const AudioBuffers converted = _samples.buffers();
-    std::atomic<bool> isSimple = true;
-    platform::parallel(int((frames + Piece - 1) / Piece), [&](int piece) {
-        const int64_t start = piece * Piece, count = std::min(Piece, frames - start);
-        const AudioBuffers samples(block + start * from.bytesPerFrame, count * from.bytesPerFrame, channels);
-        if (_dithers && !lieOnSteps(samples.samples<float>(0), count * channels, _fileFormat.bitsPerChannel))
-            isSimple = false;
-        if (isSimple)
-            convertSamples(from, samples, _fileFormat, converted.after(start * _fileFormat.bytesPerFrame),
-                           count);
-    });
-    _isSimple = isSimple;
-    if (_isSimple)
-        _file->WriteData(converted[0].data, frames * _fileFormat.bytesPerFrame);
-    return _isSimple;
+Result<> QMRingBufferWriter::writeSamples(std::byte *samples, int64_t frames) {
+    const std::span<const std::byte> encoded = _encoder->encode(samples, frames);
+    _file->WriteData(encoded.data(), int64_t(encoded.size()));
+    return fileResult();
 }
 
-Result<> QMRingBufferWriter::writeSamples(int64_t frames) {
-    std::byte *samples = _samples.buffers()[0].data;
-    if (!_fileFormat.isPcm()) // a byte takes the place of two
-        encodeSamples(_fileFormat.formatId == SampleDecoder::ALaw ? SampleCode::ALaw : SampleCode::MuLaw,
-                      _samples.buffers().samples<int16_t>(0), samples, frames * _fileFormat.channels);
-    _file->WriteData(samples, frames * _fileFormat.bytesPerFrame);
-    return fileResult();
+Result<> QMRingBufferWriter::writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task) {
+    const auto *reader = dynamic_cast<const QMSoundReader *>(&source);
+    const std::optional<QMSoundData> data = reader && !_resampled ? reader->data() : std::nullopt;
+    return data ? writeSound(*data, task) : QMSoundFormatWriter::writeBlocks(source, blockBytes, task);
+}
+
+/// While one block is written the next is made ready. Integers that the file can hold never become floats.
+Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, QMProcessing &task) try {
+    const StreamDescription sound = data.quality().format();
+    const int channels = int(sound.channels), bits = int(_fileFormat.bitsPerChannel);
+    const auto integers = StreamDescription::interleaved(sound.rate, channels, bits);
+    const bool takesIntegers = sound.isFloat() && _fileFormat.isPcm() && !_fileFormat.isFloat();
+    const int64_t start = _file->GetMarker(), frameBytes = _fileFormat.bytesPerFrame;
+    const int64_t blocks = (data.length() + FramesAtOnce - 1) / FramesAtOnce;
+    std::atomic<int64_t> next = 0;
+    std::atomic<bool> ended = false;
+    std::mutex writing; // the system writes one block at a time, too, but those who wait there cost more
+    int64_t written = 0;
+
+    const auto writeSome = [&](int) {
+        SampleEncoder fromSound(sound, _fileFormat, _dithers), fromIntegers(integers, _fileFormat, false);
+        std::vector<std::byte> samples(size_t(FramesAtOnce * sound.bytesPerFrame));
+        for (int64_t block = next++; block < blocks && !ended; block = next++) {
+            const int64_t first = block * FramesAtOnce,
+                          frames = std::min(FramesAtOnce, data.length() - first);
+            const bool packed = takesIntegers && data.readIntegers(samples.data(), first, frames, bits / 8);
+            if (!packed)
+                data.read(samples.data(), first, frames);
+            if (!packed && sound.isFloat())
+                limit(reinterpret_cast<float *>(samples.data()), frames * channels);
+            const auto encoded = (packed ? fromIntegers : fromSound).encode(samples.data(), frames);
+            const std::lock_guard lock(writing);
+            if (!_file->WriteBlock(encoded.data(), start + first * frameBytes, int64_t(encoded.size())) ||
+                task.progressTask(double(++written) / double(blocks)))
+                ended = true;
+        }
+    };
+    _file->WriteBlock(nullptr, start, 0); // what the stream holds back, before threads come
+    platform::parallel(int(std::min<int64_t>(blocks, 2)), writeSome);
+    if (Result<> result = fileResult(); !result)
+        return result;
+    if (task.cancelled())
+        return platform::Error::cancelled();
+    _file->SetMarker(start + data.length() * frameBytes);
+    return {};
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }
 
 Result<> QMRingBufferWriter::finishConversion() {
     if (Result<> before = waitForBlock(); !before)
         return before;
+    if (!_resampled)
+        return {};
     _blocks->end();
-    Result<> result = _isSimple ? Result<>() : convert();
-    _converted->stop();
+    Result<> result = convert();
+    _resampled->stop();
     return result;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/formats/SampleEncoder.h"
 #include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMMarkerList.h"
@@ -10,10 +11,12 @@
 
 class PlainFormat;
 class QMAudioSource;
+class QMSoundData;
 
-/// The base of writers whose files hold plain samples. Each track keeps its own channels. Each block is
-/// converted and written in the background while the caller gets the next one ready, so that a recording is
-/// not held up.
+/// The base of writers whose files hold plain samples. Each track keeps its own channels.
+///
+/// Each block is converted and written in the background while the caller gets the next one ready, so that a
+/// recording is not held up. Of a sound that is there as a whole, many stretches are written at once.
 class QMRingBufferWriter : public QMSoundFormatWriter {
     Q_DECLARE_TR_FUNCTIONS(QMRingBufferWriter)
 public:
@@ -23,16 +26,21 @@ public:
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWrite() override;
 
-    /// In place of blocks: all that another file of the same format holds, except its tags and markers.
-    virtual platform::Result<> copySamples(const QString &path, QMProcessing &task) = 0;
+    /// In place of blocks: all that another file of the same format holds, except its tags, and its markers
+    /// unless they are to be kept.
+    virtual platform::Result<> copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) = 0;
 
 protected:
     platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
                                                                      const QVariantMap &metadata) override;
+    platform::Result<> writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task) override;
+    bool keepsOvershoots() const override { return _fileFormat.isFloat(); }
 
     platform::Result<> openFile(const QString &path, const PlainFormat &format, const QVariantMap &metadata);
     /// Makes ready for blocks of that quality, which become what the settings in the metadata say.
     platform::Result<> startConversion(const QMSoundQuality &quality, bool bigEndian);
+    /// For the place where their samples begin: fails now if so many of them won't fit on the disk.
+    void expectFrames(int64_t frames);
     platform::Result<> waitForBlock(); ///< which the file belongs to until then
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();
@@ -54,10 +62,9 @@ protected:
 
 private:
     void makeTag(bool isForNewSound);
-    std::shared_ptr<QMAudioSource> conversion(const platform::StreamDescription &samples) const;
     platform::Result<> convert();
-    bool convertAtOnce();
-    platform::Result<> writeSamples(int64_t frames);
+    platform::Result<> writeSamples(std::byte *samples, int64_t frames);
+    platform::Result<> writeSound(const QMSoundData &data, QMProcessing &task);
 
     std::unique_ptr<CFile> _file;
     QVariantMap _metadata, _settings;
@@ -65,13 +72,13 @@ private:
     uint32_t _speakers = 0; ///< the mask of the channels; 0: not known
     platform::StreamDescription _fileFormat;
     double _resampleFactor = 1;
-    bool _dithers = false;  ///< where samples have more bits than the file
-    bool _isSimple = false; ///< until now, each sample could be converted alone
+    bool _dithers = false; ///< where samples have more bits than the file
 
     class BlockSource;
     std::shared_ptr<BlockSource> _blocks;
-    std::shared_ptr<QMAudioSource> _converted;
-    platform::AudioBlock _samples; ///< as they come out of it
+    std::shared_ptr<QMAudioSource> _resampled; ///< what comes of the blocks; null: the rate stays
+    platform::AudioBlock _samples;             ///< as they come out of it
+    std::optional<SampleEncoder> _encoder;
 
     platform::Completion _written; ///< the block that is under way
     platform::Result<> _result;    ///< of the blocks until then

@@ -2,6 +2,7 @@
 
 #include "app/formats/QMVelmoraReader.h"
 #include "app/formats/QMVelmoraWriter.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/sources/QMEffectUnitManager.h"
 
 std::unique_ptr<QMSoundFormatReader> QMVelmoraFormat::reader() const {
@@ -10,6 +11,15 @@ std::unique_ptr<QMSoundFormatReader> QMVelmoraFormat::reader() const {
 
 std::unique_ptr<QMSoundFormatWriter> QMVelmoraFormat::writer() const {
     return std::make_unique<QMVelmoraWriter>();
+}
+
+bool QMVelmoraFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &) const {
+    QMSettingsDialog dialog("VelmoraProSettings", "QMVelmoraProDefaultSettings", {{"compatible", false}});
+    dialog.doSetSettings(metadata["QMVelmoraProSettings"].toMap());
+    if (!dialog.runModal())
+        return false;
+    metadata["QMVelmoraProSettings"] = dialog.settings();
+    return true;
 }
 
 std::vector<std::shared_ptr<QMEffectUnit>> QMVelmoraFormat::effectsFromArchive(const QByteArray &archive) {

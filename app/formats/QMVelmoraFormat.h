@@ -21,11 +21,18 @@ public:
     /// In a track's metadata: the archive that its effects came from. They are saved with the same bytes as
     /// long as they are the same.
     static constexpr char KeptEffects[] = "QMKeptEffects";
+    /// In the metadata of a track or a document: chunks that other editions wrote, as pairs of an identifier
+    /// and the content.
+    static constexpr char KeptChunks[] = "QMKeptChunks";
 
     QString formatName() const override { return "Velmora"; }
     QString localizedFormatName() const override { return tr("Velmora"); }
     QString defaultExtension() const override { return "velm"; }
     std::vector<uint32_t> fileTypes() const override { return {Type}; }
+    bool recognises(QByteArrayView beginning) const override { return beginning.startsWith("velm"); }
+    Properties properties() const override { return {.hasSettings = true}; }
+    using QMSoundFormat::settingsForMetadata;
+    bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
 

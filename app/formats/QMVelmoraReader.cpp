@@ -14,17 +14,18 @@
 #include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 
-#include <QImage>
 #include <algorithm>
 #include <numeric>
+#include <span>
 
 using platform::fourChars;
 using platform::Result;
 using platform::StreamDescription;
 
-// What a damaged file may claim at most.
-static constexpr int64_t MostFrames = int64_t(1) << 48;
 static constexpr int64_t MostArchiveBytes = 1 << 28;
+
+/// What a damaged file may claim at most: a year.
+static int64_t mostFrames(const QMSoundQuality &quality) { return int64_t(quality.rate() * 366 * 24 * 3600); }
 
 template <class T> static T readNumber(CStream &file, quint32 chunk, T absent) {
     if (!file.OpenFirstChunk(chunk))
@@ -50,7 +51,8 @@ static QVariant readArchive(CStream &file, quint32 chunk, const platform::Archiv
     const QByteArray archive = readBytes(file, chunk);
     if (archive.isEmpty())
         return {};
-    const Result<QVariant> value = platform::readArchive(archive, decoders);
+    const Result<QVariant> value =
+        platform::readArchive(archive, decoders, platform::UnknownObjects::AreKept);
     if (!value) {
         qCInfo(platform::logger) << "The metadata chunk could not be read." << value.error().text;
         return {};
@@ -74,20 +76,51 @@ static StreamDescription readFormat(CStream &file) {
     return format;
 }
 
+/// The chunks of the list that only other editions know, for the writer.
+static QVariantList readOthers(CStream &file, QByteArrayView known) {
+    QVariantList others;
+    int64_t size = 0;
+    file.RewindChunkList();
+    while (const quint32 id = file.OpenChunk(&size)) {
+        const std::array<char, 4> letters = platform::lettersOf(id);
+        if (!known.contains(QByteArrayView(letters)) && size <= MostArchiveBytes)
+            others.push_back(QVariantList{id, file.ReadBytes(size)});
+        file.CloseChunk();
+    }
+    return others;
+}
+
+/// Halves are joined first, so that each piece is moved a few times only, however many there are.
+static QMSoundData joined(std::span<const QMSoundData> pieces) {
+    if (pieces.size() == 1)
+        return pieces.front();
+    const size_t half = pieces.size() / 2;
+    return joined(pieces.first(half)).joined(joined(pieces.subspan(half)));
+}
+
 /// The gaps of a list that are possible. Where their frames were left out, they are put back as silence.
 static QVariantList restoreGaps(const QVariantList &list, bool leftOut, QMSoundData &data) {
+    const int64_t most = leftOut ? mostFrames(data.quality()) : data.length();
     QVariantList gaps;
-    int64_t end = 0;
+    std::vector<QMSoundData> pieces;
+    int64_t end = 0, used = 0; // of the gap before, and the frames in the file until there
     for (const QVariant &gap : list) {
         const QVariantMap entry = gap.toMap();
-        const int64_t position = entry["pos"].toLongLong(), length = entry["length"].toLongLong();
-        const int64_t most = leftOut ? MostFrames - data.length() : data.length() - position;
-        if (position < end || position > data.length() || length < 0 || length > most)
+        const int64_t position = entry.value("pos", -1).toLongLong(), length = entry["length"].toLongLong();
+        if (position < end || position - end > data.length() - used || length < 0 || length > most - position)
             continue;
-        if (leftOut)
-            data = data.replaced(position, position, QMSoundData::silence(data.quality(), length));
+        const int64_t clipEnd = used + position - end;
+        if (leftOut) {
+            pieces.push_back(data.part(used, clipEnd));
+            pieces.push_back(QMSoundData::silence(data.quality(), length));
+        }
         gaps.push_back(gap);
         end = position + length;
+        used = leftOut ? clipEnd : end;
+    }
+    if (leftOut) {
+        pieces.push_back(data.part(used, data.length()));
+        data = joined(pieces);
     }
     return gaps;
 }
@@ -137,13 +170,17 @@ static Result<std::shared_ptr<QMTrack>> readTrack(CFile &file, QMProcessing &tas
     const QByteArray effects = readBytes(file, fourChars("effs"));
     if (!effects.isEmpty())
         metadata[QMVelmoraFormat::KeptEffects] = effects;
+    if (const QVariantList others = readOthers(file, "form offs endn effs vols envs mdat gapc data");
+        !others.isEmpty())
+        metadata[QMVelmoraFormat::KeptChunks] = others;
 
     const auto track = QMTrack::trackForSound(QMSound::soundWithData(*data));
     QVariantMap objects = track->metadata()->objects(); // what a new track has
     objects.insert(metadata);
     track->metadata()->replaceEntriesFromDictionary(objects);
     track->setEffects(QMVelmoraFormat::effectsFromArchive(effects));
-    track->setOffset(std::clamp(offset, -MostFrames, MostFrames));
+    const int64_t most = mostFrames(data->quality());
+    track->setOffset(offset < -most || offset > most ? 0 : offset);
     track->sound()->setSafeSelection({});
     readEnvelopes(file, *track);
     return track;
@@ -153,8 +190,8 @@ static QVariantMap readMetadata(CStream &file) {
     platform::ArchiveDecoders decoders = imageDecoders();
     decoders.insert(QMMarkerList::decoders());
     QVariantMap metadata = readArchive(file, fourChars("mdat"), decoders).toMap();
-    if (metadata["QMArtwork"].value<QImage>().isNull())
-        metadata.remove("QMArtwork");
+    if (const QVariantList others = readOthers(file, "trck mdat"); !others.isEmpty())
+        metadata[QMVelmoraFormat::KeptChunks] = others;
     return metadata;
 }
 
@@ -192,5 +229,7 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
     }
     if (const int code = file.LastError(); code > 0)
         return platform::errorWithCode(code);
+    if (tracks.empty() && !file.OpenFirstChunk(fourChars("mdat")))
+        return platform::errorWithText(tr("The document is damaged."));
     return tracks;
 }

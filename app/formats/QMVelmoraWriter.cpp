@@ -12,15 +12,19 @@
 #include "framework/sources/QMConcatenateSources.h"
 #include "framework/sources/QMEffectUnit.h"
 #include "platform/audio/SampleConversion.h"
+#include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
+#include "platform/events/Threads.h"
 
 #include <algorithm>
+#include <atomic>
 
 using platform::archivedValue;
 using platform::fourChars;
 using platform::Result;
 
 static constexpr int64_t BlockBytes = 4 << 20;
+static constexpr int64_t FramesAtOnce = 1 << 14;
 
 QMVelmoraWriter::QMVelmoraWriter() = default;
 
@@ -43,8 +47,14 @@ Result<> QMVelmoraWriter::writeNewFile(const Tracks &tracks, const QString &path
     if (Result<> started = startWriteFile(path, metadata); !started)
         return started;
     std::vector<double> lengths;
-    for (const auto &track : tracks)
+    int64_t bytes = 0;
+    for (const auto &track : tracks) {
         lengths.push_back(double(track->sound()->length() + 1));
+        bytes += framesOf(*track)->approximateFrames() * asShown(track->sound()->quality()).sample();
+    }
+    _file->ExpectData(bytes);
+    if (Result<> fits = result(); !fits)
+        return fits;
     QMTaskSplitter splitter(task, lengths);
     for (const auto &track : tracks) {
         if (Result<> written = writeTrack(*track, splitter); !written)
@@ -54,29 +64,53 @@ Result<> QMVelmoraWriter::writeNewFile(const Tracks &tracks, const QString &path
     return endWrite();
 }
 
-/// The frames of a track, from clip to clip.
-static std::shared_ptr<QMAudioSource> readClips(const QMTrack &track) {
+/// From clip to clip, or with the gaps between: the user can have them written as silence for programs that
+/// don't know them.
+std::shared_ptr<QMAudioSource> QMVelmoraWriter::framesOf(const QMTrack &track) const {
+    if (writesGaps())
+        return QMSoundReader::readSound(track.sound());
     std::vector<std::shared_ptr<QMAudioSource>> clips;
     for (const QMClip &clip : track.content().clips())
         clips.push_back(QMSoundReader::readSound(track.sound(), {clip.start, clip.end}));
     return std::make_shared<QMConcatenateSources>(clips);
 }
 
+bool QMVelmoraWriter::writesGaps() const {
+    return _metadata["QMVelmoraProSettings"].toMap()["compatible"].toBool();
+}
+
+/// With as many bytes a sample as the document shows, if it has floats.
+QMSoundQuality QMVelmoraWriter::asShown(QMSoundQuality quality) const {
+    if (const int bits = _metadata["QMBitdepth"].toInt(); quality.format().isFloat() && bits >= 8)
+        quality.setBytes(std::min(quality.bytes(), (bits + 7) / 8));
+    return quality;
+}
+
+/// As the document shows it, unless that changes a sample.
 Result<> QMVelmoraWriter::writeTrack(const QMTrack &track, QMProcessing &task) {
-    startTrack(track.sound()->quality(), track.offset());
+    const QMSoundQuality quality = track.sound()->quality();
+    const int64_t start = _file->GetMarker();
+    Result<> written = writeTrack(track, asShown(quality), task);
+    if (!_losesSamples)
+        return written;
+    if (written = endWriteData(); !written)
+        return written;
+    _file->SetMarker(start);
+    return writeTrack(track, quality, task);
+}
+
+Result<> QMVelmoraWriter::writeTrack(const QMTrack &track, const QMSoundQuality &stored, QMProcessing &task) {
+    startTrack(track.sound()->quality(), stored, track.offset());
     if (Result<> written = writeFacts(track); !written)
         return written;
 
-    // For programs that don't know gaps the user can have them written as silence.
-    std::shared_ptr<QMAudioSource> frames = QMSoundReader::readSound(track.sound());
-    if (!_metadata["QMVelmoraProSettings"].toMap()["compatible"].toBool()) {
+    if (!writesGaps()) {
         _file->StartWriteChunk(fourChars("gapc"));
         *_file << qint16(1);
         _file->FinishWriteChunk();
-        frames = readClips(track);
     }
     _file->StartWriteChunk(fourChars("data"));
-    if (Result<> written = writeBlocks(*frames, BlockBytes, task); !written)
+    if (Result<> written = writeBlocks(*framesOf(track), BlockBytes, task); !written)
         return written;
     return endWriteData();
 }
@@ -101,6 +135,7 @@ Result<> QMVelmoraWriter::writeEffects(const QMTrack &track, const QByteArray &k
 Result<> QMVelmoraWriter::writeFacts(const QMTrack &track) {
     QVariantMap metadata = track.metadata()->objects();
     const QByteArray keptEffects = metadata.take(QMVelmoraFormat::KeptEffects).toByteArray();
+    writeKeptChunks(metadata);
     if (Result<> written = writeEffects(track, keptEffects); !written)
         return written;
     QVariantList envelopes;
@@ -128,10 +163,17 @@ void QMVelmoraWriter::writeChunk(uint32_t chunk, const QByteArray &content) {
     _file->FinishWriteChunk();
 }
 
-void QMVelmoraWriter::startTrack(const QMSoundQuality &quality, int64_t offset) {
-    _quality = _stored = quality;
-    if (const int bits = _metadata["QMBitdepth"].toInt(); bits >= 8)
-        _stored.setBytes(std::min(quality.bytes(), (bits + 7) / 8));
+/// And takes them out of the metadata.
+void QMVelmoraWriter::writeKeptChunks(QVariantMap &metadata) {
+    for (const QVariant &chunk : metadata.take(QMVelmoraFormat::KeptChunks).toList())
+        writeChunk(chunk.toList().value(0).toUInt(), chunk.toList().value(1).toByteArray());
+}
+
+void QMVelmoraWriter::startTrack(const QMSoundQuality &quality, const QMSoundQuality &stored,
+                                 int64_t offset) {
+    _quality = quality;
+    _stored = stored;
+    _losesSamples = false;
     _converted = {};
 
     _file->StartWriteChunk(fourChars("trck"));
@@ -147,7 +189,7 @@ void QMVelmoraWriter::startTrack(const QMSoundQuality &quality, int64_t offset) 
 }
 
 Result<> QMVelmoraWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
-    startTrack(quality, 0);
+    startTrack(quality, quality, 0);
     _file->StartWriteChunk(fourChars("data"));
     return result();
 }
@@ -158,10 +200,27 @@ Result<> QMVelmoraWriter::writeBlock(const void *samples, int64_t bytes) {
         return result();
     }
     const int64_t frames = bytes / _quality.sample();
-    if (_converted.frames() < frames)
+    if (_converted.frames() < frames) {
         _converted = platform::AudioBlock(_stored.format(), frames);
-    const platform::AudioBuffers from(const_cast<void *>(samples), bytes, _quality.channels());
-    platform::convertSamples(_quality.format(), from, _stored.format(), _converted.buffers(), frames);
+        _restored = platform::AudioBlock(_quality.format(), frames);
+    }
+    const auto *floats = static_cast<const float *>(samples);
+    const platform::AudioBuffers from(const_cast<float *>(floats), bytes, _quality.channels());
+    std::atomic<bool> losesSamples = false;
+    platform::parallel(int((frames + FramesAtOnce - 1) / FramesAtOnce), [&](int piece) {
+        const int64_t start = piece * FramesAtOnce, count = std::min(FramesAtOnce, frames - start);
+        const auto stored = _converted.buffers().after(start * _stored.sample());
+        const auto restored = _restored.buffers().after(start * _quality.sample());
+        convertSamples(_quality.format(), from.after(start * _quality.sample()), _stored.format(), stored,
+                       count);
+        convertSamples(_stored.format(), stored, _quality.format(), restored, count);
+        const int64_t first = start * _quality.channels();
+        if (!std::equal(floats + first, floats + first + count * _quality.channels(),
+                        restored.samples<float>(0)))
+            losesSamples = true;
+    });
+    if ((_losesSamples = losesSamples))
+        return platform::errorWithCode(ERANGE);
     _file->WriteData(_converted.buffers()[0].data, frames * _stored.sample());
     return result();
 }
@@ -173,6 +232,7 @@ Result<> QMVelmoraWriter::endWriteData() {
 }
 
 Result<> QMVelmoraWriter::endWrite() {
+    writeKeptChunks(_metadata);
     if (Result<> written = writeArchive(fourChars("mdat"), _metadata); !written)
         return written;
     _file->FinishWriteChunk();

@@ -6,8 +6,8 @@
 
 class CFile;
 
-/// Writes documents as QMVelmoraFormat describes them. "QMBitdepth" in their metadata is how exactly samples
-/// are kept; at most as they are.
+/// Writes documents as QMVelmoraFormat describes them. No sample changes; where "QMBitdepth" in the metadata
+/// is enough for all of a track, they take no more room.
 class QMVelmoraWriter : public QMSoundFormatWriter {
 public:
     QMVelmoraWriter();
@@ -26,17 +26,23 @@ protected:
                                     QMProcessing &task) override;
 
 private:
+    std::shared_ptr<QMAudioSource> framesOf(const QMTrack &track) const;
+    bool writesGaps() const;
+    QMSoundQuality asShown(QMSoundQuality quality) const;
     platform::Result<> writeTrack(const QMTrack &track, QMProcessing &task);
+    platform::Result<> writeTrack(const QMTrack &track, const QMSoundQuality &stored, QMProcessing &task);
     platform::Result<> writeFacts(const QMTrack &track);
     platform::Result<> writeEffects(const QMTrack &track, const QByteArray &kept);
     platform::Result<> writeArchive(uint32_t chunk, const QVariant &value);
     void writeChunk(uint32_t chunk, const QByteArray &content);
-    void startTrack(const QMSoundQuality &quality, int64_t offset);
+    void writeKeptChunks(QVariantMap &metadata);
+    void startTrack(const QMSoundQuality &quality, const QMSoundQuality &stored, int64_t offset);
     platform::Result<> result();
 
     std::unique_ptr<CFile> _file;
     QVariantMap _metadata;
     QMSoundQuality _quality; ///< of the blocks that come
     QMSoundQuality _stored;
-    platform::AudioBlock _converted;
+    platform::AudioBlock _converted, _restored; ///< a block as it is stored, and as readers will have it
+    bool _losesSamples = false;                 ///< the last block was not written, as it can't be stored so
 };

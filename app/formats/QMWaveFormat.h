@@ -2,7 +2,7 @@
 
 #include "app/formats/PlainFormat.h"
 
-/// WAV files, and RF64 files, which are the same but may be longer than 4 GiB.
+/// WAV files, and RF64 and BW64 files, which are the same but may be longer than 4 GiB.
 class QMWaveFormat : public PlainFormat {
     Q_DECLARE_TR_FUNCTIONS(QMWaveFormat)
 public:
@@ -11,6 +11,8 @@ public:
     QString defaultExtension() const override { return "wav"; }
     QStringList validExtensions() const override { return {"wav", "wave", "bwf", "amb", "riff", "rf64"}; }
     std::vector<uint32_t> fileTypes() const override;
+
+    bool recognises(QByteArrayView beginning) const override;
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;

@@ -5,7 +5,6 @@
 #include "app/formats/WaveTags.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
-#include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/Speakers.h"
@@ -108,9 +107,6 @@ std::optional<StreamDescription> descriptionOf(const Format &format) {
 } // namespace
 
 Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &metadata) {
-    Cid3Header leadingTag;
-    if (leadingTag.ParseFromStream(file))
-        QMid3Converter::extractMetadata(metadata, leadingTag);
     const std::optional<WaveChunks> chunks = WaveChunks::read(file);
     const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
     const std::optional<Chunk> formatChunk = find(fourChars("fmt ")), data = find(fourChars("data"));
@@ -123,6 +119,10 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
     if (!description)
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
     describeSamples(*description, format.bits, metadata);
+    if (!description->isPcm() && description->framesPerPacket == 1)
+        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // which the next save takes
+    if (const auto bext = find(fourChars("bext")))
+        metadata[TimeReferenceKey] = double(timeReference(contentsOf(file, *bext))) / description->rate;
     QMid3Converter::moveMarkers(metadata, description->rate);
     return Contents{{*description, data->start, data->size / description->bytesPerPacket},
                     tracksForSpeakers(format.mask, format.channels)};

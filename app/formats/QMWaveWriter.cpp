@@ -4,6 +4,7 @@
 #include "app/formats/SampleDecoder.h"
 #include "app/formats/WaveChunks.h"
 #include "app/formats/WaveTags.h"
+#include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSoundQuality.h"
 #include "framework/services/QMProcessing.h"
@@ -21,16 +22,11 @@ using platform::StreamDescription;
 static constexpr int64_t LongestWave = int64_t(1) << 32;
 static constexpr quint32 InSizesChunk = 0xFFFFFFFF;
 
-/// Not copied from other files: tags, and what depends on where all lies.
-static bool isWrittenAnew(quint32 id) {
-    return isWaveTag(id) || id == fourChars("data") || id == fourChars("ds64") || id == fourChars("JUNK");
-}
-
 Result<> QMWaveWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
     return openFile(path, QMWaveFormat(), metadata);
 }
 
-Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
+Result<> QMWaveWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) {
     if (Result<> started = startConversion(quality, false); !started)
         return started;
     startForm();
@@ -42,7 +38,11 @@ Result<> QMWaveWriter::startWriteData(int64_t, const QMSoundQuality &quality, in
         file() << quint32(0);
         file().FinishWriteChunk();
     }
+    if (savesTags())
+        writeKeptWaveChunks(file(), metadata(), fileFormat().rate);
+    writeWaveMarkers(file(), markers());
     startSamples();
+    expectFrames(frames);
     return fileResult();
 }
 
@@ -60,7 +60,6 @@ void QMWaveWriter::startForm() {
 }
 
 void QMWaveWriter::startSamples() {
-    writeWaveMarkers(file(), markers());
     if (savesTags())
         writeWaveInfo(file(), metadata());
     file().StartWriteChunk(fourChars("data"));
@@ -89,21 +88,28 @@ Result<> QMWaveWriter::endWriteData() {
     if (Result<> finished = finishConversion(); !finished)
         return finished;
     const int64_t bytes = file().GetMarker() - _samplesStart;
-    return finishForm(bytes / fileFormat().bytesPerFrame, false);
+    return finishForm(bytes / fileFormat().bytesPerFrame, fourChars("RIFF"));
 }
 
-Result<> QMWaveWriter::copySamples(const QString &path, QMProcessing &task) {
+Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
+    Cid3Header().ParseFromStream(from); // which may lie in front
     const std::optional<WaveChunks> chunks = WaveChunks::read(from);
     const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
     const auto format = find(fourChars("fmt ")), samples = find(fourChars("data"));
     if (!format || !samples)
         return platform::errorWithCode(EINVAL);
     startForm();
-    for (const WaveChunks::Chunk &chunk : chunks->chunks)
-        if (!isWrittenAnew(chunk.id))
-            if (Result<> copied = copyChunk(chunk.id, from, chunk.start, chunk.size); !copied)
-                return copied;
+    for (const WaveChunks::Chunk &chunk : chunks->chunks) {
+        const ChunkRole role = roleOf(from, chunk);
+        if (role == ChunkRole::Layout || role == ChunkRole::Tags ||
+            (role == ChunkRole::Markers && !keepsMarkers))
+            continue;
+        if (Result<> copied = copyChunk(chunk.id, from, chunk.start, chunk.size); !copied)
+            return copied;
+    }
+    if (!keepsMarkers)
+        writeWaveMarkers(file(), markers());
     startSamples();
     from.SetMarker(samples->start);
     if (Result<> copied =
@@ -114,32 +120,46 @@ Result<> QMWaveWriter::copySamples(const QString &path, QMProcessing &task) {
     from.SetNumberType(CStream::LittleEndian);
     from.SetMarker(format->start + 12);
     from >> frameBytes;
-    return finishForm(samples->size / std::max<quint16>(frameBytes, 1), find(fourChars("ds64")).has_value());
+    return finishForm(samples->size / std::max<quint16>(frameBytes, 1),
+                      find(fourChars("ds64")) ? chunks->form : fourChars("RIFF"));
 }
 
-Result<> QMWaveWriter::finishForm(int64_t frames, bool hasLongSizes) {
+/// What follows an empty "data" is taken for samples by some programs, so that the tag changes places with
+/// it.
+void QMWaveWriter::putTagBeforeSamples() {
+    file().SetMarker(_samplesStart - 8);
+    writeTag();
+    file().StartWriteChunk(fourChars("data"));
+    _samplesStart = file().GetMarker();
+    file().FinishWriteChunk();
+}
+
+Result<> QMWaveWriter::finishForm(int64_t frames, quint32 form) {
     const int64_t dataBytes = file().GetMarker() - _samplesStart;
     file().FinishWriteChunk();
+    if (dataBytes == 0)
+        putTagBeforeSamples();
     const int64_t formEnd = file().GetMarker();
     file().FinishWriteChunk();
-    const bool isLong = hasLongSizes || formEnd >= LongestWave;
+    const bool isLong = form != fourChars("RIFF") || formEnd >= LongestWave;
     if (const int code = file().LastError(); code && !(isLong && code == EFBIG)) // the sizes, mended below
         return platform::errorWithCode(code);
     if (isLong)
-        makeRf64(formEnd, dataBytes, frames);
+        writeLongSizes(form == fourChars("BW64") ? "BW64" : "RF64", formEnd, dataBytes, frames);
     if (_framesChunk) {
         file().SetMarker(_framesChunk);
         file() << (isLong ? InSizesChunk : quint32(frames));
     }
     file().SetMarker(formEnd);
-    writeTag();
+    if (dataBytes > 0)
+        writeTag();
     return fileResult();
 }
 
 /// The long sizes take the place of the chunk that was kept free for them.
-void QMWaveWriter::makeRf64(int64_t formEnd, int64_t dataBytes, int64_t frames) {
+void QMWaveWriter::writeLongSizes(const char *form, int64_t formEnd, int64_t dataBytes, int64_t frames) {
     file().SetMarker(0);
-    file().WriteData("RF64", 4);
+    file().WriteData(form, 4);
     file() << InSizesChunk;
     file().SetMarker(_samplesStart - 4);
     file() << InSizesChunk;

@@ -11,14 +11,15 @@ public:
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
     platform::Result<> endWriteData() override;
-    platform::Result<> copySamples(const QString &path, QMProcessing &task) override;
+    platform::Result<> copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) override;
 
 private:
     void startForm();
     void writeFormat(bool extensible);
-    void startSamples(); ///< behind tags and markers
-    platform::Result<> finishForm(int64_t frames, bool hasLongSizes);
-    void makeRf64(int64_t formEnd, int64_t dataBytes, int64_t frames);
+    void startSamples(); ///< behind the simple tags
+    void putTagBeforeSamples();
+    platform::Result<> finishForm(int64_t frames, quint32 form);
+    void writeLongSizes(const char *form, int64_t formEnd, int64_t dataBytes, int64_t frames);
 
     int64_t _framesChunk = 0; ///< where the number of frames is to be written; 0: nowhere
     int64_t _sizesChunk = 0;  ///< room for the long sizes of RF64

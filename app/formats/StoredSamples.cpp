@@ -32,6 +32,12 @@ size_t bytesToStore(const StreamDescription &format) {
     return format.isPcm() && !format.isFloat() && format.bitsPerChannel <= 24 ? format.bitsPerChannel / 8 : 4;
 }
 
+/// Effects with a memory, such as echoes, would never come back from it.
+void silenceWhatIsNoNumber(float *samples, int64_t count) {
+    for (int64_t i = 0; i < count; i++)
+        samples[i] = samples[i] - samples[i] == 0 ? samples[i] : 0;
+}
+
 /// Hands out the stretches of a file to threads, and collects what they make of them.
 class Work {
 public:
@@ -68,41 +74,58 @@ private:
     }
 
     void readBlocks() {
-        const StreamDescription &format = _samples.format;
-        std::optional<SampleDecoder> decoder = SampleDecoder::create(format);
-        std::vector<std::byte> packets(size_t(_blockPackets * format.bytesPerPacket));
-        std::vector<std::byte> frames(
-            size_t(_blockPackets * format.framesPerPacket * format.channels * _sampleBytes));
-        std::vector<std::byte> some;
+        std::optional<SampleDecoder> decoder = SampleDecoder::create(_samples.format);
+        std::vector<std::byte> packets, frames, some; // where they are needed
         for (int64_t block = _next++; block < _blocks && !_failed; block = _next++) {
             const int64_t first = block * _blockPackets;
             const int64_t count = std::min(_blockPackets, _samples.packets - first);
-            const int64_t bytes = count * format.bytesPerPacket;
-            if (_file.ReadBlock(packets.data(), _samples.position + first * format.bytesPerPacket, bytes) <
-                bytes) {
-                _failed = true;
-                return;
+            const auto readFrames = [&](std::byte *to) { read(first, count, *decoder, packets, to); };
+            if (_channels.size() == 1 && isWhole(0)) {
+                store(0, block, count, readFrames);
+            } else {
+                frames.resize(size_t(count * _samples.format.framesPerPacket * stored().sample()));
+                readFrames(frames.data());
+                for (size_t track = 0; track < _channels.size(); track++) {
+                    pickChannels(frames, stored(), _channels[track], some);
+                    store(track, block, count, [&](std::byte *to) { std::ranges::copy(some, to); });
+                }
             }
-            decoder->decode(packets.data(), count, int(8 * _sampleBytes), frames.data());
-            store(size_t(block), frames, count * format.framesPerPacket, some);
             if (_task.progressTask(double(++_done) / double(_blocks)))
                 return;
         }
     }
 
-    void store(size_t block, const std::vector<std::byte> &frames, int64_t count,
-               std::vector<std::byte> &some) {
-        const QMSoundQuality stored(_samples.format.rate, int(_sampleBytes), int(_samples.format.channels));
-        for (size_t track = 0; track < _channels.size(); track++) {
-            const bool whole = _channels[track].size() == _samples.format.channels; // in their order
-            if (!whole)
-                pickChannels({frames.data(), size_t(count * stored.sample())}, stored, _channels[track],
-                             some);
-            QMSoundQuality quality = qualityOf(track);
-            quality.setBytes(int(_sampleBytes));
-            _fragments[track][block] = (_sampleBytes < 4 ? PackedFragment::store : QMDataFragment::store)(
-                quality, whole ? frames.data() : some.data(), count);
+    /// Frames of all channels, as they are stored.
+    void read(int64_t first, int64_t count, SampleDecoder &decoder, std::vector<std::byte> &packets,
+              std::byte *to) {
+        const int64_t position = _samples.position + first * _samples.format.bytesPerPacket;
+        const int64_t bytes = count * _samples.format.bytesPerPacket;
+        const bool asTheyAre = _samples.format == stored().format();
+        packets.resize(asTheyAre ? 0 : size_t(bytes));
+        if (_file.ReadBlock(asTheyAre ? to : packets.data(), position, bytes) < bytes) {
+            _failed = true;
+            return;
         }
+        if (!asTheyAre)
+            decoder.decode(packets.data(), count, int(8 * _sampleBytes), to);
+        if (_sampleBytes == 4)
+            silenceWhatIsNoNumber(reinterpret_cast<float *>(to),
+                                  count * _samples.format.framesPerPacket * _samples.format.channels);
+    }
+
+    void store(size_t track, int64_t block, int64_t packets, const QMDataFragment::Fill &fill) {
+        QMSoundQuality quality = qualityOf(track);
+        quality.setBytes(int(_sampleBytes));
+        const int64_t frames = packets * _samples.format.framesPerPacket;
+        _fragments[track][size_t(block)] = _sampleBytes < 4 ? PackedFragment::store(quality, frames, fill)
+                                                            : QMDataFragment::store(quality, frames, fill);
+    }
+
+    /// It has all channels of the file, in their order.
+    bool isWhole(size_t track) const { return _channels[track].size() == _samples.format.channels; }
+    /// What is made of the file's frames.
+    QMSoundQuality stored() const {
+        return {_samples.format.rate, int(_sampleBytes), int(_samples.format.channels)};
     }
 
     CFile &_file;
@@ -148,6 +171,7 @@ Result<QMSoundFormatReader::Tracks> readTracks(CFile &file, const StoredSamples 
 void describeSamples(const StreamDescription &format, int bits, QVariantMap &metadata) {
     if (format.framesPerPacket > 1) {
         metadata["QMCodec"] = "ADPCM";
+        metadata["QMBitdepth"] = 16;
         return;
     }
     const uint32_t code = format.isFloat() ? platform::fourChars("fl32") : format.formatId;

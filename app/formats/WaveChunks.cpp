@@ -31,32 +31,50 @@ std::optional<Chunk> chunkAt(CFile &file, int64_t position) {
     return Chunk{id, position + 8, size};
 }
 
-int64_t behind(const Chunk &chunk) { return chunk.start + chunk.size + chunk.size % 2; }
+bool isWaveForm(quint32 id) {
+    return id == fourChars("RIFF") || id == fourChars("RF64") || id == fourChars("BW64");
+}
+
+/// There is one at that place, as far as can be told.
+bool isChunkAt(CFile &file, int64_t position) {
+    const std::optional<Chunk> chunk = chunkAt(file, position);
+    return chunk && chunk->start + chunk->size <= file.GetStreamLength() + 1 &&
+           std::ranges::all_of(platform::lettersOf(chunk->id), [](char c) { return c >= ' ' && c <= '~'; });
+}
+
+/// Where the next chunk begins. Some programs forget the byte that makes the length even.
+int64_t behind(CFile &file, const Chunk &chunk) {
+    const int64_t end = chunk.start + chunk.size;
+    const bool isPadded = chunk.size % 2 && (isChunkAt(file, end + 1) || !isChunkAt(file, end));
+    return isPadded ? end + 1 : end;
+}
 
 /// Chunks follow up to the end of the file.
 bool chunksFollow(CFile &file, int64_t position) {
     const int64_t length = file.GetStreamLength();
     for (size_t count = 0; count < Most && position < length; count++) {
         const std::optional<Chunk> chunk = chunkAt(file, position);
-        if (!chunk || behind(*chunk) > length + 1)
+        if (!chunk || chunk->start + chunk->size > length)
             return false;
-        position = behind(*chunk);
+        position = behind(file, *chunk);
     }
     return position >= length;
 }
 
-/// How long the samples really are: RF64 files say so elsewhere, and a program that was stopped while it
-/// recorded says nothing.
+/// How long the samples really are: files of more than 4 GiB say so elsewhere, and a program that was stopped
+/// while it recorded says nothing.
 int64_t sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
-    if (data.size == ToTheEnd && sizes && sizes->size >= 16) {
-        int64_t size;
-        file.SetMarker(sizes->start + 8);
-        file >> size;
-        return size < 0 ? data.size : size;
+    const int64_t left = file.GetStreamLength() - data.start;
+    int64_t size = data.size;
+    if (size == ToTheEnd) {
+        size = left;
+        if (sizes && sizes->size >= 16) {
+            file.SetMarker(sizes->start + 8);
+            file >> size;
+        }
     }
-    if (data.size == 0 && !chunksFollow(file, data.start))
-        return file.GetStreamLength() - data.start;
-    return data.size == ToTheEnd ? file.GetStreamLength() - data.start : data.size;
+    const bool isKnown = size > 0 || (size == 0 && chunksFollow(file, data.start));
+    return isKnown ? size : left;
 }
 
 } // namespace
@@ -74,17 +92,17 @@ std::optional<Chunk> WaveChunks::find(quint32 id) const {
 
 std::optional<WaveChunks> WaveChunks::read(CFile &file) {
     WaveChunks all;
-    bool found = false;
     int64_t position = file.GetMarker();
     while (all.chunks.size() < Most) {
         std::optional<Chunk> chunk = chunkAt(file, position);
         if (!chunk)
             break;
-        if (!found && (chunk->id == fourChars("RIFF") || chunk->id == fourChars("RF64"))) {
+        if (!all.form && isWaveForm(chunk->id)) {
             file.SetNumberType(CStream::BigEndian);
             quint32 type;
             file >> type;
-            if ((found = type == fourChars("WAVE"))) {
+            if (type == fourChars("WAVE")) {
+                all.form = chunk->id;
                 position = chunk->start + 4; // its size may be wrong, but its chunks follow
                 continue;
             }
@@ -93,9 +111,9 @@ std::optional<WaveChunks> WaveChunks::read(CFile &file) {
             chunk->size = sizeOfSamples(file, *chunk, all.find(fourChars("ds64")));
         chunk->size = std::min(chunk->size, file.GetStreamLength() - chunk->start);
         all.chunks.push_back(*chunk);
-        position = behind(*chunk);
+        position = behind(file, *chunk);
     }
-    if (!found)
+    if (!all.form)
         return {};
     return all;
 }

@@ -6,12 +6,13 @@
 
 class CFile;
 
-/// What a WAV or RF64 file consists of.
+/// What a WAV file consists of.
 struct WaveChunks {
     struct Chunk {
         quint32 id;
         int64_t start, size; ///< of its contents; all of them are there
     };
+    quint32 form = 0;          ///< "RIFF" or one of its successors, "RF64" and "BW64"
     std::vector<Chunk> chunks; ///< in their order, with those that follow the form
 
     /// The first one.

@@ -1,6 +1,5 @@
 #include "app/formats/WaveTags.h"
 
-#include "app/formats/WaveChunks.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/MarkerColors.h"
@@ -9,6 +8,7 @@
 
 #include <QHash>
 #include <algorithm>
+#include <cmath>
 #include <span>
 
 using platform::fourChars;
@@ -37,6 +37,8 @@ constexpr Key OtherInfoKeys[] = {
     {fourChars("IPRD"), "QMAlbum"},
     {fourChars("IPRT"), "QMTrack"},
 };
+
+constexpr char KeptWaveChunks[] = "QMWaveChunks";
 
 /// Some programs write names of chunks in small letters.
 quint32 inCapitals(quint32 id) {
@@ -68,35 +70,54 @@ QString textOf(QByteArray bytes) {
         .value_or(CString(bytes, platform::Encoding::WindowsLatin1).GetString());
 }
 
-/// Calls a function with the name and the contents of each chunk in a list of that type.
+/// 0: it is no list.
+quint32 listTypeOf(CFile &file, const Chunk &chunk) {
+    if (inCapitals(chunk.id) != fourChars("LIST") || chunk.size < 4)
+        return 0;
+    quint32 type;
+    file.SetMarker(chunk.start);
+    file.SetNumberType(CStream::BigEndian);
+    file >> type;
+    file.SetNumberType(CStream::LittleEndian);
+    return inCapitals(type);
+}
+
+/// Calls a function with the name and the contents of each chunk in the lists of that type.
 template <class Function>
-void readList(CFile &file, const WaveChunks &chunks, quint32 type, const Function &function) {
+void readLists(CFile &file, const WaveChunks &chunks, quint32 type, const Function &function) {
     for (const Chunk &chunk : chunks.chunks) {
-        if (inCapitals(chunk.id) != fourChars("LIST") || chunk.size < 4)
+        if (listTypeOf(file, chunk) != type)
             continue;
-        CIOHandle list(contentsOf(file, chunk));
-        quint32 listType;
-        list >> listType;
-        if (inCapitals(listType) != inCapitals(type))
-            continue;
+        CIOHandle list(contentsOf(file, chunk).mid(4));
         prepare(list);
-        list.OpenChunkList();
         int64_t size;
         while (const quint32 id = list.OpenChunk(&size)) {
             function(id, list.ReadBytes(size));
             list.CloseChunk();
         }
-        return;
     }
 }
 
 void readInfo(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
-    readList(file, chunks, fourChars("INFO"), [&](quint32 id, const QByteArray &contents) {
+    KeptChunks kept;
+    readLists(file, chunks, fourChars("INFO"), [&](quint32 id, const QByteArray &contents) {
         const char *key = keyOf(id);
         const QString text = textOf(contents);
         if (key && !text.isEmpty() && !metadata.contains(key))
             metadata[key] = text;
+        if (std::ranges::find(InfoKeys, id, &Key::id) == std::end(InfoKeys))
+            kept.push_back({id, key ? QByteArray() : contents});
     });
+    keepChunks(kept, metadata, KeptWaveInfo);
+}
+
+void readOthers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
+    KeptChunks kept;
+    int64_t left = MostKeptBytes;
+    for (const Chunk &chunk : chunks.chunks)
+        if (roleOf(file, chunk) == ChunkRole::Other && (left -= chunk.size) >= 0)
+            kept.push_back({chunk.id, contentsOf(file, chunk)});
+    keepChunks(kept, metadata, KeptWaveChunks);
 }
 
 void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
@@ -105,7 +126,7 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
         return;
     QHash<quint32, QString> names;
     QHash<quint32, int> colors;
-    readList(file, chunks, fourChars("adtl"), [&](quint32 id, const QByteArray &contents) {
+    readLists(file, chunks, fourChars("ADTL"), [&](quint32 id, const QByteArray &contents) {
         CIOHandle entry(contents);
         prepare(entry);
         quint32 point;
@@ -138,9 +159,32 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
 
 } // namespace
 
-bool isWaveTag(quint32 id) {
-    const quint32 name = inCapitals(id);
-    return name == fourChars("CUE ") || name == fourChars("LIST") || name == fourChars("ID3 ");
+ChunkRole roleOf(CFile &file, const Chunk &chunk) {
+    switch (inCapitals(chunk.id)) {
+    case fourChars("DATA"):
+    case fourChars("DS64"):
+    case fourChars("JUNK"):
+        return ChunkRole::Layout;
+    case fourChars("ID3 "):
+        return ChunkRole::Tags;
+    case fourChars("CUE "):
+        return ChunkRole::Markers;
+    case fourChars("FMT "):
+    case fourChars("FACT"):
+    case fourChars("PEAK"):
+    case fourChars("LEVL"): // peaks for a waveform
+    case fourChars("SMPL"): // loops
+    case fourChars("PLST"): // parts to be played
+    case fourChars("SLNT"):
+    case fourChars("STRC"): // slices
+    case fourChars("PAD "):
+    case fourChars("FLLR"):
+        return ChunkRole::Sound;
+    }
+    const quint32 type = listTypeOf(file, chunk);
+    return type == fourChars("INFO")   ? ChunkRole::Tags
+           : type == fourChars("ADTL") ? ChunkRole::Markers
+                                       : ChunkRole::Other;
 }
 
 void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
@@ -149,6 +193,7 @@ void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) 
             metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, chunk)));
     readMarkers(file, chunks, metadata);
     readInfo(file, chunks, metadata);
+    readOthers(file, chunks, metadata);
 }
 
 void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers) {
@@ -180,15 +225,33 @@ void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers) {
 }
 
 void writeWaveInfo(CFile &file, const QVariantMap &metadata) {
-    file.StartWriteChunk(fourChars("LIST"));
-    file.WriteData("INFO", 4);
-    for (const auto &[id, key] : InfoKeys) {
+    const auto writeText = [&](quint32 id, const char *key) {
         const QString text = metadata[key].toString();
         if (text.isEmpty())
-            continue;
+            return;
         file.StartWriteChunk(id);
         file << CString(text);
         file.FinishWriteChunk();
+    };
+    file.StartWriteChunk(fourChars("LIST"));
+    file.WriteData("INFO", 4);
+    for (const auto &[id, key] : InfoKeys)
+        writeText(id, key);
+    for (const KeptChunk &entry : keptChunks(metadata, KeptWaveInfo)) {
+        if (const char *key = keyOf(entry.id))
+            writeText(entry.id, key);
+        else
+            writeChunk(file, entry);
     }
     file.FinishWriteChunk();
+}
+
+void writeKeptWaveChunks(CFile &file, const QVariantMap &metadata, double rate) {
+    std::optional<quint64> start;
+    if (metadata.contains(TimeReferenceKey))
+        start = quint64(std::llround(std::max(metadata[TimeReferenceKey].toDouble(), 0.0) * rate));
+    for (KeptChunk chunk : keptChunks(metadata, KeptWaveChunks)) {
+        updateBroadcastChunk(chunk, start);
+        writeChunk(file, chunk);
+    }
 }

@@ -148,7 +148,9 @@ void Document::write(const QString &path, SaveKind kind, const Writing &writing,
     auto finish = [self = shared_from_this(), path, kind, saved](const Result<> &written,
                                                                  const FileState &file) {
         self->finishSave(path, kind, written, file);
-        if (saved)
+        if (!written && !written.error().isCancelled())
+            self->offerAnotherPlace(path, kind, written.error(), saved);
+        else if (saved)
             saved(bool(written));
     };
     platform::async([writing = writing, path, finish]() mutable {
@@ -170,12 +172,25 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
         noteRecentFile(_path);
     } else if (written && path == _path) {
         _file = file; // a copy in the place of the document's own file
-    } else if (!written && !written.error().isCancelled()) {
-        QMErrorPresenter::showMessage(tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
-                                      written.error().text, _window);
     }
     for (const platform::Job &job : std::exchange(_whenSaved, {}))
         whenSaved(job);
+}
+
+/// The disk may be full, or the folder somebody else's.
+void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
+                                 const Answer &saved) {
+    const auto answered = [self = shared_from_this(), kind, saved](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::First)
+            self->saveWhereChosen(kind == SaveKind::SaveTo ? kind : SaveKind::SaveAs, saved);
+        else if (saved)
+            saved(false);
+    };
+    QMErrorPresenter::showInfo(
+        {.message = tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
+         .description = error.text,
+         .buttons = {kind == SaveKind::SaveTo ? tr("Save a Copy...") : tr("Save As..."), tr("Cancel")}},
+        _window, answered);
 }
 
 void Document::askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen) {
@@ -215,27 +230,33 @@ void Document::askToLeave(const Answer &mayLeave) {
 }
 
 void Document::decideToLeave() {
-    if (!isEdited()) {
+    if (isWholeInFile()) {
         answerToLeave(true);
         return;
     }
     if (_window)
         showWindow();
-    const auto answered = [self = shared_from_this()](QMErrorPresenter::Answer answer) {
-        if (answer == QMErrorPresenter::First)
-            self->saveInFile([self](bool saved) {
-                if (saved) // but the user may have gone on meanwhile
-                    self->whenSaved([self] { self->decideToLeave(); });
-                else
-                    self->answerToLeave(false);
-            });
+    const auto decideAgain = [self = shared_from_this()](bool saved) {
+        if (saved) // but the user may have gone on meanwhile
+            self->whenSaved([self] { self->decideToLeave(); });
         else
+            self->answerToLeave(false);
+    };
+    const bool isSaved = !isEdited();
+    const auto answered = [self = shared_from_this(), decideAgain, isSaved](QMErrorPresenter::Answer answer) {
+        if (answer != QMErrorPresenter::First)
             self->answerToLeave(answer == QMErrorPresenter::Second);
+        else if (isSaved)
+            self->saveWholeWhereChosen(decideAgain);
+        else
+            self->saveInFile(decideAgain);
     };
     QMErrorPresenter::showInfo(
-        {.message = tr("Do you want to save the changes made to “%1”?").arg(displayName()),
-         .description = tr("They are lost if you don't save them."),
-         .buttons = {tr("Save"), tr("Don't Save"), tr("Cancel")}},
+        {.message = isSaved ? missingInFile()
+                            : tr("Do you want to save the changes made to “%1”?").arg(displayName()),
+         .description = isSaved ? tr("All else is lost if you don't save it in another format, too.")
+                                : tr("They are lost if you don't save them."),
+         .buttons = {isSaved ? tr("Save As...") : tr("Save"), tr("Don't Save"), tr("Cancel")}},
         _window, answered);
 }
 

@@ -62,6 +62,8 @@ public:
     virtual bool isEdited() const;
     /// It is new, and nobody has begun to work with it.
     virtual bool isUntouched() const { return false; }
+    /// Nothing gets lost when it closes.
+    bool isWholeInFile() const { return !isEdited() && missingInFile().isEmpty(); }
     /// A change that can't be undone.
     void noteChange();
 
@@ -110,6 +112,10 @@ protected:
 
     /// Asks before a save in the document's own file whether its format will do.
     virtual void askToWrite(const Answer &mayWrite) { mayWrite(true); }
+    /// Tells the user how little its file holds, though it is saved. Empty: the file holds all of it.
+    virtual QString missingInFile() const { return {}; }
+    /// Lets the user choose where, and proposes a format that holds all of it.
+    virtual void saveWholeWhereChosen(const Answer &saved) { saveWhereChosen(SaveKind::SaveAs, saved); }
     /// Lets the user choose where, and saves there.
     virtual void saveWhereChosen(SaveKind kind, const Answer &saved);
     /// Lets the user choose where. An empty path: the user cancelled.
@@ -130,6 +136,8 @@ private:
     void write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved);
     void finishSave(const QString &path, SaveKind kind, const platform::Result<> &written,
                     const FileState &file);
+    void offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
+                           const Answer &saved);
     void whenSaved(const platform::Job &job);
     void decideToLeave();
     void answerToLeave(bool mayLeave);

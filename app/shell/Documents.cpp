@@ -120,6 +120,8 @@ static void tellRefused(const QStringList &paths) {
         reason = Documents::tr("There is nothing in this folder that the editor knows.");
     else if (!info.exists())
         reason = Documents::tr("There is no such file.");
+    else if (!info.isFile())
+        reason = Documents::tr("This is not a file.");
     QMErrorPresenter::showMessage(Documents::tr("“%1” can't be opened.").arg(names[0]), reason);
 }
 
@@ -176,7 +178,7 @@ struct Documents::Leaving {
         if (document->isSaving())
             return false;
         const auto found = decided.find(document);
-        return !document->isEdited() || (found != decided.end() && found->second == document->state());
+        return document->isWholeInFile() || (found != decided.end() && found->second == document->state());
     }
 };
 

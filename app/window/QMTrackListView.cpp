@@ -30,6 +30,8 @@ QMTrackView *QMTrackListView::viewForTrack(const std::shared_ptr<QMTrack> &track
 void QMTrackListView::arrange() {
     auto *column = static_cast<QVBoxLayout *>(layout());
     for (size_t i = 0; i < _views.size(); i++) {
+        if (const QLayoutItem *there = column->itemAt(int(i)); there && there->widget() == _views[i])
+            continue;
         column->removeWidget(_views[i]);
         column->insertWidget(int(i), _views[i], 1);
         if (i > 0)

@@ -54,7 +54,7 @@ QVariant decodeImage(const ArchiveDecoder &decoder) {
         if (!image.isNull())
             return image;
     }
-    return QImage();
+    return {};
 }
 
 } // namespace

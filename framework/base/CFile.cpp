@@ -12,7 +12,9 @@
 #include <cstring>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
+#include <utility>
 
 using platform::fourChars;
 
@@ -29,12 +31,17 @@ CFile::~CFile() { CloseFile(); }
 void CFile::OpenFile() {
     CloseFile();
     SetMarker(0);
-    const int flags = _access == ReadOnly ? O_RDONLY : O_RDWR | O_CREAT;
-    _file = open(QFile::encodeName(_record.GetFullName()), flags | O_CLOEXEC, 0666);
-    if (!IsValid())
+    const int flags = _access == ReadOnly ? O_RDONLY | O_NONBLOCK : O_RDWR | O_CREAT; // a pipe would wait
+    _file = open(platform::systemPath(_record.GetFullName()), flags | O_CLOEXEC, 0666);
+    struct stat facts = {};
+    if (!IsValid()) {
         SetError(errno);
-    else if (_access == ReadWrite && _record.GetType() && GetStreamLength() == 0)
+    } else if (fstat(_file, &facts); _access == ReadOnly && !S_ISREG(facts.st_mode)) {
+        close(std::exchange(_file, -1));
+        SetError(S_ISDIR(facts.st_mode) ? EISDIR : ESPIPE);
+    } else if (_access == ReadWrite && _record.GetType() && GetStreamLength() == 0) {
         platform::setFileType(_record.GetFullName(), {_record.GetType(), _record.GetCreator()});
+    }
 }
 
 void CFile::CloseFile() {
@@ -57,6 +64,19 @@ int64_t CFile::GetStreamLength() const {
     if (IsValid())
         fstat(_file, &facts);
     return std::max<int64_t>(facts.st_size, _bufferChanged ? _bufferStart + _buffer.size() : 0);
+}
+
+void CFile::ExpectData(int64_t bytes) {
+    struct statvfs disk = {};
+    const bool isKnown = IsValid() && fstatvfs(_file, &disk) == 0 && disk.f_blocks > 0;
+    const int64_t more = bytes - (GetStreamLength() - GetMarker()); // what the file has there takes no more
+    if (!isKnown || more <= 0)
+        return;
+    if (uint64_t(more) / disk.f_frsize >= disk.f_bavail)
+        return SetError(ENOSPC);
+    // Room for all at once is found sooner than bit by bit. Not every file system can do it, nor has to.
+    [[maybe_unused]] const int made = fallocate(_file, FALLOC_FL_KEEP_SIZE, GetMarker(), bytes);
+    _goesToDisk = true;
 }
 
 int64_t CFile::ReadBlock(void *data, int64_t position, int64_t length) {
@@ -140,6 +160,8 @@ bool CFile::writeFile(const void *data, int64_t position, int64_t length) {
             return false;
         }
     }
+    if (_goesToDisk && length >= BufferSize)
+        sync_file_range(_file, position, length, SYNC_FILE_RANGE_WRITE);
     return true;
 }
 

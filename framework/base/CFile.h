@@ -12,7 +12,7 @@ public:
     enum Access { ReadOnly, ReadWrite };
 
     /// For writing, a missing file is created, and one that is empty gets the codes of the record. What an
-    /// existing file holds stays.
+    /// existing file holds stays. Nobody reads folders, pipes and devices.
     CFile(const CFileRec &record, Access access);
     ~CFile() override;
 
@@ -23,6 +23,9 @@ public:
     const CFileRec &GetFileRec() const { return _record; }
 
     int64_t GetStreamLength() const override;
+    /// For whoever knows how many bytes will follow the marker: fails at once where the disk has less room,
+    /// not after minutes.
+    void ExpectData(int64_t bytes);
 
     /// By position, without the marker. Any number of threads may call them at once, while none uses the
     /// stream. Memory for which there are no bytes is left alone. No: not all could be written.
@@ -48,4 +51,5 @@ private:
     QByteArray _buffer; ///< a stretch of the file
     int64_t _bufferStart = 0;
     bool _bufferChanged = false;
+    bool _goesToDisk = false; ///< as it is written, so that nobody waits for that in the end
 };

@@ -1,3 +1,5 @@
+#include "framework/controls/ColorButton.h"
+#include "framework/controls/QMCurveView.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/controls/QMPopUpButton.h"
 #include "framework/controls/QMRedButton.h"
@@ -13,6 +15,8 @@
 /// Our controls that forms may name.
 static void addFormClasses() {
     using platform::addFormClass;
+    addFormClass<ColorButton>("ColorButton");
+    addFormClass<QMCurveView>("QMCurveView");
     addFormClass<QMDisplaySlider>("QMDisplaySlider");
     addFormClass<QMPopUpButton>("QMPopUpButton");
     addFormClass<QMRedButton>("QMRedButton");

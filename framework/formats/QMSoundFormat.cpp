@@ -5,7 +5,6 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMTrack.h"
-#include "framework/model/QMVolumeList.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/base/Errors.h"
 
@@ -19,6 +18,14 @@ std::unique_ptr<QMSoundFormatReader> QMSoundFormat::reader() const { return null
 std::unique_ptr<QMSoundFormatWriter> QMSoundFormat::writer() const { return nullptr; }
 
 bool QMSoundFormat::settingsForMetadata(QVariantMap &, const QMSoundQuality &) const { return true; }
+
+QVariantMap QMSoundFormat::metadataFrom(const std::shared_ptr<const QMSoundFormat> &other,
+                                        QVariantMap metadata) const {
+    if (other && other.get() != this)
+        for (const QString &key : other->encodingKeys())
+            metadata.remove(key);
+    return metadata;
+}
 
 std::optional<QVariantMap> QMSoundFormat::metadataForFile(const QString &) const { return {}; }
 
@@ -35,6 +42,11 @@ Result<> QMSoundFormat::copyWithMetadata(const QVariantMap &, const QString &, c
 
 QStringList QMSoundFormat::unfaithfulReasons(const Tracks &, const QVariantMap &metadata) const {
     return movieLost(metadata);
+}
+
+bool QMSoundFormat::mixes(const Tracks &tracks) const {
+    const QStringList mixed = tracksMixed(tracks);
+    return !mixed.isEmpty() && unfaithfulReasons(tracks, {}).contains(mixed.front());
 }
 
 QStringList QMSoundFormat::tracksMixed(const Tracks &tracks) {
@@ -56,7 +68,7 @@ QStringList QMSoundFormat::clipsLost(const Tracks &tracks) {
 }
 
 QStringList QMSoundFormat::envelopesLost(const Tracks &tracks) {
-    if (std::ranges::all_of(tracks, [](const auto &track) { return track->volumes()->listIsTrivial(); }))
+    if (std::ranges::all_of(tracks, [](const auto &track) { return !track->isShaped(); }))
         return {};
     return {tr("Volume envelopes will become part of the sound.")};
 }

@@ -67,6 +67,9 @@ public:
     /// The keys of the metadata that tell how this format encodes sound, such as "QMBitrate". They mean
     /// nothing to other formats.
     virtual QStringList encodingKeys() const { return {}; }
+    /// Metadata that came with another format (null: with none), without what tells only that one how to
+    /// encode.
+    QVariantMap metadataFrom(const std::shared_ptr<const QMSoundFormat> &other, QVariantMap metadata) const;
 
     /// What a file says, without reading its samples. Given to setMetadata it loses nothing. Nothing: it
     /// can't be told so quickly, and the file has to be read as a whole. Empty: it says nothing.
@@ -78,6 +81,8 @@ public:
 
     /// What a file of this kind would lose, as sentences for the user. Nothing: it keeps everything.
     virtual QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const;
+    /// Whether a file holds nothing but the mix of these tracks.
+    bool mixes(const Tracks &tracks) const;
 
     virtual QIcon icon() const;
 

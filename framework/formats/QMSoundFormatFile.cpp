@@ -2,10 +2,12 @@
 
 #include "framework/base/CFile.h"
 #include "platform/base/Errors.h"
+#include "platform/events/Threads.h"
 #include "platform/system/FileTypes.h"
 #include "platform/system/Files.h"
 
 #include <algorithm>
+#include <memory>
 
 using platform::Result;
 
@@ -18,8 +20,11 @@ Result<> replaceSoundFile(const QString &path, const std::function<Result<>(cons
 
     // A replacement inherits all that was attached to the old file, which may have been of another format.
     const platform::FileType type = platform::fileType(replacement->path());
+    // The system takes its time to forget a long file, so that somebody lets go of it last in the background.
+    const auto old = std::make_shared<CFile>(CFileRec(path), CFile::ReadOnly);
     if (Result<> done = replacement->commit(); !done)
         return done;
+    platform::async([old] { old->CloseFile(); });
     if (platform::fileType(path) != type)
         platform::setFileType(path, type);
     return {};

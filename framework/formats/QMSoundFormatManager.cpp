@@ -8,6 +8,7 @@
 
 #include <QFileInfo>
 #include <algorithm>
+#include <cerrno>
 
 using Format = QMSoundFormatManager::Format;
 using Formats = QMSoundFormatManager::Formats;
@@ -33,12 +34,6 @@ static Formats listed(Formats formats, bool (*condition)(const Format &)) {
     std::erase_if(formats, [condition](const Format &format) { return !condition(format); });
     std::ranges::stable_sort(formats, isListedBefore);
     return formats;
-}
-
-static QByteArray beginningOf(const QString &path) {
-    CFile file(CFileRec(path), CFile::ReadOnly);
-    Cid3Header().ParseFromStream(file); // which may lie before any kind of file
-    return file.ReadBytes(QMSoundFormat::bytesToRecognise);
 }
 
 QMSoundFormatManager &QMSoundFormatManager::sharedInstance() {
@@ -83,9 +78,13 @@ Format QMSoundFormatManager::formatForExtension(const QString &extension) const 
 }
 
 Format QMSoundFormatManager::formatForFile(const QString &path) const {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    if (const int error = file.LastError(); error == ESPIPE || error == EISDIR)
+        return nullptr;
     Formats formats = allFormats();
     std::erase_if(formats, std::not_fn(canRead));
-    const QByteArray beginning = beginningOf(path);
+    Cid3Header().ParseFromStream(file); // which may lie before any kind of file
+    const QByteArray beginning = file.ReadBytes(QMSoundFormat::bytesToRecognise);
     if (Format sure = find(formats, [&](const Format &format) { return format->recognises(beginning); }))
         return sure;
 

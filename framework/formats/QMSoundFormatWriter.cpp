@@ -6,7 +6,6 @@
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackVolumeReader.h"
-#include "framework/model/QMVolumeList.h"
 #include "framework/playback/QMMixerSource.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
@@ -16,6 +15,7 @@
 #include <QScopeGuard>
 #include <algorithm>
 #include <exception>
+#include <limits>
 #include <utility>
 
 using platform::Error;
@@ -73,22 +73,6 @@ private:
     std::exception_ptr _failure;
 };
 
-/// Holds floats to what files can have, where nothing that is not a number may come either.
-void limit(float *samples, int64_t count) {
-    for (int64_t i = 0; i < count; i++) {
-        const float sample = samples[i] == samples[i] ? samples[i] : 0;
-        samples[i] = sample > 1 ? 1 : sample < -1 ? -1 : sample;
-    }
-}
-
-/// Nothing but its samples is heard of the track.
-bool isPlain(const QMTrack &track) {
-    const auto isOne = [](const QMVolume &point) { return std::abs(point.volume - 1) < 0.00001; };
-    const auto isZero = [](const QMVolume &point) { return point.volume == 0; };
-    return track.effects().empty() && std::ranges::all_of(track.volumes()->volumes(), isOne) &&
-           std::ranges::all_of(track.pannings()->volumes(), isZero);
-}
-
 /// Edits go on while a file is written, which shows all as it was at one moment.
 struct Snapshot {
     Snapshot(const Tracks &originals, const QVariantMap &tags) : metadata(tags) {
@@ -134,7 +118,7 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
     QMSoundQuality quality = tracks.back()->sound()->quality();
     if (tracks.size() == 1) {
         const auto &track = tracks.front();
-        if (isPlain(*track))
+        if (track->effects().empty() && !track->isShaped())
             return QMSoundReader::readSound(track->sound());
         return QMAudioConverter::convertedTo(quality.format(), std::make_shared<QMTrackVolumeReader>(track));
     }
@@ -163,6 +147,14 @@ Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> 
     return endWrite();
 }
 
+void QMSoundFormatWriter::limit(float *samples, int64_t count) const {
+    const float most = keepsOvershoots() ? std::numeric_limits<float>::max() : 1;
+    for (int64_t i = 0; i < count; i++) {
+        const float sample = samples[i] - samples[i] == 0 ? samples[i] : 0;
+        samples[i] = sample > most ? most : sample < -most ? -most : sample;
+    }
+}
+
 Result<> QMSoundFormatWriter::writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task) {
     source.start();
     const auto stopAtEnd = qScopeGuard([&] { source.stop(); });
@@ -175,7 +167,7 @@ Result<> QMSoundFormatWriter::writeBlocks(QMAudioSource &source, int64_t blockBy
         const BlockReader::Block &block = blocks.next();
         if (block.frames == 0)
             break;
-        if (format.isFloat() && !keepsOvershoots())
+        if (format.isFloat())
             limit(static_cast<float *>(block.data()), block.frames * format.channels);
         if (Result<> result = writeBlock(block.data(), block.frames * format.bytesPerFrame); !result)
             return result;

@@ -36,8 +36,8 @@ public:
     /// As many frames as can be told beforehand, or 0. The writer may ask for smaller blocks.
     virtual platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                               int64_t &blockBytes) = 0;
-    /// Whole interleaved frames of that quality. Floats lie between -1 and 1 unless keepsOvershoots. The next
-    /// block is read meanwhile.
+    /// Whole interleaved frames of that quality. Floats are finite, and lie between -1 and 1 unless
+    /// keepsOvershoots. The next block is read meanwhile.
     virtual platform::Result<> writeBlock(const void *samples, int64_t bytes) = 0;
     virtual platform::Result<> endWriteData() = 0;
     /// Closes the file, and tells whether all of it could be written.
@@ -60,7 +60,9 @@ protected:
                                             const QVariantMap &metadata, QMProcessing &task);
 
     /// Gives all that an interleaved source delivers to writeBlock.
-    platform::Result<> writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task);
+    virtual platform::Result<> writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task);
+    /// Holds floats to what the file can have. What is not a finite number becomes silence.
+    void limit(float *samples, int64_t count) const;
 
 private:
     platform::Result<> writeNewFile(const std::shared_ptr<QMAudioSource> &source, const QString &path,

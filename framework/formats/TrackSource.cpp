@@ -3,14 +3,17 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackVolumeReader.h"
+#include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMSourceCombiner.h"
 #include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
 #include <algorithm>
+#include <cmath>
 
 using platform::Result;
+using platform::StreamDescription;
 
 Result<std::shared_ptr<QMAudioSource>> sourceOfChannels(const std::vector<std::shared_ptr<QMTrack>> &tracks,
                                                         const std::vector<int> &order) {
@@ -19,13 +22,19 @@ Result<std::shared_ptr<QMAudioSource>> sourceOfChannels(const std::vector<std::s
             QCoreApplication::translate("QMSoundFormatWriter", "A file cannot hold that many tracks."));
     // One track alone may be turned down to be heard, and keeps its level.
     const auto loudness = tracks.size() > 1 ? QMTrackVolumeReader::AsHeard : QMTrackVolumeReader::Envelopes;
-    int64_t length = 0;
+    double end = 0; // in seconds
     for (const auto &track : tracks)
-        length = std::max(length, track->offset() + track->sound()->length());
+        end = std::max(end,
+                       double(track->offset() + track->sound()->length()) / track->sound()->quality().rate());
+    const double rate = tracks.back()->sound()->quality().rate();
     QMSourceCombiner::Sources sources;
-    for (const auto &track : tracks)
-        sources.push_back(std::make_shared<QMTrackVolumeReader>(
-            track, QMSoundSelection(0, length), track->sound()->quality().channels(), loudness));
+    for (const auto &track : tracks) {
+        const QMSoundQuality quality = track->sound()->quality();
+        const auto reader = std::make_shared<QMTrackVolumeReader>(
+            track, QMSoundSelection(0, std::llround(end * quality.rate())), quality.channels(), loudness);
+        sources.push_back(
+            QMAudioConverter::convertedTo(StreamDescription::native(rate, quality.channels()), reader));
+    }
     if (sources.size() == 1)
         return sources.front();
     return std::make_shared<QMSourceCombiner>(sources, order);

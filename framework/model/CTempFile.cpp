@@ -66,6 +66,7 @@ void CTempFile::DestroyTempFiles() {
 }
 
 void CTempFile::CleanTempFiles() {
+    platform::removeUnfinished();
     const QStringList folders = platform::temporaryFolders(tempFilesVolume());
     for (const QString &folder : folders)
         for (const QFileInfo &file : QDir(folder).entryInfoList({"Temp_Velm_*.velmoratemp"}, QDir::Files))

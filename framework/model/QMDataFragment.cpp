@@ -51,16 +51,14 @@ private:
 
 class QMRAMDataFragment : public QMDataFragment {
 public:
-    QMRAMDataFragment(const QMSoundQuality &quality, const void *samples, int64_t frames) :
-        QMDataFragment(QMSummary(quality, samples, frames), frames), _memory(frames * quality.sample()) {
-        std::memcpy(_memory.bytes(), samples, size_t(frames * quality.sample()));
-    }
+    QMRAMDataFragment(const QMSoundQuality &quality, std::unique_ptr<const Memory> samples, int64_t frames) :
+        QMDataFragment(QMSummary(quality, samples->bytes(), frames), frames), _memory(std::move(samples)) {}
     void readData(void *to, int64_t offset, int64_t bytes) const override {
-        std::memcpy(to, _memory.bytes() + offset, size_t(bytes));
+        std::memcpy(to, _memory->bytes() + offset, size_t(bytes));
     }
 
 private:
-    const Memory _memory;
+    const std::unique_ptr<const Memory> _memory;
 };
 
 class QMDiskDataFragment : public QMDataFragment {
@@ -75,16 +73,37 @@ private:
     const QMTempSpace _space;
 };
 
+/// None: the user wants no more to be there, or the system has no more.
+static std::unique_ptr<Memory> memoryFor(int64_t bytes) {
+    const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage") << 20;
+    if (memoryInUse + bytes >= budget)
+        return nullptr;
+    try {
+        return std::make_unique<Memory>(bytes);
+    } catch (const std::bad_alloc &) {
+        qCInfo(platform::logger) << "No memory for a sound, so it goes to disk: is QMMaxRAMUsage too high?";
+        return nullptr;
+    }
+}
+
+std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality, int64_t frames,
+                                                            const Fill &fill) {
+    const int64_t bytes = frames * quality.sample();
+    if (std::unique_ptr<Memory> memory = memoryFor(bytes)) {
+        fill(memory->bytes());
+        return std::make_shared<const QMRAMDataFragment>(quality, std::move(memory), frames);
+    }
+    const auto samples = std::make_unique_for_overwrite<std::byte[]>(size_t(bytes));
+    fill(samples.get());
+    return std::make_shared<const QMDiskDataFragment>(quality, samples.get(), frames);
+}
+
 std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality,
                                                             const void *samples, int64_t frames) {
-    const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage") << 20;
-    if (memoryInUse + frames * quality.sample() < budget) {
-        try {
-            return std::make_shared<const QMRAMDataFragment>(quality, samples, frames);
-        } catch (const std::bad_alloc &) {
-            qCInfo(platform::logger)
-                << "No memory for a sound, so it goes to disk: is QMMaxRAMUsage too high?";
-        }
-    }
-    return std::make_shared<const QMDiskDataFragment>(quality, samples, frames);
+    const int64_t bytes = frames * quality.sample();
+    std::unique_ptr<Memory> memory = memoryFor(bytes);
+    if (!memory)
+        return std::make_shared<const QMDiskDataFragment>(quality, samples, frames);
+    std::memcpy(memory->bytes(), samples, size_t(bytes));
+    return std::make_shared<const QMRAMDataFragment>(quality, std::move(memory), frames);
 }

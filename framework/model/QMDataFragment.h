@@ -3,6 +3,7 @@
 #include "framework/model/QMSummary.h"
 
 #include <QString>
+#include <functional>
 #include <memory>
 #include <stdexcept>
 
@@ -23,10 +24,18 @@ public:
     /// Stores frames in memory as long as the user allows that ("QMMaxRAMUsage"), else on disk. Any thread.
     static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, const void *samples,
                                                        int64_t frames);
+    /// The same for samples that a function writes where they will stay, which saves a copy.
+    using Fill = std::function<void(std::byte *to)>;
+    static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, int64_t frames,
+                                                       const Fill &fill);
 
     int64_t frames() const { return _frames; }
     /// Bytes, from a byte on.
     virtual void readData(void *to, int64_t offset, int64_t bytes) const = 0;
+    /// Samples as integers of so many bytes, from one on. No: they are not kept as such.
+    virtual bool readIntegers(void * /*to*/, int64_t /*first*/, int64_t /*count*/, int /*bytes*/) const {
+        return false;
+    }
     const QMSummary &summary() const { return _summary; }
 
 protected:

@@ -41,25 +41,43 @@ QMSoundData::Pieces::const_iterator QMSoundData::pieceAt(int64_t position) const
                                 [=](const Piece &piece) { return piece.end() <= position; });
 }
 
-void QMSoundData::read(void *to, int64_t position, int64_t frames) const {
+template <class Read> bool QMSoundData::readPieces(void *to, int64_t position, int64_t frames,
+                                                   int64_t frameBytes, const Read &read) const {
     if (frames <= 0)
-        return;
-    const int64_t size = _quality.sample();
+        return true;
     auto *bytes = static_cast<std::byte *>(to);
     const int64_t end = position + frames;
     int64_t at = std::clamp<int64_t>(0, position, end);
-    std::memset(bytes, 0, size_t((at - position) * size));
+    std::memset(bytes, 0, size_t((at - position) * frameBytes));
     for (auto piece = pieceAt(at); piece != _pieces->end() && at < end; ++piece) {
         const int64_t length = std::min(end, piece->end()) - at;
-        std::byte *target = bytes + (at - position) * size;
-        if (piece->fragment)
-            piece->fragment->readData(target, (piece->offset + at - piece->start) * size, length * size);
-        else
-            std::memset(target, 0, size_t(length * size));
+        std::byte *target = bytes + (at - position) * frameBytes;
+        if (!piece->fragment)
+            std::memset(target, 0, size_t(length * frameBytes));
+        else if (!read(*piece->fragment, target, piece->offset + at - piece->start, length))
+            return false;
         at += length;
     }
     if (at < end)
-        std::memset(bytes + (at - position) * size, 0, size_t((end - at) * size));
+        std::memset(bytes + (at - position) * frameBytes, 0, size_t((end - at) * frameBytes));
+    return true;
+}
+
+void QMSoundData::read(void *to, int64_t position, int64_t frames) const {
+    const int64_t size = _quality.sample();
+    readPieces(to, position, frames, size,
+               [size](const QMDataFragment &fragment, std::byte *target, int64_t first, int64_t count) {
+                   fragment.readData(target, first * size, count * size);
+                   return true;
+               });
+}
+
+bool QMSoundData::readIntegers(void *to, int64_t position, int64_t frames, int bytes) const {
+    const int64_t channels = _quality.channels();
+    return readPieces(to, position, frames, channels * bytes,
+                      [=](const QMDataFragment &fragment, std::byte *target, int64_t first, int64_t count) {
+                          return fragment.readIntegers(target, first * channels, count * channels, bytes);
+                      });
 }
 
 std::pair<int64_t, int64_t> QMSoundData::Piece::wholeSteps() const {

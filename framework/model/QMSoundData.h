@@ -27,6 +27,8 @@ public:
 
     /// Interleaved frames; silence for what lies outside. Throws a QMStorageError.
     void read(void *to, int64_t position, int64_t frames) const;
+    /// The same as integers of so many bytes, which is quicker. No: some samples are not kept as such.
+    bool readIntegers(void *to, int64_t position, int64_t frames, int bytes) const;
 
     QMSoundData part(int64_t from, int64_t to) const;
     /// This with a range replaced by other data of the same quality: inserted, cut out or overwritten.
@@ -66,6 +68,10 @@ private:
 
     QMSoundData(const QMSoundQuality &quality, Pieces pieces);
     Pieces::const_iterator pieceAt(int64_t position) const;
+    /// Zeroes what is silent, and has a function read the rest of a range: frames of a fragment, to a place.
+    /// It answers whether it could.
+    template <class Read>
+    bool readPieces(void *to, int64_t position, int64_t frames, int64_t frameBytes, const Read &read) const;
     void copyTo(Pieces &pieces, int64_t from, int64_t to) const;
     void summariseEnds(Piece &piece) const;
     void summariseSamples(const std::vector<int64_t> &bounds, QMPeak *peaks) const;

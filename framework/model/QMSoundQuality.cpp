@@ -14,7 +14,8 @@ QMSoundQuality::QMSoundQuality(const StreamDescription &format) :
 QMSoundQuality::QMSoundQuality(const QVariantMap &dictionary) : QMSoundQuality() {
     if (dictionary.isEmpty())
         return;
-    _rate = std::clamp(dictionary["rate"].toDouble(), 500.0, 512000.0);
+    const double rate = dictionary["rate"].toDouble();
+    _rate = rate > 500 ? std::min(rate, 512000.0) : 500; // also what is no number
     _bytes = std::clamp(dictionary["bits"].toInt() / 8, 1, 4);
     _channels = std::clamp(dictionary["channels"].toInt(), 1, 2);
 }
@@ -25,8 +26,9 @@ QVariantMap QMSoundQuality::dictionary() const {
 
 QMSoundQuality QMSoundQuality::defaultQuality() {
     const platform::UserDefaults &defaults = platform::UserDefaults::standard();
-    return {defaults.number("QMDefaultRate"), int(defaults.integer("QMDefaultDepth")),
-            int(defaults.integer("QMDefaultChannels"))};
+    return QMSoundQuality(QVariantMap{{"rate", defaults.number("QMDefaultRate")},
+                                      {"bits", defaults.integer("QMDefaultDepth") * 8},
+                                      {"channels", defaults.integer("QMDefaultChannels")}});
 }
 
 bool QMSoundQuality::operator==(const QMSoundQuality &other) const {

@@ -32,6 +32,16 @@ void QMSoundReader::setSelection(const QMSoundSelection &selection) {
     _position = selection.start();
 }
 
+std::optional<QMSoundData> QMSoundReader::data() const {
+    const std::lock_guard lock(_mutex);
+    const QMSoundData data = _source->data();
+    const QMSoundSelection rest(_position, _range.end(), _range.mask());
+    const int channels = data.quality().channels();
+    if (rest != rest.within(data.length()) || rest.numberSelected(channels) < channels)
+        return {};
+    return data.part(rest.start(), rest.end());
+}
+
 platform::StreamDescription QMSoundReader::format() const {
     const std::lock_guard lock(_mutex);
     return _source->quality().qualityForSelection(_range).format();

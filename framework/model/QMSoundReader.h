@@ -7,6 +7,7 @@
 #include <vector>
 
 class QMSound;
+class QMSoundData;
 
 /// Delivers the samples of a range of a sound as they are stored; only the selected channels. What of the
 /// range lies outside the sound is silence. Follows what is edited meanwhile, and may be sent elsewhere by
@@ -22,6 +23,8 @@ public:
 
     const std::shared_ptr<const QMSound> &source() const { return _source; }
     void setSelection(const QMSoundSelection &selection) override;
+    /// All that it would deliver now, unless it leaves channels out or goes beyond the sound.
+    std::optional<QMSoundData> data() const;
 
     platform::StreamDescription format() const override;
     void start() override;

@@ -128,6 +128,8 @@ void QMTrack::setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &env
     Notifications::post(EnvelopesChanged, shared_from_this());
 }
 
+bool QMTrack::isShaped() const { return !volumes()->listIsTrivial() || !pannings()->listIsTrivial(); }
+
 std::pair<float, float> QMTrack::volumesAt(int64_t frame) const {
     return volumesFor(volumes()->volumeAt(frame), pannings()->volumeAt(frame));
 }

@@ -65,6 +65,8 @@ public:
     /// Volume and panning are the first two.
     const std::vector<std::shared_ptr<QMVolumeList>> &envelopes() const { return _envelopes; }
     void setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes);
+    /// Whether an envelope changes its volume or its place.
+    bool isShaped() const;
     /// The gains of the left and the right channel at a frame, by both envelopes.
     std::pair<float, float> volumesAt(int64_t frame) const;
     static std::pair<float, float> volumesFor(float volume, float panning);

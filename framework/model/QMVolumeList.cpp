@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 using Points = QMVolumeList::Points;
@@ -80,30 +81,29 @@ std::shared_ptr<QMVolumeList> QMVolumeList::copy() const {
     return std::make_shared<QMVolumeList>(_kind, volumes());
 }
 
-Points QMVolumeList::volumes() const {
+std::shared_ptr<const Points> QMVolumeList::points() const {
     const std::lock_guard lock(_mutex);
-    return *_points;
+    return _points;
 }
+
+Points QMVolumeList::volumes() const { return *points(); }
 
 bool QMVolumeList::listIsTrivial() const {
-    const std::lock_guard lock(_mutex);
-    return std::none_of(_points->begin(), _points->end(),
-                        [](const QMVolume &volume) { return volume.volume < 0.99F; });
+    return std::ranges::all_of(*points(), [this](const QMVolume &point) {
+        return std::abs(point.volume - _kind.standard) <= 0.00001F;
+    });
 }
 
-float QMVolumeList::volumeAt(int64_t frame) const {
-    const std::lock_guard lock(_mutex);
-    return valueOfCurve(*_points, frame, _kind.standard);
-}
+float QMVolumeList::volumeAt(int64_t frame) const { return valueOfCurve(*points(), frame, _kind.standard); }
 
 Points QMVolumeList::volumesWithEnds(const QMSoundSelection &range) const {
     if (range.isEmpty())
         return {{range.center(), volumeAt(range.center())}};
-    const Points all = volumes();
-    const auto first = std::lower_bound(all.begin(), all.end(), range.start(), isBefore);
-    const auto last = std::lower_bound(first, all.end(), range.end(), isBefore);
+    const auto all = this->points();
+    const auto first = std::lower_bound(all->begin(), all->end(), range.start(), isBefore);
+    const auto last = std::lower_bound(first, all->end(), range.end(), isBefore);
     Points points(first, last);
-    const auto value = [&](int64_t frame) { return valueOfCurve(all, frame, _kind.standard); };
+    const auto value = [&](int64_t frame) { return valueOfCurve(*all, frame, _kind.standard); };
     if (points.empty() || points.front().position > range.start())
         points.insert(points.begin(), {range.start(), value(range.start())});
     if (points.back().position < range.end() - 1)
@@ -202,8 +202,9 @@ static QMEnvelopeKind readKind(const platform::ArchiveDecoder &decoder) {
 static Points readPoints(const platform::ArchiveDecoder &decoder) {
     Points points;
     for (const QVariant &value : decoder.value("QMVolumeArray").toList())
-        if (const auto volume = platform::archivedObject<ArchivedVolume>(value))
-            points.push_back(volume->volume);
+        if (const auto point = platform::archivedObject<ArchivedVolume>(value);
+            point && std::isfinite(point->volume.volume))
+            points.push_back(point->volume);
     return points;
 }
 

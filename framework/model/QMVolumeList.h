@@ -50,7 +50,7 @@ public:
     const QMEnvelopeKind &kind() const { return _kind; }
     int type() const { return _kind.type; }
     Points volumes() const;
-    /// Nothing is quieter than it was.
+    /// It changes nothing that could be heard.
     bool listIsTrivial() const;
     float volumeAt(int64_t frame) const;
     /// The points in a range, with one at each end so that they draw the same curve by themselves.
@@ -71,6 +71,7 @@ public:
     static platform::ArchiveDecoders decoders();
 
 private:
+    std::shared_ptr<const Points> points() const; ///< never change: a copy takes no time
     void change(const Points &points, const char *action);
 
     const QMEnvelopeKind _kind;

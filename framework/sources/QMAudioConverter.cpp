@@ -18,6 +18,8 @@ using platform::StreamDescription;
 
 /// Frames at a time, so that what one step writes is still in the cache when the next one reads it.
 static constexpr int64_t Most = 32768;
+/// More where rates are converted, as that takes much longer than memory, and threads have to meet each time.
+static constexpr int64_t MostResampled = 1 << 18;
 /// A resampler works in pieces about as long as this, so that it makes no sense to pull less for it.
 static constexpr int64_t Least = 512;
 /// Frames for which it pays to have a thread for each channel.
@@ -203,7 +205,8 @@ bool QMAudioConverter::retrieveData(const AudioBuffers &buffers, int64_t &frames
     frames = 0;
     while (_running && frames < asked) {
         const AudioBuffers rest = buffers.after(frames * _format.bytesPerFrame);
-        const int64_t count = convertSome(rest, std::min(asked - frames, Most));
+        const int64_t count =
+            convertSome(rest, std::min(asked - frames, _resamplers.empty() ? Most : MostResampled));
         if (count == 0)
             break;
         frames += count;
@@ -259,7 +262,7 @@ AudioBuffers QMAudioConverter::pullResampled(int64_t &frames) {
     const int64_t room = frames;
     frames = resample(resampled, 0, resampled, room); // what the resamplers still hold
     while (frames == 0 && !_ended) {
-        int64_t count = std::clamp(needed, Least, Most);
+        int64_t count = std::clamp(needed, Least, MostResampled);
         const AudioBuffers samples = pullSamples(count);
         if (count == 0 && !_ended)
             break;

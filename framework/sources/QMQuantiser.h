@@ -1,12 +1,9 @@
 #pragma once
 
 #include "framework/sources/QMAudioTransformer.h"
+#include "framework/sources/Quantisation.h"
 
-#include <vector>
-
-/// Moves floats to the nearest steps of fewer bits, from where they become integers without further loss.
-///
-/// Dither makes noise of the error, which is heard less than distortion, and moves most of it to high notes.
+/// Moves the floats of its source to steps of fewer bits.
 class QMQuantiser : public QMAudioTransformer {
 public:
     using QMAudioTransformer::QMAudioTransformer;
@@ -16,10 +13,10 @@ public:
                                                     bool dither);
 
     // To be set before start().
-    void setDepth(int bits) { _depth = bits; } ///< at most 24
-    void setDither(bool dither) { _dither = dither; }
+    void setDepth(int bits) { _settings.depth = bits; } ///< at most 24
+    void setDither(bool dither) { _settings.dither = dither; }
     /// Dither leaves alone what lies on a step already.
-    void setNilpotent(bool nilpotent) { _nilpotent = nilpotent; }
+    void setNilpotent(bool nilpotent) { _settings.nilpotent = nilpotent; }
 
     /// Floats only.
     bool setFormat(const platform::StreamDescription &format) override;
@@ -28,15 +25,6 @@ public:
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
 private:
-    struct Noise {
-        uint64_t random[2]; ///< the state of the generator
-        double error = 0;   ///< of the last sample, to be made good by the next one
-    };
-    double dither(double rest, Noise &noise) const;
-    void quantise(float *samples, int channels, int64_t frames, Noise *noises) const;
-
-    int _depth = 16;
-    bool _dither = false;
-    bool _nilpotent = false;
-    std::vector<Noise> _noises; ///< one a channel, for each part of a block; none while stopped
+    Quantisation::Settings _settings;
+    std::vector<Quantisation> _parts; ///< of a block, one for each of its buffers; none while stopped
 };

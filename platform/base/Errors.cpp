@@ -30,6 +30,8 @@ QString textForCode(int code) {
         return Texts::tr("Disk full.");
     case -34:
         return Texts::tr("Directory full.");
+    case ESPIPE: // a pipe or a device, which has no places to go to
+        return Texts::tr("This is not a file.");
     case EIO:
     case -1:
         return Texts::tr("The file could not be read or written.");

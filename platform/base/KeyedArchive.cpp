@@ -141,10 +141,42 @@ void ArchiveEncoder::setObjects(const QString &key, const QVariantList &values) 
     _fields[key] = references;
 }
 
+/// An object of an unknown class.
+class KeptObject : public Archivable {
+public:
+    struct Field {
+        QString key;
+        ValueKind kind; ///< as it was stored: a reference, a list of them, or a value
+        QVariant value;
+    };
+    KeptObject(const QStringList &classes, const std::vector<Field> &fields) :
+        _classes(classes), _fields(fields) {}
+
+    QStringList archivedClasses() const override { return _classes; }
+    void encode(ArchiveEncoder &encoder) const override {
+        for (const Field &field : _fields) {
+            if (field.kind == ValueKind::Reference)
+                encoder.setObject(field.key, field.value);
+            else if (field.kind == ValueKind::List)
+                encoder.setObjects(field.key, field.value.toList());
+            else
+                encoder._fields[field.key] = field.value;
+        }
+    }
+
+private:
+    const QStringList _classes;
+    const std::vector<Field> _fields;
+};
+
 class ArchiveReader {
 public:
-    ArchiveReader(const QVariantMap &archive, const ArchiveDecoders &decoders, qsizetype size) :
-        _objects(archive["$objects"].toList()), _decoders(decoders), _valuesLeft(mostValues(size)) {}
+    ArchiveReader(const QVariantMap &archive, const ArchiveDecoders &decoders, UnknownObjects unknown,
+                  qsizetype size) :
+        _objects(archive["$objects"].toList()),
+        _decoders(decoders),
+        _unknown(unknown),
+        _valuesLeft(mostValues(size)) {}
 
     Result<QVariant> read(const QVariant &root) {
         const QVariant value = kindOf(root) == ValueKind::Reference ? resolved(root) : damaged();
@@ -209,7 +241,7 @@ private:
     }
 
     QVariant decoded(quint64 number, const QVariantMap &fields) {
-        const QString name = className(fields["$class"]);
+        const QString name = classOf(fields)["$classname"].toString();
         const ArchiveDecoder decoder(*this, fields);
         if (name == "NSArray" || name == "NSMutableArray")
             return decoder.value("NS.objects").toList();
@@ -223,15 +255,28 @@ private:
             return dateSince2001(decoder.value("NS.time").toDouble());
         if (name == "NSNull")
             return QVariant::fromValue(nullptr);
-        const auto decode = _decoders.constFind(name);
-        if (decode == _decoders.constEnd())
+        const bool isKnown = _decoders.contains(name);
+        if (!isKnown && (_unknown == UnknownObjects::AreAnError || name.isEmpty()))
             return fail(Texts::tr("The archive contains an unexpected object (%1).").arg(name));
-        return shared(number, decoder, *decode);
+        return shared(number, [&] {
+            const QVariant object = isKnown ? _decoders[name](decoder) : QVariant();
+            return object.isValid() || _unknown == UnknownObjects::AreAnError ? object : kept(name, fields);
+        });
     }
 
-    QString className(const QVariant &reference) const {
-        const QVariant described = _objects.value(reference.value<ObjectReference>().number);
-        return described.toMap()["$classname"].toString();
+    QVariantMap classOf(const QVariantMap &fields) const {
+        return _objects.value(fields["$class"].value<ObjectReference>().number).toMap();
+    }
+
+    QVariant kept(const QString &name, const QVariantMap &fields) {
+        QStringList classes = classOf(fields)["$classes"].toStringList();
+        classes.removeAll(name);
+        classes.prepend(name);
+        std::vector<KeptObject::Field> all;
+        for (auto field = fields.begin(); field != fields.end(); ++field)
+            if (field.key() != "$class")
+                all.push_back({field.key(), kindOf(*field), resolved(*field)});
+        return archivedValue(std::make_shared<KeptObject>(classes, all));
     }
 
     QVariant map(const QVariantList &keys, const QVariantList &values) {
@@ -247,11 +292,10 @@ private:
     }
 
     /// Made once for all that refer to it. While it is being made, there is nothing to refer to yet.
-    QVariant shared(quint64 number, const ArchiveDecoder &decoder,
-                    const ArchiveDecoders::mapped_type &decode) {
+    template <class F> QVariant shared(quint64 number, F make) {
         if (!_made.contains(number)) {
             _made.insert(number, {});
-            _made[number] = decode(decoder);
+            _made[number] = make();
         }
         const QVariant object = _made.value(number);
         return object.isValid() ? object : damaged();
@@ -259,6 +303,7 @@ private:
 
     const QVariantList _objects;
     const ArchiveDecoders &_decoders;
+    const UnknownObjects _unknown;
     QHash<quint64, QVariant> _made;
     qsizetype _valuesLeft;
     int _depth = 0;
@@ -271,12 +316,13 @@ Result<QByteArray> writeArchive(const QVariant &root, const ArchiveSubstitute &s
     return ArchiveWriter(substitute).write(root);
 }
 
-Result<QVariant> readArchive(const QByteArray &bytes, const ArchiveDecoders &decoders) {
+Result<QVariant> readArchive(const QByteArray &bytes, const ArchiveDecoders &decoders,
+                             UnknownObjects unknown) {
     const Result<QVariant> archive = readPropertyList(bytes);
     if (!archive)
         return archive;
     const QVariantMap fields = archive->toMap();
-    return ArchiveReader(fields, decoders, bytes.size()).read(fields["$top"].toMap()["root"]);
+    return ArchiveReader(fields, decoders, unknown, bytes.size()).read(fields["$top"].toMap()["root"]);
 }
 
 } // namespace platform

@@ -17,6 +17,7 @@ class ArchiveDecoder;
 class ArchiveEncoder;
 class ArchiveReader;
 class ArchiveWriter;
+class KeptObject;
 
 /// An object that archives hold. Within a QVariant it is what archivedValue makes of it.
 class Archivable {
@@ -54,6 +55,7 @@ public:
 
 private:
     friend class ArchiveWriter;
+    friend class KeptObject;
     explicit ArchiveEncoder(ArchiveWriter &writer) : _writer(writer) {}
 
     ArchiveWriter &_writer;
@@ -73,8 +75,8 @@ private:
     const QVariantMap &_fields;
 };
 
-/// Makes objects of the classes that a caller expects, by their stored names. One that is not valid
-/// makes the archive damaged.
+/// Makes objects of the classes that a caller expects, by their stored names. One that can't be made is not
+/// valid, and counts as an object of an unknown class.
 using ArchiveDecoders = QHash<QString, std::function<QVariant(const ArchiveDecoder &)>>;
 
 /// For classes with such a constructor: {{"QMMarker", decodeObject<QMMarker>}, …}
@@ -87,8 +89,12 @@ using ArchiveSubstitute = std::function<std::shared_ptr<Archivable>(const QVaria
 
 Result<QByteArray> writeArchive(const QVariant &root, const ArchiveSubstitute &substitute = {});
 
-/// Objects of classes without a decoder are an error. Where one object is referred to from several places,
-/// all get the same; one that holds itself is refused.
-Result<QVariant> readArchive(const QByteArray &bytes, const ArchiveDecoders &decoders = {});
+/// What becomes of objects of classes without a decoder. Those that are kept are written again as they were,
+/// and can't be used for anything else.
+enum class UnknownObjects { AreAnError, AreKept };
+
+/// Where one object is referred to from several places, all get the same; one that holds itself is refused.
+Result<QVariant> readArchive(const QByteArray &bytes, const ArchiveDecoders &decoders = {},
+                             UnknownObjects unknown = UnknownObjects::AreAnError);
 
 } // namespace platform

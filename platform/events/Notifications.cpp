@@ -118,7 +118,8 @@ void Notifications::add(const std::weak_ptr<const void> &life, const void *recei
                         std::function<void(const Notice &)> handler) {
     const std::lock_guard lock(centre().mutex);
     Listeners &listeners = centre().listeners[name];
-    std::erase_if(listeners, [](const auto &listener) { return listener->isGone(); });
+    if (listeners.size() == listeners.capacity()) // before it grows, not each time: there may be thousands
+        std::erase_if(listeners, [](const auto &listener) { return listener->isGone(); });
     listeners.push_back(
         std::make_shared<Listener>(Listener{life, receiver, object, !object, std::move(handler)}));
 }

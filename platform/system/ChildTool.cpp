@@ -2,6 +2,7 @@
 
 #include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Files.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -61,6 +62,12 @@ std::vector<char *> pointersTo(QByteArrayList &texts) {
     return pointers;
 }
 
+/// Some arguments are files, whose names may not be UTF-8.
+QByteArray bytesOf(const QString &argument) {
+    const QByteArray path = systemPath(argument);
+    return access(path, F_OK) == 0 ? path : argument.toUtf8();
+}
+
 /// Where a tool has the end of the pipe by which it learns that the editor has gone.
 constexpr int Leash = 3;
 
@@ -91,7 +98,7 @@ Result<pid_t> spawn(const QString &program, const QStringList &arguments, int in
     const QByteArray path = QFile::encodeName(program);
     QByteArrayList texts = {path}, variables = environment();
     for (const QString &argument : arguments)
-        texts.push_back(argument.toUtf8());
+        texts.push_back(bytesOf(argument));
     pid_t process = 0;
     const int failure = posix_spawn(&process, path, &files, &attributes, pointersTo(texts).data(),
                                     pointersTo(variables).data());

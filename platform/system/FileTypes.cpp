@@ -1,6 +1,7 @@
 #include "platform/system/FileTypes.h"
 
-#include <QFile>
+#include "platform/system/Files.h"
+
 #include <QtEndian>
 #include <array>
 #include <sys/xattr.h>
@@ -24,12 +25,12 @@ Facts read(const QByteArray &path) {
 } // namespace
 
 FileType fileType(const QString &path) {
-    const Facts facts = read(QFile::encodeName(path));
+    const Facts facts = read(systemPath(path));
     return {qFromBigEndian<uint32_t>(facts.data()), qFromBigEndian<uint32_t>(facts.data() + 4)};
 }
 
 void setFileType(const QString &path, FileType type) {
-    const QByteArray name = QFile::encodeName(path);
+    const QByteArray name = systemPath(path);
     Facts facts = read(name);
     qToBigEndian(type.type, facts.data());
     qToBigEndian(type.creator, facts.data() + 4);

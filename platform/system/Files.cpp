@@ -1,6 +1,7 @@
 #include "platform/system/Files.h"
 
 #include "platform/base/Errors.h"
+#include "platform/system/Folders.h"
 #include "platform/system/Volumes.h"
 
 #include <QDir>
@@ -13,15 +14,17 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
+#include <utility>
 
 namespace platform {
 
 namespace {
 
 constexpr int NameBytes = 200; ///< of the target's name in that of its replacement
+constexpr int MostLinks = 40;
 
 OpenFile openFile(const QString &path, int flags, mode_t mode = 0) {
-    return OpenFile(open(QFile::encodeName(path), flags | O_CLOEXEC, mode));
+    return OpenFile(open(systemPath(path), flags | O_CLOEXEC, mode));
 }
 
 Result<QString> createFile(const std::function<QString()> &nextPath, mode_t mode) {
@@ -66,18 +69,45 @@ void copyPermissions(const QByteArray &from, const QByteArray &to) {
     copyAttributes(from, to);
 }
 
-/// What programs that were killed had written for a file.
-void removeLeftovers(const QString &target) {
-    const QFileInfo place(target);
-    const QString end = endOfName(place.fileName(), NameBytes);
-    const QDir folder(place.path());
-    for (const QString &name : folder.entryList({".velmora-*"}, QDir::Files | QDir::Hidden))
-        if (const QString path = folder.filePath(name); name.section('-', 2) == end)
-            if (const OpenFile lock = lockFile(path, IfFree); lock >= 0)
-                unlink(QFile::encodeName(path));
+/// A link to a file that is being written, which tells the next start of it. Empty: there can't be one.
+QString noteUnfinished(const QString &path) {
+    const Result<QString> folder = temporaryFolder();
+    if (!folder)
+        return {};
+    const QString note = *folder + "/Unfinished-" + QFileInfo(path).fileName().section('-', 1, 1);
+    return symlink(systemPath(path), QFile::encodeName(note)) == 0 ? note : QString();
+}
+
+/// The name under which a folder holds an entry that looks so as a text.
+std::filesystem::path entryOf(const std::filesystem::path &folder, const QString &text) {
+    std::error_code failure;
+    if (text.contains(QChar::ReplacementCharacter))
+        for (const auto &entry : std::filesystem::directory_iterator(folder, failure))
+            if (QFile::decodeName(entry.path().filename().c_str()) == text)
+                return entry.path().filename();
+    return QFile::encodeName(text).toStdString();
+}
+
+/// Where the file lies that a path leads to, or would lie.
+QByteArray placeOf(const QString &path) {
+    std::filesystem::path place = systemPath(QFileInfo(path).absoluteFilePath()).toStdString();
+    std::error_code failure;
+    for (int links = 0; links < MostLinks && is_symlink(place, failure); links++)
+        place = place.parent_path() / read_symlink(place, failure);
+    return QByteArray::fromStdString(place.string());
 }
 
 } // namespace
+
+QByteArray systemPath(const QString &path) {
+    const QByteArray name = QFile::encodeName(path);
+    if (!path.contains(QChar::ReplacementCharacter) || access(name, F_OK) == 0)
+        return name;
+    std::filesystem::path place = path.startsWith('/') ? "/" : ".";
+    for (const QString &part : path.split('/', Qt::SkipEmptyParts))
+        place /= entryOf(place, part);
+    return QByteArray::fromStdString(place.string());
+}
 
 OpenFile &OpenFile::operator=(OpenFile other) noexcept {
     std::swap(_number, other._number);
@@ -148,45 +178,58 @@ Result<> writeFile(const QString &path, QByteArrayView content) {
 }
 
 Result<FileReplacement> FileReplacement::begin(const QString &target) {
-    const QFileInfo info(target);
-    const bool exists = info.exists();
-    const QString path = exists ? info.canonicalFilePath() : info.absoluteFilePath();
-    if (exists && access(QFile::encodeName(path), W_OK) != 0)
+    const QByteArray path = placeOf(target);
+    struct stat old = {};
+    const bool exists = stat(path, &old) == 0;
+    if (exists && !S_ISREG(old.st_mode))
+        return errorWithCode(S_ISDIR(old.st_mode) ? EISDIR : ESPIPE);
+    if (exists && access(path, W_OK) != 0)
         return lastSystemError();
 
     // Nobody else reads the new content of a private file, and a new file gets what is usual in its folder.
-    const QFileInfo place(path);
+    const QFileInfo place(QFile::decodeName(path));
     const auto beside = [&] {
         const QString number = QString::number(QRandomGenerator::global()->generate(), 36);
         return place.path() + "/.velmora-" + number + "-" + endOfName(place.fileName(), NameBytes);
     };
-    for (;;) {
-        const auto created = createFile(beside, exists ? 0600 : 0666);
-        if (!created)
-            return created.error();
-        OpenFile lock = lockFile(*created, WhenFree);
-        if (QFile::exists(*created)) // else it was taken for a leftover before it was locked
-            return FileReplacement(path, *created, std::move(lock));
-    }
+    const auto created = createFile(beside, exists ? 0600 : 0666);
+    if (!created)
+        return created.error();
+    OpenFile lock = lockFile(*created, WhenFree);
+    return FileReplacement(path, *created, noteUnfinished(*created), std::move(lock));
 }
 
 FileReplacement::~FileReplacement() {
-    if (!_path.isEmpty())
-        unlink(QFile::encodeName(_path));
+    for (const QString &path : {_path, _note})
+        if (!path.isEmpty())
+            unlink(systemPath(path));
+}
+
+void removeUnfinished() {
+    const Result<QString> folder = temporaryFolder();
+    if (!folder)
+        return;
+    for (const QFileInfo &note : QDir(*folder).entryInfoList({"Unfinished-*"}, QDir::Files | QDir::System)) {
+        const QFileInfo file(note.symLinkTarget());
+        const QByteArray path = systemPath(file.filePath());
+        const bool isAway = access(systemPath(file.path()), F_OK) != 0; // a disk may come back
+        if (isAway || (access(path, F_OK) == 0 && lockFile(file.filePath(), IfFree) < 0))
+            continue;
+        if (file.fileName().startsWith(".velmora-"))
+            unlink(path);
+        unlink(QFile::encodeName(note.filePath()));
+    }
 }
 
 Result<> FileReplacement::commit() {
-    const QByteArray path = QFile::encodeName(_path);
-    const QByteArray target = QFile::encodeName(_target);
+    const QByteArray path = systemPath(_path);
     if (const OpenFile written = openFile(_path, O_RDONLY); written < 0 || fsync(written) != 0)
         return lastSystemError();
-    copyPermissions(target, path);
-    if (rename(path, target) != 0)
+    copyPermissions(_target, path);
+    if (rename(path, _target) != 0)
         return lastSystemError();
-    _path.clear();
     _lock = OpenFile();
-    removeLeftovers(_target);
-    fsync(openFile(QFileInfo(_target).path(), O_RDONLY | O_DIRECTORY));
+    fsync(openFile(QFileInfo(std::exchange(_path, {})).path(), O_RDONLY | O_DIRECTORY));
     return {};
 }
 

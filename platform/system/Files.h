@@ -8,6 +8,10 @@
 
 namespace platform {
 
+/// A path as the system's calls take it. In old names there are letters that are not UTF-8, and a QString has
+/// replacement characters for them: a file that looks like that is found all the same.
+QByteArray systemPath(const QString &path);
+
 /// An open file of the system, closed at the end of its life. Negative: none.
 class OpenFile {
 public:
@@ -46,12 +50,12 @@ Result<QByteArray> readFile(const QString &path);
 Result<> writeFile(const QString &path, QByteArrayView content);
 
 /// New content for a file, big or small, in a file of its own beside it, where any program may write it. The
-/// old file stays as it is until commit, and whenever something fails; what was not committed is removed. A
-/// program that is killed can't do that: the next commit for the same file does it.
+/// old file stays as it is until commit, and whenever something fails; what was not committed is removed,
+/// after a kill by removeUnfinished.
 class FileReplacement {
 public:
-    /// The target may exist or not. It keeps its permissions, owner and tags. A link stays one: what it leads
-    /// to gets the new content.
+    /// The target may exist or not, but only as a file. It keeps its permissions, owner and tags. A link
+    /// stays one: what it leads to gets the new content, even if that was missing.
     static Result<FileReplacement> begin(const QString &target);
     FileReplacement(FileReplacement &&) = default;
     ~FileReplacement();
@@ -63,13 +67,17 @@ public:
     Result<> commit();
 
 private:
-    FileReplacement(const QString &target, const QString &path, OpenFile lock) :
-        _target(target), _path(path), _lock(std::move(lock)) {}
+    FileReplacement(const QByteArray &target, const QString &path, const QString &note, OpenFile lock) :
+        _target(target), _path(path), _note(note), _lock(std::move(lock)) {}
 
-    QString _target;
+    QByteArray _target;
     QString _path;
+    QString _note;  ///< what the next start finds the new content by, if this program is killed
     OpenFile _lock; ///< tells that the new content is still being written
 };
+
+/// For the start of the program: removes the new contents that killed ones left, wherever they lie.
+void removeUnfinished();
 
 /// The end of a name, at most so many bytes of it: names with something put before them must not get too
 /// long.

@@ -2,7 +2,10 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/bench/Bench.h"
 
+#include <QDir>
 #include <QFile>
+#include <QThread>
+#include <sched.h>
 
 using platform::AudioBlock;
 using platform::AudioBuffers;
@@ -42,13 +45,29 @@ static void convert() {
         qFatal("The result is not an hour long");
 }
 
+/// Keeps the editor and the programs that it starts to some of the machine's cores.
+static void useCores(int count) {
+    cpu_set_t cores;
+    CPU_ZERO(&cores);
+    for (int core = 0; core < count; core++)
+        CPU_SET(core, &cores);
+    for (const QString &thread : QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        sched_setaffinity(thread.toInt(), sizeof cores, &cores);
+}
+
 void benchRateConversion() {
     platform::UserDefaults::standard().setValue("QMHighQuality", 3);
     const QStringList raw = {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r"};
-    compare("An hour of stereo from 44.1 to 48 kHz", convert,
-            {{"sox", QStringList("-V1") + raw + QStringList{"44100", hourOfSound()} + raw +
-                         QStringList{"48000", resultFile(), "rate", "-h"}},
-             {"ffmpeg",
-              {"-v", "error", "-y", "-f", "s16le", "-ar", "44100", "-ac", "2", "-i", hourOfSound(), "-ar",
-               "48000", "-f", "s16le", resultFile()}}});
+    const Rival sox = {"sox", QStringList("-V1") + raw + QStringList{"44100", hourOfSound()} + raw +
+                                  QStringList{"48000", resultFile(), "rate", "-h"}};
+    const auto ffmpeg = [](const QString &resampler) -> Rival {
+        return {"ffmpeg",
+                {"-v", "error", "-y", "-f", "s16le", "-ar", "44100", "-ac", "2", "-i", hourOfSound(), "-af",
+                 "aresample=48000:" + resampler, "-f", "s16le", resultFile()}};
+    };
+    compare("An hour of stereo from 44.1 to 48 kHz", convert, {sox, ffmpeg("resampler=swr")});
+    useCores(1);
+    compare("The same on one core, as ffmpeg does it with soxr", convert,
+            {ffmpeg("resampler=soxr:precision=24")});
+    useCores(QThread::idealThreadCount());
 }

@@ -47,12 +47,14 @@ void benchWaveFiles() {
                     qFatal("It could not be stored");
             },
             {{"sox", {"-V1", wave, "-t", "f32", resultFile()}}});
-    compare(
-        "Save it",
-        [&] {
-            if (!QMWaveFormat().writer()->writeTracks(tracks, copy, metadata,
-                                                      *QMTaskController::taskWithName("Save")))
-                qFatal("It could not be saved");
-        },
-        rivals);
+    const auto save = [&] {
+        if (!QMWaveFormat().writer()->writeTracks(tracks, copy, metadata,
+                                                  *QMTaskController::taskWithName("Save")))
+            qFatal("It could not be saved");
+    };
+    compare("Save it", save, rivals);
+    const auto &track = tracks.front();
+    if (!track->clear({100'000, 101'000}, nullptr, {}))
+        qFatal("Nothing could be cut");
+    compare("Save it after a cut near its start", save, rivals);
 }

@@ -1,4 +1,5 @@
 #include "app/shell/QMVelmoraApplication.h"
+#include "platform/events/Threads.h"
 #include "tests/bench/Bench.h"
 
 #include <QElapsedTimer>
@@ -33,42 +34,55 @@ QString hourOfSound() {
 }
 
 static double secondsOf(const std::function<void()> &work) {
-    double best = 1e9;
-    for (int i = 0; i < 3; i++) {
-        QFile::remove(resultFile());
-        QElapsedTimer timer;
-        timer.start();
-        work();
-        best = std::min(best, double(timer.nsecsElapsed()) * 1e-9);
-    }
-    return best;
+    QFile::remove(resultFile());
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    return double(timer.nsecsElapsed()) * 1e-9;
+}
+
+static void run(const Rival &rival) {
+    if (rival.work)
+        rival.work();
+    else if (QProcess::execute(rival.name, rival.arguments) != 0)
+        qFatal("%s failed", qPrintable(rival.name));
 }
 
 void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals) {
-    const double seconds = secondsOf(ours);
-    std::printf("%s: %.2f s", what, seconds);
-    for (const Rival &rival : rivals) {
-        const double others = secondsOf([&rival] {
-            if (rival.work)
-                rival.work();
-            else if (QProcess::execute(rival.name, rival.arguments) != 0)
-                qFatal("%s failed", qPrintable(rival.name));
-        });
-        std::printf(", %.2f of %s (%.2f s)", seconds / others, qPrintable(rival.name), others);
+    constexpr int Rounds = 5; // in turns, since other work may keep the machine busy for a while
+    double best = 1e9;
+    std::vector<double> others(rivals.size(), best);
+    for (int round = 0; round < Rounds; round++) {
+        best = std::min(best, secondsOf([&] { // as the editor does it, beside the main thread
+                            const platform::Completion done;
+                            platform::async([&ours, done] {
+                                ours();
+                                done.finish();
+                            });
+                            done.wait();
+                        }));
+        for (size_t i = 0; i < rivals.size(); i++)
+            others[i] = std::min(others[i], secondsOf([&] { run(rivals[i]); }));
     }
+    std::printf("%s: %.2f s", what, best);
+    for (size_t i = 0; i < rivals.size(); i++)
+        std::printf(", %.2f of %s (%.2f s)", best / others[i], qPrintable(rivals[i].name), others[i]);
     std::puts("");
 }
 
+static const std::pair<const char *, void (*)()> Benches[] = {
+    {"waveforms", benchWaveforms}, {"files", benchWaveFiles},      {"effects", benchEffects},
+    {"filters", benchFilters},     {"rates", benchRateConversion}, {"transform", benchTransform},
+    {"codecs", benchCodecTools},   {"repair", benchRepair}};
+
 /// Says how fast the editor is, as a part of the time that other programs take for the same on this machine.
+/// The arguments name what is measured: everything when there are none.
 int main(int argc, char **argv) {
     qputenv("XDG_CONFIG_HOME", folder().toUtf8()); // the user's settings stay as they are
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QMVelmoraApplication application(argc, argv);
-    benchWaveforms();
-    benchWaveFiles();
-    benchEffects();
-    benchRepair();
-    benchRateConversion();
-    benchTransform();
-    benchCodecTools();
+    const QStringList wanted = QCoreApplication::arguments().mid(1);
+    for (const auto &[name, bench] : Benches)
+        if (wanted.isEmpty() || wanted.contains(name))
+            bench();
 }

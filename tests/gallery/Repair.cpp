@@ -47,7 +47,7 @@ static QWidget *dialogOf(const char *command) {
 QWidget *trimSilence() { return dialogOf("trimSilence:"); }
 QWidget *simpleWaveform() { return dialogOf("waveform:"); }
 QWidget *complexWaveform() { return dialogOf("complexWaveform:"); }
-QWidget *whiteNoise() { return dialogOf("whiteNoise:"); }
+QWidget *generateNoise() { return dialogOf("whiteNoise:"); }
 QWidget *generateSilence() { return dialogOf("generateSilence:"); }
 
 QWidget *insertSilence() {

@@ -6,6 +6,6 @@ QWidget *repairCentre();
 QWidget *trimSilence();
 QWidget *simpleWaveform();
 QWidget *complexWaveform();
-QWidget *whiteNoise();
+QWidget *generateNoise();
 QWidget *generateSilence();
 QWidget *insertSilence();

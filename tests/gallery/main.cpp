@@ -20,6 +20,7 @@
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMFormatController.h"
+#include "framework/dialogs/VLPreferenceWindowController.h"
 #include "framework/effects/QMEffectController.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
@@ -28,11 +29,13 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
+#include "platform/desktop/Commands.h"
 #include "platform/desktop/Strip.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Actions.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Repair.h"
@@ -45,6 +48,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QTranslator>
 
 namespace {
@@ -178,6 +182,13 @@ QWidget *sampleSettings() {
     return dialog;
 }
 
+QWidget *documentSettings() {
+    auto *dialog = new QMSettingsDialog("VelmoraProSettings", "QMVelmoraProDefaultSettings", {});
+    dialog->doSetSettings({{"compatible", false}});
+    dialog->runNonmodal();
+    return dialog;
+}
+
 std::vector<std::unique_ptr<QMTaskView>> tasksShown;
 
 QWidget *activity() {
@@ -230,6 +241,24 @@ QWidget *alert() {
     return QApplication::activeModalWidget();
 }
 
+QWidget *preferences(const char *pane) {
+    openStudio();
+    platform::UserDefaults::standard().setValue("QMSelectedPrefsPane", pane);
+    platform::perform({.command = "showWindow:"});
+    QEventLoop untilVolumesHaveAnswered;
+    QTimer::singleShot(200, &untilVolumesHaveAnswered, &QEventLoop::quit);
+    untilVolumesHaveAnswered.exec();
+    const auto windows = QApplication::topLevelWidgets();
+    return *std::ranges::find_if(
+        windows, [](QWidget *window) { return dynamic_cast<VLPreferenceWindowController *>(window); });
+}
+
+QWidget *allPreferences() {
+    QWidget *window = preferences("QMUnitsPrefsPanel");
+    platform::perform({.command = "sortByCategory:"});
+    return window;
+}
+
 const struct {
     const char *name;
     QWidget *(*open)();
@@ -241,11 +270,19 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
+                {"Equalizer3", equalizer3},
+                {"Equalizer5", equalizer5},
+                {"Equalizer10", equalizer10},
+                {"RecordEqualizer", recordEqualizer},
+                {"WhiteNoise", whiteNoise},
+                {"MultibandNoise", multibandNoise},
+                {"FrequencyBand", frequencyBand},
+                {"DenoisingSettings", denoisingSettings},
                 {"RepairCentre", repairCentre},
                 {"TrimSilence", trimSilence},
-                {"SimpleWaveform", simpleWaveform},
-                {"ComplexWaveform", complexWaveform},
-                {"WhiteNoise", whiteNoise},
+                {"GenerateSimpleWaveform", simpleWaveform},
+                {"GenerateComplexWaveform", complexWaveform},
+                {"GenerateNoise", generateNoise},
                 {"GenerateSilence", generateSilence},
                 {"InsertSilence", insertSilence},
                 {"EchoWithStrip", echoWithStrip},
@@ -260,6 +297,7 @@ const struct {
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
                 {"FLACSettings", flacSettings},
+                {"VelmoraProSettings", documentSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
                 {"SoundWindow", soundWindow},
@@ -278,7 +316,14 @@ const struct {
                 {"PasteOver", pasteOver},
                 {"DeviceChooser", deviceChooser},
                 {"DevicePanel", devicePanel},
-                {"DevicePanelOfMicrophone", devicePanelOfMicrophone}};
+                {"DevicePanelOfMicrophone", devicePanelOfMicrophone},
+                {"GeneralPreferences", [] { return preferences("QMAGeneralPrefsPanel"); }},
+                {"SoundPreferences", [] { return preferences("QMBSoundPrefsPanel"); }},
+                {"ColorPreferences", [] { return preferences("QMColorPrefsPanel"); }},
+                {"TempFilesPreferences", [] { return preferences("QMTempFilesPrefPane"); }},
+                {"UnitsPreferences", [] { return preferences("QMUnitsPrefsPanel"); }},
+                {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
+                {"AllPreferences", allPreferences}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

@@ -45,7 +45,7 @@ TEST(QMSoundSaveController, AsksBeforeSomethingGetsLost) {
     EXPECT_TRUE(warning->isVisible());
     type(panel.findChild<QLineEdit *>("fileNameEdit"), "Song", Qt::Key_Return);
     ASSERT_TRUE(comesTrue([&] { return dialogInFront() && dialogInFront() != &panel; }));
-    click(dialogInFront(), "No");
+    click(dialogInFront(), "Cancel");
     EXPECT_TRUE(comesTrue([] { return !dialogInFront(); }));
     EXPECT_TRUE(panel.isVisible());
 
@@ -54,5 +54,23 @@ TEST(QMSoundSaveController, AsksBeforeSomethingGetsLost) {
     type(panel.findChild<QLineEdit *>("fileNameEdit"), "Song", Qt::Key_Return);
     EXPECT_EQ(panel.result(), QDialog::Accepted);
     EXPECT_EQ(panel.selectedFiles(), QStringList(folder.filePath("Song.velm")));
+    EXPECT_EQ(panel.format(), known.velmora);
+}
+
+TEST(QMSoundSaveController, TakesTheFormatOfTheExtensionThatIsTyped) {
+    const KnownFormats known;
+    const QTemporaryDir folder;
+    QMSoundSaveController panel({}, known.wave, {trackOf(dataOf<int16_t>({1, 2, 3}))}, nullptr);
+    panel.setDirectory(folder.path());
+    panel.setName("Song 1.5");
+    activate(panel);
+    auto *name = panel.findChild<QLineEdit *>("fileNameEdit");
+    EXPECT_EQ(name->selectedText(), "Song 1.5");
+    QTest::keyClicks(name, "Take");
+    EXPECT_EQ(name->text(), "Take.wav") << "the extension stays";
+    QTest::keyClicks(name, ".velm");
+    EXPECT_EQ(name->text(), "Take.velm") << "unless another one is typed";
+    QTest::keyClick(name, Qt::Key_Return);
+    EXPECT_EQ(panel.selectedFiles(), QStringList(folder.filePath("Take.velm")));
     EXPECT_EQ(panel.format(), known.velmora);
 }

@@ -3,6 +3,7 @@
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/QMWaveWriter.h"
 #include "app/shell/Documents.h"
+#include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/Files.h"
@@ -206,6 +207,82 @@ TEST_F(Saving, KeepsWhatWasChosenUnlessItIsACopy) {
     EXPECT_EQ(document->bits(), 24) << "undoing a tag leaves it";
 }
 
+/// A format that mixes all tracks, with an encoding of its own.
+struct MixingFormat : TitledFormat {
+    QString formatName() const override { return "Mixing"; }
+    QString defaultExtension() const override { return "mixing"; }
+    QStringList validExtensions() const override { return {"mixing"}; }
+    Properties properties() const override { return {}; }
+    QStringList encodingKeys() const override { return {"QMBitrate", "QMEffort"}; }
+    QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &) const override {
+        return tracksMixed(tracks);
+    }
+    struct Writer : TitledFormat::Writer {
+        platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override {
+            given = metadata;
+            return TitledFormat::Writer::startWriteFile(path, metadata);
+        }
+    };
+    std::unique_ptr<QMSoundFormatWriter> writer() const override { return std::make_unique<Writer>(); }
+    static inline QVariantMap given;
+};
+
+TEST_F(Saving, LeavesEachFormatItsOwnWayOfEncoding) {
+    const auto first = std::make_shared<MixingFormat>(), second = std::make_shared<MixingFormat>();
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2, 3}))}, {},
+                                                              {{"QMCodec", "Some"}, {"QMBitrate", 320}});
+    const auto saveAs = [&](const auto &format, const QVariantMap &changes = {}) {
+        document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveAs, {format, changes});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        return MixingFormat::given["QMBitrate"];
+    };
+    EXPECT_EQ(saveAs(first, {{"QMBitrate", 64}, {"QMEffort", 3}}), 64);
+    EXPECT_FALSE(document->metadata().contains("QMCodec")) << "which the file before had";
+    EXPECT_EQ(saveAs(first), 64);
+    EXPECT_EQ(saveAs(second), QVariant());
+    EXPECT_FALSE(document->metadata().contains("QMBitrate"));
+    EXPECT_FALSE(MixingFormat::given.contains("QMEffort"));
+    EXPECT_EQ(saveAs(first, {{"QMBitrate", 96}}), 96);
+    EXPECT_EQ(MixingFormat::given["QMOriginalSampleRate"], document->rate());
+}
+
+TEST_F(Saving, AsksBeforeTracksCloseOfWhichOnlyTheMixIsSaved) {
+    const auto document = saved("a.titled");
+    document->addTrack(trackOf(dataOf<int16_t>({1, 2, 3})));
+    document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveAs, {std::make_shared<MixingFormat>()});
+    EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+    EXPECT_FALSE(document->isEdited());
+
+    std::optional<bool> closed;
+    const auto answered = [&](const QString &button) {
+        closed = {};
+        Documents::shared().closeAll([&](bool all) { closed = all; });
+        EXPECT_TRUE(comesTrue([] { return dialogInFront(); }));
+        click(dialogInFront(), button);
+    };
+    answered("Cancel");
+    EXPECT_TRUE(comesTrue([&] { return closed.has_value(); }));
+    EXPECT_FALSE(*closed);
+    answered("Save As...");
+    EXPECT_TRUE(comesTrue([] { return dynamic_cast<QMSoundSaveController *>(dialogInFront()); }));
+    dynamic_cast<QMSoundSaveController *>(dialogInFront())->accept();
+    EXPECT_TRUE(comesTrue([&] { return closed.has_value(); }));
+    EXPECT_TRUE(*closed);
+    EXPECT_EQ(open(folder.filePath("a.mixing.velm"))->tracks().size(), 2U);
+}
+
+TEST_F(Saving, KeepsTheTagsOfADocumentWithoutTracks) {
+    const QString path = folder.filePath("a.velm");
+    const auto task = QMTaskController::taskWithName("");
+    ASSERT_TRUE(known.velmora->writer()->writeTracks({}, path, {{"QMTitle", "Before"}}, *task));
+    const auto document = open(path);
+    EXPECT_EQ(document->tracks().size(), 0U);
+    setTitle(*document, "After");
+    save(*document);
+    EXPECT_FALSE(document->isEdited());
+    EXPECT_EQ(open(path)->metadata()["QMTitle"], "After");
+}
+
 TEST_F(Saving, AsksWhereAndForgetsWhatWasCancelled) {
     const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2, 3}))}, {},
                                                               {{"QMTitle", "Now/Then"}});
@@ -235,15 +312,15 @@ TEST_F(Saving, AsksBeforeAFileLosesSomething) {
     const auto document = saved("a.titled");
     const QByteArray before = *platform::readFile(document->path());
     document->addTrack(trackOf(dataOf<int16_t>({1, 2, 3})));
-    for (const QString answer : {"No", "Yes"}) {
+    for (const QString answer : {"Cancel", "Save"}) {
         platform::perform({.command = "saveDocument:"}, document.get());
         ASSERT_TRUE(comesTrue([] { return dialogInFront(); }));
         EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->informativeText(),
                   "The tracks will become channels of one file.");
         click(dialogInFront(), answer);
         EXPECT_TRUE(comesTrue([&] { return !dialogInFront() && !document->isSaving(); }));
-        EXPECT_EQ(*platform::readFile(document->path()) == before, answer == "No");
-        EXPECT_EQ(document->isEdited(), answer == "No");
+        EXPECT_EQ(*platform::readFile(document->path()) == before, answer == "Cancel");
+        EXPECT_EQ(document->isEdited(), answer == "Cancel");
     }
 }
 

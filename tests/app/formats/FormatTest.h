@@ -83,7 +83,6 @@ protected:
     void openAndSave() {
         const Result<Tracks> tracks = open(original);
         ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
-        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // where WAV files look for it
         const Result<> written = save(*tracks);
         ASSERT_TRUE(written) << written.error().text.toStdString();
     }

@@ -4,8 +4,10 @@
 #include "app/formats/QMAIFFWriter.h"
 #include "app/formats/QMWaveFormat.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/system/Files.h"
 #include "tests/app/formats/FormatTest.h"
 
+#include <QtEndian>
 #include <cerrno>
 #include <cmath>
 #include <gmock/gmock.h>
@@ -20,7 +22,7 @@ TEST_F(QMAIFFFormatTest, KeepsEverySampleAlsoByWayOfWav) {
     keepsEverySample("aiff", "aifc", [&] {
         const QStringList alike = {"-e", "signed", "-b", "32"};
         const auto tracks = open(original);
-        metadata["QMWaveCodecID"] = metadata["QMCodecID"];
+        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // or it would be linear there
         ASSERT_TRUE(save(*tracks, wave, QMWaveFormat()));
         EXPECT_TRUE(samplesOf(wave, alike) == samplesOf(original, alike));
         ASSERT_TRUE(save(*open(wave, QMWaveFormat()), back, QMAIFFFormat()));
@@ -42,6 +44,24 @@ TEST_F(QMAIFFFormatTest, ReadsWhatOtherProgramsWrite) {
         EXPECT_TRUE(floatsOf(*tracks->front()) == decoded(original));
         EXPECT_EQ(metadata["QMTitle"], "Title");
         EXPECT_EQ(metadata["QMArtist"], "Someone");
+    }
+}
+
+TEST_F(QMAIFFFormatTest, GoesByTheNameWhereThatFixesTheWidth) {
+    const std::pair<QStringList, const char *> cases[] = {
+        {{"-b", "24"}, "in24"}, {{"-b", "32"}, "in32"}, {{"-b", "32", "-e", "float"}, "fl32"}};
+    for (const auto &[encoding, name] : cases) {
+        SCOPED_TRACE(name);
+        outputOf("sox", QStringList{"-V1", "-n"} + encoding +
+                            QStringList{"-t", "aifc", original, "synth", "0.1", "noise"});
+        QByteArray file = *platform::readFile(original);
+        const qsizetype format = file.indexOf("COMM") + 8;
+        qToBigEndian(qint16(16), file.data() + format + 6);
+        std::copy_n(name, 4, file.data() + format + 18);
+        ASSERT_TRUE(platform::writeFile(original, file));
+        const auto tracks = open(original);
+        ASSERT_TRUE(tracks);
+        EXPECT_TRUE(floatsOf(*tracks->front()) == decoded(original));
     }
 }
 
@@ -152,6 +172,17 @@ TEST_F(QMAIFFFormatTest, OpensARecordingThatWasInterrupted) {
     const auto tracks = open(saved);
     ASSERT_TRUE(tracks);
     EXPECT_GE(tracks->front()->sound()->length(), 3 * 48000);
+
+    // with 0 in place of sizes; a new title must not cost the sound
+    outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=1:r=48000", original});
+    QByteArray file = *platform::readFile(original);
+    for (const char *id : {"FORM", "SSND"})
+        std::fill_n(file.data() + file.indexOf(id) + 4, 4, '\0');
+    ASSERT_TRUE(platform::writeFile(original, file));
+    ASSERT_TRUE(open(original));
+    ASSERT_TRUE(QMAIFFFormat().setMetadata(metadata, original, original, *task));
+    EXPECT_EQ(open(original)->front()->sound()->length(), 48000);
+    EXPECT_EQ(outputOf("soxi", {"-s", original}).trimmed(), "48000");
 }
 
 TEST(ExtendedNumber, IsWhatOldProcessorsCompute) {

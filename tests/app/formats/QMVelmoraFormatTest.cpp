@@ -47,7 +47,7 @@ std::vector<QMVolumeList::Points> pointsOf(const QMTrack &track) {
     return points;
 }
 
-/// Python that makes archives as other programs do.
+/// Python that makes archives and chunks as other programs do.
 const QString ArchiveMaker = R"(
 import plistlib, struct, sys
 from plistlib import UID
@@ -55,6 +55,8 @@ def archive(*objects):
     return plistlib.dumps({'$version': 100000, '$archiver': 'NSKeyedArchiver', '$top': {'root': UID(1)},
                            '$objects': ['$null', *objects]}, fmt=plistlib.FMT_BINARY)
 def named(name): return {'$classname': name, '$classes': [name, 'NSObject']}
+def chunk(name, data):
+    return name + struct.pack('>q', len(data)) + data + b'\0' * (len(data) % 2)
 )";
 
 class QMVelmoraFormatTest : public testing::Test {
@@ -95,7 +97,11 @@ struct Document {
         QImage artwork(30, 20, QImage::Format_RGB32);
         artwork.fill(Qt::red);
         artwork.setPixelColor(3, 4, Qt::blue);
-        metadata = {{"QMTitle", "さくら 🌸"}, {"QMArtist", "Μίκης"}, {"QMTrack", 7}, {"QMArtwork", artwork}};
+        metadata = {{"QMTitle", "さくら 🌸"},
+                    {"QMArtist", "Μίκης"},
+                    {"QMTrack", 7},
+                    {"QMArtwork", artwork},
+                    {"QMBitdepth", 16}}; // which do for the first track only
         markers = {{"Ώρα 🎬", 123, 2}, {"サビ", qint64(1) << 40, 5}};
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     }
@@ -133,9 +139,7 @@ TEST_F(QMVelmoraFormatTest, KeepsAllThatADocumentHolds) {
 
 TEST_F(QMVelmoraFormatTest, IsWrittenAsOtherProgramsExpectIt) {
     const Document document;
-    QVariantMap metadata = document.metadata;
-    metadata["QMBitdepth"] = 16;
-    ASSERT_TRUE(save(document.tracks, metadata));
+    ASSERT_TRUE(save(document.tracks, document.metadata));
     outputOf("python3", {"-c", R"(
 import plistlib, struct, sys
 def chunks(data):
@@ -161,7 +165,8 @@ assert struct.unpack('>fhh', parts['form']) == (48000, 2, 2)
 assert names(parts['vols']) >= {'QMVolumeList', 'QMVolume'} and names(parts['effs']) == {'NSMutableArray'}
 assert parts['gapc'] == b'\0\1' and len(parts['data']) == 10000 * 4, len(parts['data'])
 assert struct.unpack_from('<4h', parts['data'], 8) == (4, 5, 6, 7)
-assert struct.unpack('>q', dict(chunks(late[1]))['offs']) == (-12345,)
+late = dict(chunks(late[1]))
+assert struct.unpack('>q', late['offs']) == (-12345,) and struct.unpack('>fhh', late['form']) == (48000, 1, 4)
 )",
                          path});
 }
@@ -169,8 +174,6 @@ assert struct.unpack('>q', dict(chunks(late[1]))['offs']) == (-12345,)
 TEST_F(QMVelmoraFormatTest, OpensWhatOlderEditionsWrote) {
     // Big-endian samples of 24 bits, volumes instead of envelopes, a gap left out, an open end.
     outputOf("python3", {"-c", ArchiveMaker + R"(
-def chunk(name, data):
-    return name + struct.pack('>q', len(data)) + data + b'\0' * (len(data) % 2)
 volumes = archive({'$class': UID(2), 'QMVolumeArray': UID(3)}, named('QMVolumeList'),
                   {'$class': UID(4), 'NS.objects': [UID(5)]}, named('NSArray'),
                   {'$class': UID(6), 'QMPos': 1, 'QMVolume': 0.5}, named('QMVolume'))
@@ -190,6 +193,28 @@ open(sys.argv[1], 'wb').write(b'velm' + b'\xff' * 8 + chunk(b'trck', track)))",
     EXPECT_EQ(track.gaps(), (std::vector<QMGap>{{2, 3}}));
     EXPECT_EQ(track.volumes()->volumeAt(1), 0.5F);
     EXPECT_EQ(track.metadata()->value("volume"), 1.0);
+}
+
+TEST_F(QMVelmoraFormatTest, KeepsWhatOnlyOtherEditionsKnow) {
+    outputOf("python3", {"-c", ArchiveMaker + R"(
+facts = archive({'$class': UID(2), 'NS.keys': [UID(3), UID(4)], 'NS.objects': [UID(5), UID(6)]},
+                named('NSDictionary'), 'QMTitle', 'where', 'Song', {'$class': UID(7), 'NS.relative': UID(8)},
+                named('NSURL'), 'http://song')
+track = (chunk(b'form', struct.pack('>fhh', 22050, 1, 2)) + chunk(b'grid', b'odd') + chunk(b'mdat', facts) +
+         chunk(b'data', b'12345678'))
+open(sys.argv[1], 'wb').write(chunk(b'velm', chunk(b'trck', track) + chunk(b'tune', b'440') + chunk(b'mdat', facts))))",
+                         path});
+    for (int generation = 0; generation < 2; generation++) {
+        const Result<Tracks> opened = open();
+        ASSERT_TRUE(opened) << opened.error().text.toStdString();
+        EXPECT_EQ(read["QMTitle"], "Song");
+        EXPECT_EQ(opened->front()->metadata()->value("QMTitle"), "Song");
+        ASSERT_TRUE(save(*opened, read));
+        const QByteArray saved = platform::readFile(path).value();
+        for (const char *kept : {"grid", "odd", "tune", "440"})
+            EXPECT_EQ(saved.count(kept), 1) << kept;
+        EXPECT_EQ(saved.count("http://song"), 2);
+    }
 }
 
 /// The rack of a track: what can be told of its units.
@@ -277,6 +302,38 @@ TEST_F(QMVelmoraFormatTest, GivesAnErrorOrWhatADamagedFileHolds) {
             ASSERT_TRUE(!opened || opened->size() <= 1) << i;
         }
     }
+}
+
+TEST_F(QMVelmoraFormatTest, BelievesNoGapOrOffsetThatCannotBe) {
+    const auto gap = [](int64_t position, int64_t length) {
+        return QVariantMap{{"pos", qlonglong(position)}, {"length", qlonglong(length)}};
+    };
+    const QVariantList possible = {gap(10, 5)};
+    for (const QVariant &gaps : {QVariant("text"), QVariant(QVariantList{"text", gap(10, 5)}),
+                                 QVariant(QVariantList{gap(10, 5), gap(12, 1), gap(20, int64_t(1) << 46),
+                                                       gap(-3, 1), gap(99, 1)})}) {
+        const auto track = QMTrack::trackForSound(ramp(40));
+        track->metadata()->setValue("QMGapsList", gaps);
+        track->setOffset(int64_t(1) << 56);
+        ASSERT_TRUE(save({track}, {{"QMVelmoraProSettings", QVariantMap{{"compatible", true}}}}));
+        QByteArray content = platform::readFile(path).value();
+        for (const bool leftOut : {false, true}) {
+            if (leftOut) // as if their frames were not among the samples
+                content.replace("endn" + QByteArray("\0\0\0\0\0\0\0\4\0\0\0\1", 12),
+                                "gapc" + QByteArray("\0\0\0\0\0\0\0\4\0\1\0\0", 12));
+            ASSERT_TRUE(platform::writeFile(path, content));
+            const Result<Tracks> opened = open();
+            ASSERT_TRUE(opened) << opened.error().text.toStdString();
+            const QMTrack &read = *opened->front();
+            const bool hasGap = gaps.typeId() == QMetaType::QVariantList;
+            EXPECT_EQ(read.sound()->length(), leftOut && hasGap ? 45 : 40);
+            EXPECT_EQ(read.metadata()->value("QMGapsList"), hasGap ? possible : QVariantList());
+            EXPECT_EQ(read.offset(), 0);
+            EXPECT_TRUE(save(*opened));
+        }
+    }
+    ASSERT_TRUE(platform::writeFile(path, "velm"));
+    EXPECT_FALSE(open());
 }
 
 TEST_F(QMVelmoraFormatTest, ShowsTheDocumentAsItWasWhenTheSaveBegan) {

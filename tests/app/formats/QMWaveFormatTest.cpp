@@ -9,7 +9,9 @@
 
 #include <QComboBox>
 #include <QTimer>
+#include <cstring>
 #include <gmock/gmock.h>
+#include <limits>
 #include <numeric>
 #include <random>
 
@@ -37,6 +39,7 @@ TEST_F(QMWaveFormatTest, ReadsWhatOtherProgramsWrite) {
         const Result<Tracks> tracks = open(original);
         ASSERT_TRUE(tracks);
         EXPECT_TRUE(floatsOf(*tracks->front()) == decoded(original));
+        EXPECT_EQ(metadata["QMBitdepth"], kind[1].startsWith("adpcm") ? 16 : kind[1].mid(5, 2).toInt());
         if (kind.size() > 4 && kind[2] == "-metadata") {
             EXPECT_EQ(metadata["QMTitle"], "Title");
             EXPECT_EQ(metadata["QMAlbum"], "An album");
@@ -166,6 +169,69 @@ TEST_F(QMWaveFormatTest, OpensARecordingThatWasInterrupted) {
     const Result<Tracks> tracks = open(saved);
     ASSERT_TRUE(tracks);
     EXPECT_GE(tracks->front()->sound()->length(), 3 * 48000);
+
+    // where the long sizes were to be written
+    outputOf("ffmpeg",
+             {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=1:r=48000", "-rf64", "always", original});
+    QByteArray file = *platform::readFile(original);
+    const qsizetype sizes = file.indexOf("ds64") + 8;
+    ASSERT_TRUE(platform::writeFile(original, file.replace(sizes, 28, QByteArray(28, '\0'))));
+    const Result<Tracks> others = open(original);
+    ASSERT_TRUE(others);
+    EXPECT_EQ(others->front()->sound()->length(), 48000);
+}
+
+TEST_F(QMWaveFormatTest, FindsChunksWhereAByteWasForgotten) {
+    outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=1:r=48000", original});
+    QByteArray file = *platform::readFile(original);
+    file.insert(file.indexOf("data"), QByteArray("Some\3\0\0\0odd", 11));
+    file.replace("RIFF", "BW64");
+    ASSERT_TRUE(platform::writeFile(original, file));
+    const Result<Tracks> tracks = open(original);
+    ASSERT_TRUE(tracks);
+    EXPECT_EQ(tracks->front()->sound()->length(), 48000);
+}
+
+TEST_F(QMWaveFormatTest, KeepsFloatsBeyondFullScaleButNothingThatIsNoNumber) {
+    constexpr float Infinite = std::numeric_limits<float>::infinity();
+    metadata["QMBitdepth"] = 32;
+    const std::vector<float> loud = {1.5F, -2, std::nanf(""), Infinite};
+    const auto asSamples = [](const QByteArray &bytes) {
+        const auto *samples = reinterpret_cast<const float *>(bytes.constData());
+        return std::vector<float>(samples, samples + bytes.size() / 4);
+    };
+    ASSERT_TRUE(save({trackOf(dataOf(loud))}));
+    const std::vector<float> expected = {1.5F, -2, 0, 0};
+    EXPECT_EQ(asSamples(decoded(saved)), expected);
+
+    QByteArray file = *platform::readFile(saved);
+    const qsizetype samples = file.indexOf("data") + 8;
+    std::memcpy(file.data() + samples, loud.data(), 16);
+    ASSERT_TRUE(platform::writeFile(saved, file));
+    EXPECT_EQ(asSamples(floatsOf(*open(saved)->front())), expected);
+}
+
+TEST_F(QMWaveFormatTest, PutsTracksOfOtherRatesAndVolumesSideBySide) {
+    const auto steadyTrack = [](double rate) {
+        return trackOf(dataOf(std::vector<float>(size_t(rate), 0.5F), 1, rate));
+    };
+    const auto muted = steadyTrack(48000), quick = steadyTrack(48000), last = steadyTrack(8000);
+    muted->metadata()->setValue("mute", true);
+    metadata["QMBitdepth"] = 32;
+    ASSERT_TRUE(save({muted, quick, last}));
+    EXPECT_EQ(outputOf("soxi", {"-r", saved}).trimmed(), "8000");
+    const QByteArray bytes = decoded(saved);
+    ASSERT_EQ(bytes.size(), 8000 * 3 * 4);
+    const auto *middle = reinterpret_cast<const float *>(bytes.constData()) + 4000 * 3;
+    EXPECT_EQ(std::count(middle, middle + 3, 0.0F), 1);
+    EXPECT_NEAR(middle[0] + middle[1] + middle[2], 1, 0.001);
+}
+
+TEST_F(QMWaveFormatTest, WritesNothingBehindAnEmptySound) {
+    metadata = tags();
+    ASSERT_TRUE(save({silence({44100, 4, 1}, 0)}));
+    EXPECT_THAT(tagsOf(saved), HasSubstr("title=Τίτλος"));
+    EXPECT_EQ(decoded(saved).size(), 0);
 }
 
 TEST_F(QMWaveFormatTest, ConvertsTheRateToTheLastFrame) {

@@ -71,10 +71,17 @@ TEST(Document, KeepsItsFileWhenItSavesACopyAndItsChangesWhenASaveFails) {
 
     note->chosenPath = folder.filePath("missing/a.txt");
     ask(*note, "saveDocumentAs:");
-    EXPECT_EQ(answer("OK"), "“a.txt” could not be saved.");
+    EXPECT_EQ(answer("Cancel"), "“a.txt” could not be saved.");
     EXPECT_EQ(note->path(), "");
     EXPECT_TRUE(note->isEdited());
-    note->close();
+
+    note->window()->close();
+    answer("Save");
+    ASSERT_TRUE(comesTrue([] { return dialogInFront(); }));
+    note->chosenPath = folder.filePath("b.txt");
+    answer("Save As...");
+    EXPECT_TRUE(comesTrue([&] { return !note->window(); })) << "as the user wanted";
+    EXPECT_EQ(textIn(note->chosenPath), "text");
 }
 
 TEST(Document, NoticesWhatOtherProgramsDoToItsFile) {

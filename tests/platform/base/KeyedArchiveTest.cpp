@@ -178,6 +178,35 @@ TEST(KeyedArchive, AdmitsOnlyTheClassesThatAreAskedFor) {
     EXPECT_THAT(readArchive(archive, {}).error().text.toStdString(), testing::HasSubstr("QMMarker"));
 }
 
+TEST(KeyedArchive, KeepsWhatNobodyKnowsAsItWas) {
+    const QByteArray archive = archiveMadeBy(R"(
+color = new('NSColor', NSSpace=3, NSWhite=b'0 0\0', NSName=value('sky'), NSNext=nil)
+vector = new('NSImage', NSReps=array(array(value(0), new('NSPDFImageRep', NSPDF=value(b'%PDF'), NSPage=2))))
+root = dictionary(title=value('Song'), color=color, image=vector, parts=array(color, value(1)),
+                  url=new('NSURL', NS_base=nil, NS_relative=value('x.wav'), NS_parts=[value('a'), color])))");
+    EXPECT_FALSE(readArchive(archive, Decoders));
+    const QVariant read = readArchive(archive, Decoders, UnknownObjects::AreKept).value();
+    EXPECT_EQ(read.toMap()["title"], "Song");
+
+    const char *const describe = R"(
+import plistlib, sys
+from plistlib import UID
+objects = plistlib.loads(sys.stdin.buffer.read())['$objects']
+def told(value):
+    if type(value) is UID:
+        value = objects[value.data]
+    if type(value) is list:
+        return [told(item) for item in value]
+    if type(value) is dict:
+        name = objects[value['$class'].data]['$classes'][0].replace('Mutable', '')
+        return name, {key: told(field) for key, field in sorted(value.items()) if key != '$class'}
+    return value
+root = told(UID(next(i for i, object in enumerate(objects) if type(object) is dict and 'NS.keys' in object)))[1]
+print(sorted(zip(root['NS.keys'], root['NS.objects']))))";
+    EXPECT_EQ(outputOf("python3", {"-c", describe}, writeArchive(read).value()).toStdString(),
+              outputOf("python3", {"-c", describe}, archive).toStdString());
+}
+
 TEST(KeyedArchive, RefusesDamage) {
     const auto at = [](quint64 number) { return QVariant::fromValue(ObjectReference{number}); };
     const QVariantList classes = {"$null", QVariantMap{{"$classname", "NSArray"}},

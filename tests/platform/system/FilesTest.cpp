@@ -1,9 +1,12 @@
 #include "platform/system/Files.h"
 
+#include "platform/system/Folders.h"
 #include "tests/support/OwnMounts.h"
 
 #include <QDir>
 #include <QTemporaryDir>
+#include <fcntl.h>
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -46,6 +49,22 @@ TEST(Files, NewContentTakesThePlaceOfTheOldAndKeepsWhatBelongsToTheFile) {
     EXPECT_EQ(allIn(folder.path()), QStringList({"Song.wav", "link.wav"}));
 }
 
+TEST(Files, NamesInAnOldEncodingAreFound) {
+    const QTemporaryDir folder;
+    const QByteArray old = QFile::encodeName(folder.path()) + "/Caf\xe9";
+    ASSERT_EQ(mkdir(old, 0700), 0);
+    ASSERT_GE(OpenFile(open(old + "/M\xfcnchen.wav", O_WRONLY | O_CREAT, 0600)), 0);
+    const QString shown = folder.filePath("Caf\uFFFD");
+    ASSERT_TRUE(writeFile(shown + "/M\uFFFDnchen.wav", "new"));
+    ASSERT_TRUE(writeFile(shown + "/another", ""));
+    EXPECT_EQ(*readFile(shown + "/M\uFFFDnchen.wav"), "new");
+    std::vector<std::string> names;
+    for (const auto &entry : std::filesystem::recursive_directory_iterator(folder.path().toStdString()))
+        names.push_back(entry.path().filename());
+    EXPECT_THAT(names, testing::UnorderedElementsAre("Caf\xe9", "M\xfcnchen.wav", "another"));
+    std::filesystem::remove_all(old.toStdString()); // the folder would not find it
+}
+
 TEST(Files, AFullDiskLeavesTheOldContentWholeAndSaysSo) {
     const QTemporaryDir folder;
     withOwnMounts([&] {
@@ -78,24 +97,35 @@ TEST(Files, AReplacementCountsOnlyWhenItIsCommitted) {
     EXPECT_EQ(allIn(folder.path()).size(), 1);
 }
 
-TEST(Files, AReplacementRemovesWhatAKilledProgramLeft) {
+TEST(Files, TheNextStartRemovesWhatAKilledProgramWasWriting) {
     const QTemporaryDir folder;
-    const QString path = folder.filePath("My-Song.wav");
     const pid_t child = fork();
     if (child == 0) {
-        const auto left = FileReplacement::begin(path);
+        const auto left = FileReplacement::begin(folder.filePath("Song.wav"));
         raise(left ? SIGKILL : SIGABRT);
     }
     waitpid(child, nullptr, 0);
     ASSERT_EQ(allIn(folder.path()).size(), 1);
-    ASSERT_TRUE(writeFile(folder.filePath("Song.wav"), "another"));
-    EXPECT_EQ(allIn(folder.path()).size(), 2);
 
-    const auto stillWritten = FileReplacement::begin(path);
-    ASSERT_TRUE(writeFile(path, "new"));
-    EXPECT_THAT(
-        allIn(folder.path()),
-        testing::UnorderedElementsAre("My-Song.wav", "Song.wav", QFileInfo(stillWritten->path()).fileName()));
+    const auto stillWritten = FileReplacement::begin(folder.filePath("Song.wav"));
+    ASSERT_TRUE(writeFile(folder.filePath("done"), "done"));
+    removeUnfinished();
+    EXPECT_THAT(allIn(folder.path()),
+                testing::UnorderedElementsAre("done", QFileInfo(stillWritten->path()).fileName()));
+    EXPECT_EQ(QDir(*temporaryFolder()).entryList({"Unfinished-*"}, QDir::Files | QDir::System).size(), 1);
+}
+
+TEST(Files, OnlyFilesAreReplacedAndLinksLeadToThem) {
+    const QTemporaryDir folder;
+    const QString pipe = folder.filePath("pipe"), link = folder.filePath("link");
+    ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);
+    EXPECT_EQ(writeFile(pipe, "text").error().text, "This is not a file.");
+    EXPECT_FALSE(writeFile(folder.path(), "text"));
+
+    ASSERT_TRUE(QFile::link("another", link) && QFile::link("missing", folder.filePath("another")));
+    ASSERT_TRUE(writeFile(link, "text"));
+    EXPECT_EQ(*readFile(folder.filePath("missing")), "text");
+    EXPECT_EQ(allIn(folder.path()), QStringList({"another", "link", "missing", "pipe"}));
 }
 
 TEST(Files, ALockKeepsOthersAwayWhereTheyHearOfIt) {

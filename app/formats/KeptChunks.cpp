@@ -1,0 +1,78 @@
+#include "app/formats/KeptChunks.h"
+
+#include "framework/base/CStream.h"
+#include "platform/base/FourChars.h"
+
+#include <QRegularExpression>
+#include <QtEndian>
+#include <algorithm>
+
+using platform::fourChars;
+
+KeptChunks keptChunks(const QVariantMap &metadata, const char *key) {
+    KeptChunks chunks;
+    for (const QVariant &value : metadata[key].toList()) {
+        const QVariantMap chunk = value.toMap();
+        chunks.push_back({chunk["id"].toUInt(), chunk["content"].toByteArray()});
+    }
+    return chunks;
+}
+
+void keepChunks(const KeptChunks &chunks, QVariantMap &metadata, const char *key) {
+    QVariantList list;
+    for (const auto &[id, content] : chunks) {
+        QVariantMap chunk = {{"id", qint64(id)}};
+        if (!content.isNull())
+            chunk["content"] = content;
+        list.push_back(chunk);
+    }
+    if (!list.empty())
+        metadata[key] = list;
+}
+
+void writeChunk(CStream &file, const KeptChunk &chunk) {
+    file.StartWriteChunk(chunk.id);
+    file.WriteData(chunk.content.constData(), chunk.content.size());
+    file.FinishWriteChunk();
+}
+
+// Where the fields are
+
+static constexpr qsizetype TimeReference = 338, BextVersion = 346, Loudness = 412, LoudnessEnd = 422;
+static constexpr qsizetype CartTimers = 684, CartTimersEnd = 748;
+static constexpr quint16 NotMeasured = 0x7FFF;
+
+quint64 timeReference(const QByteArray &bext) {
+    return bext.size() < BextVersion ? 0 : qFromLittleEndian<quint64>(bext.constData() + TimeReference);
+}
+
+static void updateBext(QByteArray &bext, std::optional<quint64> start) {
+    if (bext.size() < BextVersion + 2)
+        return;
+    if (start)
+        qToLittleEndian(*start, bext.data() + TimeReference);
+    if (qFromLittleEndian<quint16>(bext.constData() + BextVersion) >= 2 && bext.size() >= LoudnessEnd)
+        for (qsizetype field = Loudness; field < LoudnessEnd; field += 2)
+            qToLittleEndian(NotMeasured, bext.data() + field);
+}
+
+static void updateIxml(QByteArray &xml, quint64 start) {
+    const std::pair<const char *, quint32> numbers[] = {
+        {"BWF_TIME_REFERENCE_HIGH", quint32(start >> 32)},
+        {"BWF_TIME_REFERENCE_LOW", quint32(start)},
+        {"TIMESTAMP_SAMPLES_SINCE_MIDNIGHT_HI", quint32(start >> 32)},
+        {"TIMESTAMP_SAMPLES_SINCE_MIDNIGHT_LO", quint32(start)}};
+    QString text = QString::fromLatin1(xml); // each byte as it is
+    for (const auto &[name, number] : numbers)
+        text.replace(QRegularExpression(QString("(?<=<%1>)[^<]*").arg(name)), QString::number(number));
+    xml = text.toLatin1();
+}
+
+void updateBroadcastChunk(KeptChunk &chunk, std::optional<quint64> start) {
+    if (chunk.id == fourChars("bext"))
+        updateBext(chunk.content, start);
+    else if (chunk.id == fourChars("iXML") && start)
+        updateIxml(chunk.content, *start);
+    else if (chunk.id == fourChars("cart") && chunk.content.size() >= CartTimersEnd)
+        std::fill(chunk.content.begin() + CartTimers, chunk.content.begin() + CartTimersEnd, '\0');
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QByteArray>
+#include <QVariantMap>
+#include <optional>
+#include <vector>
+
+class CStream;
+
+/// What a chunk of a file is for, and so, what becomes of it when the file is saved.
+enum class ChunkRole {
+    Layout,  ///< depends on where all lies: always written anew
+    Tags,    ///< says what metadata says: always written anew
+    Markers, ///< stays until a marker changes
+    Sound,   ///< holds for just these samples: stays until the sound is edited
+    Other    ///< always stays
+};
+
+/// A chunk that another program put into a file. Metadata keeps it, so that the file gets it again when it is
+/// written anew after an edit.
+struct KeptChunk {
+    quint32 id;
+    /// Null: the text of the key that the chunk stands for, whatever that is when it is written.
+    QByteArray content;
+};
+using KeptChunks = std::vector<KeptChunk>;
+
+/// What a file may have of them in all.
+constexpr int64_t MostKeptBytes = 16 << 20;
+
+KeptChunks keptChunks(const QVariantMap &metadata, const char *key);
+void keepChunks(const KeptChunks &chunks, QVariantMap &metadata, const char *key);
+
+void writeChunk(CStream &file, const KeptChunk &chunk);
+
+/// "bext", "iXML" and "cart" say when the sound began, how loud it is, and where in it something happens. For
+/// a sound that was edited, the first becomes so many frames after midnight, and the others are left open.
+void updateBroadcastChunk(KeptChunk &chunk, std::optional<quint64> start);
+/// Frames after midnight.
+quint64 timeReference(const QByteArray &bext);

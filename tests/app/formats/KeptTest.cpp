@@ -1,0 +1,209 @@
+/// What stays as it was when a file is opened, changed and saved, whatever its kind.
+
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "platform/system/Files.h"
+#include "tests/app/document/Editing.h"
+#include "tests/app/formats/FormatTest.h"
+#include "tests/support/ComesTrue.h"
+
+#include <QCryptographicHash>
+#include <QRegularExpression>
+#include <QtEndian>
+
+namespace {
+
+/// How ffmpeg makes such a file. A row is all that another kind needs.
+struct Kind {
+    const char *extension;
+    QStringList encoding;
+};
+const Kind Kinds[] = {
+    {"wav", {"-c:a", "pcm_s16le"}},
+    {"wav", {"-c:a", "pcm_s24le", "-ac", "6"}},
+    {"wav", {"-c:a", "pcm_f32le", "-rf64", "always"}},
+    {"aiff", {"-c:a", "pcm_s16be", "-write_id3v2", "1"}},
+    {"aiff", {"-c:a", "pcm_s24be", "-ac", "1"}},
+    {"flac", {"-sample_fmt", "s16", "-ac", "6"}},
+    {"ogg", {"-c:a", "libvorbis"}},
+    {"opus", {"-c:a", "libopus"}},
+    {"mp3", {"-b:a", "192k"}},
+};
+
+class KeptFile : public testing::Test {
+protected:
+    explicit KeptFile(const QString &extension = "wav") : path(folder.filePath("sound." + extension)) {
+        if (QMSoundFormatManager::sharedInstance().allFormats().empty())
+            loadPlugs();
+    }
+    ~KeptFile() override { closeAll(); }
+
+    void make(const QStringList &encoding) const {
+        outputOf("ffmpeg", QStringList{"-v", "error", "-y", "-f", "lavfi", "-i",
+                                       "anoisesrc=d=1:a=0.5:r=48000", "-metadata", "title=Old", "-metadata",
+                                       "artist=Someone", "-metadata", "genre=Noise"} +
+                               encoding + QStringList{path});
+    }
+
+    std::shared_ptr<QMSoundDocument> open() const {
+        const auto document = QMSoundDocument::openFile(path);
+        EXPECT_TRUE(comesTrue([&] { return document->isReady(); }));
+        return document;
+    }
+    static void save(QMSoundDocument &document) { // nothing is lost, so that nobody is asked
+        EXPECT_TRUE(perform(document, "saveDocument:"));
+        EXPECT_TRUE(comesTrue([&] { return !document.isSaving(); }));
+        EXPECT_FALSE(document.isEdited());
+    }
+    static void changeTitle(QMSoundDocument &document) {
+        QVariantMap metadata = document.metadata();
+        metadata["QMTitle"] = "New";
+        document.setUndoMetadata(metadata);
+        save(document);
+    }
+    static void cut(QMSoundDocument &document, int64_t from, int64_t to) {
+        document.currentTrack()->sound()->setSelection({from, to});
+        perform(document, "clear:");
+        save(document);
+    }
+    /// What another program says of the file, in small letters, as it takes them for the same: "title=old".
+    std::vector<std::string> said(const QString &entries) const {
+        std::vector<std::string> lines;
+        const QByteArray text = outputOf("ffprobe", {"-v", "error", "-show_entries", entries, path});
+        for (const QByteArray &line : text.toLower().replace("tag:", "").split('\n'))
+            if (line.contains('='))
+                lines.push_back(line.toStdString());
+        return lines;
+    }
+    /// Except for the encoder, which may be another one now.
+    std::vector<std::string> tags() const {
+        std::vector<std::string> tags = said("format_tags:stream_tags");
+        std::erase_if(tags, [](const std::string &tag) { return tag.starts_with("encoder="); });
+        return tags;
+    }
+
+    const QTemporaryDir folder;
+    QString path;
+};
+
+struct Kept : KeptFile, testing::WithParamInterface<Kind> {
+    Kept() : KeptFile(GetParam().extension) { make(GetParam().encoding); }
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Files, Kept, testing::ValuesIn(Kinds), [](const auto &info) {
+    return (info.param.extension + info.param.encoding.join('_').remove(QRegularExpression("\\W")))
+        .toStdString();
+});
+
+TEST_P(Kept, AllButTheTitleStays) {
+    const QByteArray sound = packetsOf(path);
+    std::vector<std::string> expected = tags();
+    changeTitle(*open());
+    EXPECT_EQ(packetsOf(path), sound);
+    std::ranges::replace(expected, "title=old", "title=new");
+    EXPECT_THAT(tags(), testing::IsSupersetOf(expected));
+}
+
+TEST_P(Kept, AnEditChangesNoSettings) {
+    const QString settings = "stream=codec_name,sample_rate,channels,bits_per_sample";
+    const std::vector<std::string> before = said(settings), tagsBefore = tags();
+    cut(*open(), 1000, 2000);
+    EXPECT_EQ(said(settings), before);
+    EXPECT_THAT(tags(), testing::IsSupersetOf(tagsBefore));
+}
+
+TEST_P(Kept, TheNameSaysNothing) {
+    const auto soundOf = [](const QString &file) -> QByteArray {
+        const auto format = QMSoundFormatManager::sharedInstance().formatForFile(file);
+        if (!format)
+            return {};
+        QVariantMap metadata;
+        QCryptographicHash sum(QCryptographicHash::Md5);
+        const auto tracks =
+            format->reader()->readSoundFromFile(file, metadata, *QMTaskController::taskWithName("Open"));
+        for (const auto &track : tracks ? *tracks : QMSoundFormat::Tracks())
+            sum.addData(floatsOf(*track));
+        return sum.result();
+    };
+    const QByteArray sound = soundOf(path), content = *platform::readFile(path);
+    QStringList names = {"sound", "sound.unknown"};
+    for (const QString &extension : QMSoundFormatManager::sharedInstance().allReadableExtensions())
+        names.push_back("other." + extension);
+    for (const QString &name : names) {
+        SCOPED_TRACE(name.toStdString());
+        ASSERT_TRUE(platform::writeFile(folder.filePath(name), content));
+        EXPECT_EQ(soundOf(folder.filePath(name)), sound);
+    }
+}
+
+static QByteArray chunk(const char *id, const QByteArray &content, bool bigEndian) {
+    const auto size = quint32(content.size());
+    QByteArray chunk(8, Qt::Uninitialized);
+    std::copy_n(id, 4, chunk.begin());
+    bigEndian ? qToBigEndian(size, chunk.data() + 4) : qToLittleEndian(size, chunk.data() + 4);
+    return chunk + content + QByteArray(size % 2, '\0');
+}
+
+TEST_F(KeptFile, ChunksOfOtherProgramsStay) {
+    const QByteArray wave[] = {chunk("iXML", "<BWFXML></BWFXML>", false), chunk("Some", "odd", false)};
+    const QByteArray waveList = chunk("LIST", "INFO" + chunk("IENG", "An engineer", false), false);
+    const QByteArray loops = chunk("smpl", QByteArray(36, 1), false);
+    const QByteArray marks = chunk("cue ",
+                                   QByteArray::fromHex("01000000070000000a000000") + "data" +
+                                       QByteArray(8, 0) + QByteArray::fromHex("0a000000"),
+                                   false);
+    const QByteArray notes =
+        chunk("LIST", "adtl" + chunk("note", QByteArray::fromHex("07000000") + "Listen", false), false);
+    const QByteArray aiff[] = {chunk("APPL", "Some data", true), chunk("SAXL", "odd", true)};
+    const QByteArray instrument = chunk("INST", QByteArray(20, 1), true);
+    const struct {
+        const char *extension, *samples;
+        std::vector<QByteArray> always, untilAnEdit;
+    } cases[] = {{"wav", "data", {wave[0], wave[1], waveList.mid(12)}, {loops, marks, notes}},
+                 {"aiff", "SSND", {aiff[0], aiff[1]}, {instrument}}};
+    for (const auto &[extension, samples, always, untilAnEdit] : cases) {
+        SCOPED_TRACE(extension);
+        path = folder.filePath(QString("chunks.") + extension);
+        make({"-bitexact"});
+        QByteArray file = *platform::readFile(path), chunks;
+        for (const auto *list : {&always, &untilAnEdit})
+            for (const QByteArray &each : *list)
+                chunks += each.startsWith("IENG") ? waveList : each;
+        ASSERT_TRUE(platform::writeFile(path, file.insert(file.indexOf(samples), chunks)));
+
+        const auto document = open();
+        const auto expect = [&](const std::vector<QByteArray> &list, bool there) {
+            const QByteArray now = *platform::readFile(path);
+            for (const QByteArray &each : list)
+                EXPECT_EQ(now.contains(each), there) << each.toStdString();
+        };
+        changeTitle(*document);
+        expect(always, true);
+        expect(untilAnEdit, true);
+        cut(*document, 1000, 2000);
+        expect(always, true);
+        expect(untilAnEdit, false);
+    }
+}
+
+TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {
+    make({"-write_bext", "1", "-metadata", "time_reference=1000000"});
+    const QByteArray field = "<TIMESTAMP_SAMPLES_SINCE_MIDNIGHT_LO>";
+    QByteArray file = *platform::readFile(path);
+    file.insert(file.indexOf("data"), chunk("iXML", field + "1000000</", false));
+    ASSERT_TRUE(platform::writeFile(path, file));
+    const auto document = open();
+    const auto reference = [&] { return said("format_tags=time_reference"); };
+    cut(*document, 0, 480);
+    EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000480"));
+    EXPECT_TRUE(platform::readFile(path)->contains(field + "1000480</"));
+    cut(*document, 1000, 2000);
+    EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000480"));
+    document->undoManager()->undo();
+    document->undoManager()->undo();
+    save(*document);
+    EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000000"));
+}
