@@ -16,10 +16,6 @@ using Action = std::shared_ptr<QMStandardBatchAction>;
 
 namespace {
 
-struct Texts {
-    Q_DECLARE_TR_FUNCTIONS(EffectCommand)
-};
-
 struct Effect {
     EffectCommand command;
     std::function<Action()> make;
@@ -112,7 +108,7 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
             });
         return done;
     };
-    document.editInBackground(current, Texts::tr("Apply effect '%1'").arg(action->title()), edit);
+    document.editInBackground(current, action->taskName(), edit);
 }
 
 /// Repeats it on the track in front.

@@ -5,8 +5,10 @@
 #include "app/document/QMQualityCommands.h"
 #include "app/document/QMRemovalCommands.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/document/QMTrackActions.h"
 #include "app/document/QMTrackCommands.h"
 #include "app/shell/Documents.h"
+#include "framework/effects/QMBatchActionManager.h"
 
 void loadDocument() {
     Documents::shared().setMaker([] { QMSoundDocument::newDocument(); });
@@ -18,4 +20,16 @@ void loadDocument() {
     QMSoundDocument::addCommands<QMMixdownCommands>();
     QMSoundDocument::addCommands<QMGoToCommands>();
     QMSoundDocument::addCommands<QMQualityCommands>();
+}
+
+/// What batches do with whole tracks.
+void loadTrackActions() {
+    using Batches = QMBatchActionManager;
+    auto &actions = Batches::sharedInstance();
+    actions.registerAction<QMBounceAction>();
+    actions.registerAction({.title = QMQualityAction::tr("Sound Quality"),
+                            .subActions = {Batches::action<QMMakeMonoAction>(),
+                                           Batches::action<QMMakeStereoAction>(),
+                                           {},
+                                           Batches::action<QMQualityAction>()}});
 }

@@ -6,10 +6,11 @@
 #include <QLabel>
 #include <QLineEdit>
 
-QMSoundQualityController::QMSoundQualityController() :
-    QMSettingsDialog(
-        "ChangeQuality", {},
-        {{"rate", 44100.0F}, {"depth", 16}, {"resample", false}, {"quantize", false}, {"dither", false}}) {
+QVariantMap QMSoundQualityController::defaults() {
+    return {{"rate", 44100.0F}, {"depth", 16}, {"resample", false}, {"quantize", false}, {"dither", false}};
+}
+
+QMSoundQualityController::QMSoundQualityController() : QMSettingsDialog("ChangeQuality", {}, defaults()) {
     auto *depth = form()->findChild<QComboBox *>("depth");
     for (const int bits : {8, 16, 24, 32})
         depth->addItem(tr("%1 bits").arg(bits), bits);
@@ -22,6 +23,11 @@ void QMSoundQualityController::setChannels(int channels) {
     shown->setText(channels == 1 ? tr("Mono") : channels == 2 ? tr("Stereo") : QString::number(channels));
     shown->show();
     form()->findChild<QLabel *>("channelsLabel")->show();
+}
+
+void QMSoundQualityController::hideRounding() {
+    for (const char *name : {"quantize", "dither"})
+        form()->findChild<QWidget *>(name)->hide();
 }
 
 /// A rate can be typed that no document can have.

@@ -13,9 +13,12 @@
 class QMSoundQualityController : public QMSettingsDialog {
 public:
     QMSoundQualityController();
+    static QVariantMap defaults();
 
     /// Shown, but not to be changed. Without it there is nothing to see of channels.
     void setChannels(int channels);
+    /// For batches, whose files are rounded when they are written.
+    void hideRounding();
 
 protected:
     bool validateDialog() override;

@@ -54,10 +54,7 @@ static Result<Track> quantized(const Track &track, const QualityChange &change, 
     const auto sound = QMSound::soundFromSource(samples, quality, &task);
     if (!sound)
         return sound.error();
-    QMSoundData data = (*sound)->data();
-    for (const QMGap &gap : track->gaps()) // where noise may go on for some frames
-        data = data.replaced(gap.position, gap.end(), QMSoundData::silence(quality, gap.length));
-    return withSound(*track, QMSound::soundWithData(data));
+    return withSound(*track, *sound);
 }
 
 /// The track itself when nothing changes in it. Takes two steps of the task.

@@ -19,7 +19,11 @@ void loadPlugs() {
     LOAD(loadEffects)
     LOAD(loadEqualizers)
     LOAD(loadStereoEffects)
+    LOAD(loadTrackActions)
+    LOAD(loadRepair)
     LOAD(loadDenoising)
+    LOAD(loadRepairCentre)
+    LOAD(loadGenerators)
     LOAD(loadAnalysis)
     loadBundles(builtInBundles());
 }

@@ -19,13 +19,13 @@ protected:
 
     /// Opens it if it was open. To be called when its controls are there.
     void awake();
+    void togglePalette();
 
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override; ///< what is typed is for the document
 
 private:
-    void togglePalette();
     void stayAboveFront();
     void rememberVisible(bool visible);
 

@@ -75,6 +75,8 @@ bool SoundKeys::pressLetter(int key, bool shift) {
         return _window.perform("clear:");
     if (key == Qt::Key_S && shift)
         return _window.perform("silence:");
+    if (key == Qt::Key_T || key == Qt::Key_B)
+        return _window.perform(key == Qt::Key_T ? "interpolateLeft:" : "interpolateRight:");
     if (key == Qt::Key_N && !shift)
         return selectNextTrack(), true;
     return preview(key, shift);

@@ -35,6 +35,10 @@ Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProces
     return sound;
 }
 
+QString QMStandardBatchAction::taskName() const {
+    return QCoreApplication::translate("Effects", "Apply effect '%1'").arg(title());
+}
+
 void QMStandardBatchAction::doSettings(QWidget *window, const std::function<void()> &changed) {
     QMSettingsDialog *dialog = makeController();
     if (!dialog)

@@ -24,6 +24,9 @@ public:
     QString name() const override { return nameWithSettings(_settings); }
     virtual QString nameWithSettings(const QVariant &) const { return title(); }
 
+    /// What the user reads while it works.
+    virtual QString taskName() const;
+
     bool hasSettings() const override { return true; }
     void doSettings(QWidget *window, const std::function<void()> &changed = {}) override;
     /// A new dialog, or null where there is nothing to choose.

@@ -21,8 +21,7 @@ static float bound(const QMSoundData &data, const QMSoundSelection &range) {
     return largest < FullScale ? largest : INFINITY;
 }
 
-/// A buffer of floats for each channel. Outside the sound there is silence.
-static platform::AudioBlock samples(const QMSoundData &data, const QMSoundSelection &range) {
+platform::AudioBlock floatSamples(const QMSoundData &data, const QMSoundSelection &range) {
     const QMSoundQuality &quality = data.quality();
     const platform::AudioBlock stored(quality.format(), range.length());
     platform::AudioBlock samples(quality.nativeFormat(), range.length());
@@ -34,7 +33,7 @@ static platform::AudioBlock samples(const QMSoundData &data, const QMSoundSelect
 
 /// Of each frame in all selected channels.
 static std::vector<float> magnitudes(const QMSoundData &data, const QMSoundSelection &range) {
-    const platform::AudioBlock block = samples(data, range);
+    const platform::AudioBlock block = floatSamples(data, range);
     std::vector<float> magnitudes(size_t(range.length()));
     for (int channel = 0; channel < data.quality().channels(); ++channel) {
         const float *samples = block.buffers().samples<float>(channel);
@@ -94,6 +93,26 @@ std::optional<int64_t> findClipped(const QMSoundData &data, int64_t place, QMPro
         }
     }
     return {};
+}
+
+std::optional<int64_t> silentFrames(const QMSoundData &data, float level, bool atEnd, QMProcessing &task) {
+    const int64_t length = data.length();
+    for (int64_t silent = 0; silent < length; silent += BlockLength) {
+        if (task.progressTask(double(silent) / double(length)))
+            return {};
+        const int64_t end = std::min(silent + BlockLength, length);
+        const QMSoundSelection range =
+            atEnd ? QMSoundSelection(length - end, length - silent) : QMSoundSelection(silent, end);
+        if (bound(data, range) <= level)
+            continue;
+        std::vector<float> found = magnitudes(data, range);
+        if (atEnd)
+            std::ranges::reverse(found);
+        const auto loud = std::ranges::find_if(found, [=](float magnitude) { return magnitude > level; });
+        if (loud != found.end())
+            return silent + (loud - found.begin());
+    }
+    return length;
 }
 
 // Silences
@@ -186,7 +205,7 @@ public:
 
     Surroundings(const QMSoundData &data, const QMSoundSelection &selection, int64_t end) :
         _first(end - Reach),
-        _samples(samples(data, {end - Reach, end + Reach})),
+        _samples(floatSamples(data, {end - Reach, end + Reach})),
         _isStereo(data.quality().channels() > 1),
         _channel(_isStereo && !selection.channelSelected(0) ? 1 : 0),
         _both(_isStereo && selection.channelSelected(0) && selection.channelSelected(1)) {}

@@ -7,7 +7,8 @@ platform::StreamDescription QMSoundGenerator::format() const {
 }
 
 bool QMSoundGenerator::retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) {
-    frames = std::min({frames, _length - _pos, buffers[0].bytes / format().bytesPerFrame});
+    frames = std::clamp<int64_t>(_length - _pos, 0,
+                                 std::min<int64_t>(frames, buffers[0].bytes / format().bytesPerFrame));
     generate(buffers.samples<float>(0), _channels, frames);
     _pos += frames;
     return frames > 0;

@@ -2,13 +2,15 @@
 
 #include "framework/sources/QMAudioSource.h"
 
+#include <atomic>
+
 /// The base of sources that make their samples up: interleaved floats, and so many frames. This one is
 /// silent.
 class QMSoundGenerator : public QMAudioSource {
 public:
     explicit QMSoundGenerator(int64_t length) : _length(length) {}
 
-    void setLength(int64_t frames) { _length = frames; }
+    void setLength(int64_t frames) { _length = frames; } ///< also while another thread pulls
     void setRate(double rate) { _rate = rate; }
     void setNumChans(int channels) { _channels = channels; }
 
@@ -25,11 +27,15 @@ public:
     void jumpTo(int64_t position) override { _pos = position; }
 
 protected:
+    /// With the same format and length, for another().
+    QMSoundGenerator(const QMSoundGenerator &other) :
+        QMAudioSource(other), _length(other._length.load()), _rate(other._rate), _channels(other._channels) {}
+
     /// Writes the next frames.
     virtual void generate(float *samples, int channels, int64_t frames);
 
 private:
-    int64_t _length;
+    std::atomic<int64_t> _length;
     int64_t _pos = 0;
     double _rate = 44100;
     int _channels = 2;

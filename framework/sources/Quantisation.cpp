@@ -18,7 +18,13 @@ void Quantisation::apply(float *samples, int64_t frames) {
     for (int64_t i = 0; i < frames; i++) {
         for (Noise &noise : _noises) {
             const float sample = std::isnan(*samples) ? 0 : *samples;
-            const double wanted = limited(sample * fullScale) + noise.error;
+            const double exact = limited(sample * fullScale);
+            if (_settings.nilpotent && exact == std::rint(exact)) { // nor does it make up for the one before
+                noise.error = 0;
+                *samples++ = float(exact / fullScale);
+                continue;
+            }
+            const double wanted = exact + noise.error;
             double step = double(int32_t(wanted + fullScale + 0.5)) - fullScale;
             if (_settings.dither)
                 step += dither(wanted - step, noise);

@@ -34,6 +34,7 @@ void benchCodecTools();
 void benchEffects();
 void benchFilters();
 void benchRateConversion();
+void benchRepair();
 void benchTransform();
 void benchWaveFiles();
 void benchWaveforms();

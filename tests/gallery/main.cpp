@@ -40,6 +40,7 @@
 #include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
+#include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
 
@@ -279,6 +280,13 @@ const struct {
                 {"MultibandNoise", multibandNoise},
                 {"FrequencyBand", frequencyBand},
                 {"DenoisingSettings", denoisingSettings},
+                {"RepairCentre", repairCentre},
+                {"TrimSilence", trimSilence},
+                {"GenerateSimpleWaveform", simpleWaveform},
+                {"GenerateComplexWaveform", complexWaveform},
+                {"GenerateNoise", generateNoise},
+                {"GenerateSilence", generateSilence},
+                {"InsertSilence", insertSilence},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},

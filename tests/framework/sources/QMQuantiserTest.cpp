@@ -38,6 +38,10 @@ TEST(QMQuantiser, LeavesStepsAloneWhenNilpotent) {
         samples.push_back(float(step) * 0x1p-15F);
     EXPECT_TRUE(quantised(samples, 16, true, true) == samples);
     EXPECT_FALSE(quantised(samples, 16, true, false) == samples);
+    std::vector<float> mended = samples;
+    std::fill_n(&mended[1000], 1000, 0.3F * 0x1p-15F);
+    const std::vector<float> result = quantised(mended, 16, true, true);
+    EXPECT_TRUE(std::equal(&samples[2000], samples.data() + samples.size(), &result[2000]));
 }
 
 /// Without dither, a quarter of a step would vanish. With it, it is there on average, and the noise around it

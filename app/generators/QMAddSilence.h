@@ -1,0 +1,21 @@
+#pragma once
+
+#include "framework/effects/QMKeyedBatchAction.h"
+
+#include <QCoreApplication>
+
+/// Inserts silence before what is selected: in batches, at the beginning of each file. Its settings are
+/// "QMDuration", in seconds.
+class QMAddSilence : public QMKeyedBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMAddSilence)
+public:
+    QMAddSilence();
+
+    QString nameWithSettings(const QVariant &settings) const override;
+    QMSettingsDialog *makeController() const override;
+    double approximateDuration() const override { return 0.2; }
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+};

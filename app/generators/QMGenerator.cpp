@@ -1,0 +1,123 @@
+#include "app/generators/QMGenerator.h"
+
+#include "app/generators/QMComplexWaveGenerator.h"
+#include "app/generators/QMGeneratorAction.h"
+#include "app/generators/QMNoiseGenerators.h"
+#include "app/generators/QMWaveGenerator.h"
+#include "framework/effects/QMEffectController.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+
+#include <QCheckBox>
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(QMGenerator)
+};
+
+/// The dialog of any of them.
+class QMGeneratorController : public QMEffectController {
+public:
+    QMGeneratorController(const QString &form, const QString &settingsName, const QMGenerator &generator) :
+        QMEffectController(form, settingsName, generator.defaults) {
+        setWindowTitle(generator.name);
+    }
+
+    void setTrack(const std::shared_ptr<QMTrack> &track) override {
+        QMEffectController::setTrack(track);
+        _isPlace = track && track->sound()->selection().isEmpty();
+        form()->findChild<QCheckBox *>("dursel")->setDisabled(_isPlace);
+    }
+
+protected:
+    /// The sound can't be as long as a place.
+    void updateSettings() override {
+        QVariantMap changed = settings();
+        if (_isPlace && changed["dursel"].toBool()) {
+            changed["dursel"] = false;
+            doSetSettings(changed);
+        }
+    }
+
+private:
+    bool _isPlace = false;
+};
+
+/// That of a tone, which can be heard.
+template <class Tone> class QMToneController : public QMGeneratorController {
+public:
+    QMToneController(const QString &form, const QString &settingsName, const QMGenerator &generator) :
+        QMGeneratorController(form, settingsName, generator),
+        _preview(std::make_shared<QMToneGenerator<Tone>>(Tone(generator.defaults), 0)) {}
+
+    void setTrack(const std::shared_ptr<QMTrack> &track) override {
+        QMGeneratorController::setTrack(track);
+        if (!track)
+            return;
+        _preview->setRate(track->sound()->quality().rate());
+        setPlayerWithSource(_preview);
+    }
+
+protected:
+    void updateSettings() override {
+        QMGeneratorController::updateSettings();
+        _preview->setSettings(Tone(settings()));
+        if (track())
+            _preview->setLength(
+                QMGeneratorAction::length(settings(), *track(), track()->sound()->selection()));
+    }
+
+private:
+    const std::shared_ptr<QMToneGenerator<Tone>> _preview;
+};
+
+template <class Controller> auto controller(const QString &form, const QString &settingsName) {
+    return [=](const QMGenerator &generator) { return new Controller(form, settingsName, generator); };
+}
+
+template <class Tone> std::shared_ptr<QMSoundGenerator> tone(const QVariantMap &settings, int64_t length) {
+    return std::make_shared<QMToneGenerator<Tone>>(Tone(settings), length);
+}
+
+/// Its deviation is a quarter of the amplitude: so hardly any peak is higher.
+template <class Noise> std::shared_ptr<QMSoundGenerator> noise(const QVariantMap &settings, int64_t length) {
+    return std::make_shared<Noise>(length, settings["amplitude"].toDouble() / 100 / 4);
+}
+
+} // namespace
+
+static std::vector<QMGenerator> makeGenerators() {
+    const QVariantMap toneDefaults = {
+        {"type", 0}, {"frequency", 440.0}, {"amplitude", 100.0}, {"duration", 1.0}, {"dursel", false}};
+    const QVariantMap noiseDefaults = {{"amplitude", 100.0}, {"duration", 1.0}, {"dursel", false}};
+    const auto noiseDialog = [](const QString &settingsName) {
+        return controller<QMGeneratorController>("WhiteNoiseGenerator", settingsName);
+    };
+    const QString silence = Texts::tr("Generate Silence");
+    return {
+        {"QMWaveGenerator", Texts::tr("Simple Waveform"), Texts::tr("Generate Simple Waveform"), toneDefaults,
+         controller<QMToneController<QMWave>>("WaveformGenerator", "QMSimpleWaveformSettings"), tone<QMWave>},
+        {"QMComplexWaveGenerator", Texts::tr("Complex Waveform"), Texts::tr("Generate Complex Waveform"),
+         QMComplexWave::defaults(),
+         controller<QMToneController<QMComplexWave>>("ComplexGenerator", "QMComplexWaveformSettings"),
+         tone<QMComplexWave>},
+        {"QMWhiteGenerator", Texts::tr("White Noise"), Texts::tr("Generate White Noise"), noiseDefaults,
+         noiseDialog("QMWhiteNoiseGenerator"), noise<QMWhiteGenerator>},
+        {"QMPinkGenerator", Texts::tr("Pink Noise"), Texts::tr("Generate Pink Noise"), noiseDefaults,
+         noiseDialog("QMPinkNoiseGenerator"), noise<QMPinkGenerator>},
+        {"QMBrownGenerator", Texts::tr("Brown Noise"), Texts::tr("Generate Brown Noise"), noiseDefaults,
+         noiseDialog("QMBrownNoiseGenerator"), noise<QMBrownGenerator>},
+        {{},
+         silence,
+         silence,
+         {{"duration", 1.0}, {"dursel", true}},
+         controller<QMGeneratorController>("SilenceGenerator", "QMSilenceGenerator")},
+    };
+}
+
+const QMGenerator *QMGenerator::withName(const QString &className) {
+    static const std::vector<QMGenerator> generators = makeGenerators();
+    const auto found = std::ranges::find(generators, className, &QMGenerator::className);
+    return found == generators.end() ? nullptr : &*found;
+}

@@ -1,0 +1,39 @@
+#include "app/document/EffectCommand.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/repair/QMInterpolateAction.h"
+#include "app/repair/QMRepairCentre.h"
+#include "app/repair/QMTrimCommands.h"
+#include "app/repair/QMTrimSilence.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "platform/base/FourChars.h"
+
+using Channels = QMInterpolateAction::Channels;
+
+static void add(const EffectCommand &command, Channels channels) {
+    EffectCommand::add(command, [=] { return std::make_shared<QMInterpolateAction>(channels); });
+}
+
+void loadRepair() {
+    const QString plug = "object:QMRepairController";
+    add({"interpolate:", plug, "interpolate:", platform::fourChars("repa")}, Channels::Selected);
+    add({.command = "interpolateLeft:",
+         .target = plug,
+         .selector = "interpolateWithType:",
+         .setting = "type"},
+        Channels::Left);
+    add({.command = "interpolateRight:",
+         .target = plug,
+         .selector = "interpolateWithType:",
+         .setting = "type"},
+        Channels::Right);
+
+    QMSoundDocument::addCommands<QMTrimCommands>();
+    QMBatchActionManager::sharedInstance().registerAction<QMTrimSilence>();
+}
+
+/// Needs a desktop.
+void loadRepairCentre() {
+    static auto *centre = new QMRepairCentre; // for as long as the program runs
+    QMVelmoraApplication::sharedInstance().createMenuItem(
+        platform::fourChars("tool"), QMRepairCentre::tr("Repair Centre"), "togglePalette:", centre);
+}

@@ -1,0 +1,25 @@
+#include "app/repair/QMInterpolateAction.h"
+
+#include "app/repair/QMRepairSource.h"
+#include "framework/effects/ApplyToTrack.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+
+QMInterpolateAction::QMInterpolateAction(Channels channels) :
+    QMStandardBatchAction("QMInterpolateAction", tr("Interpolate"),
+                          channels == Selected ? QVariant() : QVariantMap{{"type", int(channels)}}) {}
+
+bool QMInterpolateAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
+    const auto sound = track.sound();
+    return isShort(selected.within(sound->length()).length(), sound->quality().rate());
+}
+
+platform::Result<> QMInterpolateAction::apply(QMTrack &track, const QMSoundSelection &selected,
+                                              QMProcessing &task) const {
+    QMSoundSelection range = selected.within(track.sound()->length());
+    if (const int type = settings().toMap()["type"].toInt(); type == Left || type == Right)
+        range.setMask(uint16_t(type));
+    const auto source = std::make_shared<QMRepairSource>(range.length(), QMSoundSelection::AllChannels);
+    source->setEffectName(title());
+    return applyToTrack(*source, track, range, task, QMSeams::Hard);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "framework/effects/QMStandardBatchAction.h"
+
+#include <QCoreApplication>
+
+/// Rebuilds a short stretch that is damaged, such as a click, from the sound around it.
+class QMInterpolateAction : public QMStandardBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMInterpolateAction)
+public:
+    /// As settings number them.
+    enum Channels { Left = 1, Right = 2, Selected = 3 };
+    explicit QMInterpolateAction(Channels channels);
+
+    /// It lasts less than 0.2 seconds, and there is something.
+    static bool isShort(int64_t frames, double rate) { return frames > 0 && double(frames) < 0.2 * rate; }
+
+    bool hasSettings() const override { return false; }
+    bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+};

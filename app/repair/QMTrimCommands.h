@@ -1,0 +1,15 @@
+#pragma once
+
+#include "app/document/QMDocumentCommands.h"
+
+/// Removes the silence around the current track.
+class QMTrimCommands : public QMDocumentCommands {
+public:
+    using QMDocumentCommands::QMDocumentCommands;
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+private:
+    void trimSilence();
+};

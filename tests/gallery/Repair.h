@@ -1,0 +1,11 @@
+#pragma once
+
+class QWidget;
+
+QWidget *repairCentre();
+QWidget *trimSilence();
+QWidget *simpleWaveform();
+QWidget *complexWaveform();
+QWidget *generateNoise();
+QWidget *generateSilence();
+QWidget *insertSilence();
