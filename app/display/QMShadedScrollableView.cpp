@@ -2,6 +2,7 @@
 
 #include "app/display/Looks.h"
 #include "framework/editor/QMVelmoraController.h"
+#include "platform/desktop/Appearance.h"
 
 #include <QPaintEvent>
 #include <QPainter>
@@ -18,7 +19,8 @@ void QMShadedScrollableView::paintEvent(QPaintEvent *event) {
     painter.fillRect(event->rect(), palette().window());
     QColor shade = QMVelmoraController::colorForKey("QMPlaybackColor");
     shade.setAlphaF(0.07f);
-    painter.fillRect(event->rect(), shade);
+    if (!platform::OnPaper::isMeant())
+        painter.fillRect(event->rect(), shade);
     painter.fillRect(0, height() - 1, width(), 1, faintText(*this, 0.2f));
 }
 

@@ -198,7 +198,10 @@ void Document::askForPath(SaveKind kind, const std::function<void(const QString 
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDirectory(recentFolder());
-    dialog->selectFile(displayName());
+    if (const QList<FileKind> kinds = fileKinds(kind); kinds.isEmpty())
+        dialog->selectFile(displayName());
+    else
+        offerKinds(*dialog, displayName(), kinds);
     connect(dialog, &QDialog::finished, this, [dialog, chosen](int result) {
         chosen(result == QDialog::Accepted ? dialog->selectedFiles().value(0) : QString());
     });

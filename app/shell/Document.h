@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/shell/FileKinds.h"
 #include "app/shell/FileState.h"
 #include "platform/base/Result.h"
 #include "platform/desktop/Commands.h"
@@ -60,8 +61,6 @@ public:
     State state() const;
     void setSaved(const State &state);
     virtual bool isEdited() const;
-    /// Nothing gets lost when it closes.
-    bool isWholeInFile() const { return !isEdited() && missingInFile().isEmpty(); }
     /// It is new, and nobody has begun to work with it.
     virtual bool isUntouched() const { return false; }
     /// Nothing gets lost when it closes.
@@ -120,6 +119,8 @@ protected:
     virtual void saveWholeWhereChosen(const Answer &saved) { saveWhereChosen(SaveKind::SaveAs, saved); }
     /// Lets the user choose where, and saves there.
     virtual void saveWhereChosen(SaveKind kind, const Answer &saved);
+    /// What the next one offers. None: any name will do.
+    virtual QList<FileKind> fileKinds(SaveKind) const { return {}; }
     /// Lets the user choose where. An empty path: the user cancelled.
     virtual void askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen);
     /// Saves in another way than writing() says. It is asked for when the save begins.

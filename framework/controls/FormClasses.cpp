@@ -1,3 +1,4 @@
+#include "framework/controls/ColorButton.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/controls/QMPopUpButton.h"
 #include "framework/controls/QMRedButton.h"
@@ -13,6 +14,7 @@
 /// Our controls that forms may name.
 static void addFormClasses() {
     using platform::addFormClass;
+    addFormClass<ColorButton>("ColorButton");
     addFormClass<QMDisplaySlider>("QMDisplaySlider");
     addFormClass<QMPopUpButton>("QMPopUpButton");
     addFormClass<QMRedButton>("QMRedButton");

@@ -16,6 +16,7 @@ QMEditPresetsController::QMEditPresetsController(const QString &form) :
     connectButton("rename", &QMEditPresetsController::rename);
     connectButton("duplicate", &QMEditPresetsController::duplicate);
     connectButton("remove", &QMEditPresetsController::remove);
+    connect(_list, &QListWidget::itemSelectionChanged, this, &QMEditPresetsController::selectionChanged);
     new QShortcut(QKeySequence::Delete, _list, this, &QMEditPresetsController::remove, Qt::WidgetShortcut);
 }
 
@@ -42,6 +43,22 @@ QVariantList QMEditPresetsController::settings() const {
         presets << QVariant(preset);
     }
     return presets;
+}
+
+QVariantMap QMEditPresetsController::selectedPreset() const {
+    const QList<int> rows = _list->selectedRows();
+    return rows.size() == 1 ? settings()[rows[0]].toMap() : QVariantMap();
+}
+
+void QMEditPresetsController::setSelectedValue(const QVariantMap &value) {
+    QVariantMap preset = selectedPreset();
+    preset["value"] = value;
+    _list->selectedItems()[0]->setData(PresetRole, preset);
+}
+
+void QMEditPresetsController::select(const QString &name) {
+    if (const auto rows = _list->findItems(name, Qt::MatchExactly | Qt::MatchCaseSensitive); !rows.isEmpty())
+        _list->setCurrentItem(rows[0]);
 }
 
 bool QMEditPresetsController::validateDialog() {

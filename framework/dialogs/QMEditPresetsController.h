@@ -19,6 +19,14 @@ public:
     QVariantList settings() const; ///< the presets
     void setSettings(const QVariantList &presets);
 
+    /// For editors that show more of a preset than its name. Empty: none is selected, or several.
+    QVariantMap selectedPreset() const;
+    void setSelectedValue(const QVariantMap &value);
+    void select(const QString &name);
+
+Q_SIGNALS:
+    void selectionChanged();
+
 protected:
     bool validateDialog() override;
 

@@ -207,10 +207,21 @@ void QMSettingsController::editSettings() {
         return;
     QMEditPresetsController *editor = makeEditor();
     editor->setSettings(settings());
+    editor->select(nameOf(_current));
     editor->runModalWithParent(_button->window(), [this, editor](QMGenericModalController::Answer answer) {
         if (answer == QMGenericModalController::OK)
-            setSettings(editor->settings());
+            takeEdited(editor->settings());
     });
+}
+
+/// An editor may change the values, too. The owner then has the current preset as it is now.
+void QMSettingsController::takeEdited(const QVariantList &presets) {
+    const QVariantMap before = _current;
+    setSettings(presets);
+    for (const QVariant &preset : presets)
+        if (!nameOf(before).isEmpty() && nameOf(preset) == nameOf(before) &&
+            !isSame(valueOf(preset), valueOf(before)))
+            return makeCurrent(preset.toMap());
 }
 
 QMEditPresetsController *QMSettingsController::makeEditor() const { return new QMEditPresetsController; }

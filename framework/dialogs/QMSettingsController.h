@@ -60,6 +60,7 @@ private:
     void addSetting();
     void addPreset(const QString &name);
     void editSettings();
+    void takeEdited(const QVariantList &presets);
     void revertToDefaults();
 
     QMSettingsOwner *const _owner;

@@ -74,6 +74,8 @@ bool Appearance::completePalette() {
 }
 
 bool Appearance::isDark() const {
+    if (_papers > 0)
+        return false;
     const QPalette palette = QApplication::palette();
     return palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
 }
@@ -82,6 +84,11 @@ bool Appearance::eventFilter(QObject *object, QEvent *event) {
     if (event->type() == QEvent::ApplicationPaletteChange && object == parent() && !completePalette())
         Q_EMIT changed();
     return false;
+}
+
+QPalette OnPaper::palette() {
+    return {Qt::black, Qt::white, Qt::white, Qt::gray, Qt::lightGray,
+            Qt::black, Qt::white, Qt::white, Qt::white};
 }
 
 QIcon tintedIcon(const QString &file) {

@@ -2,6 +2,7 @@
 
 #include <QIcon>
 #include <QObject>
+#include <QPalette>
 
 namespace platform {
 
@@ -18,9 +19,26 @@ Q_SIGNALS:
     void changed();
 
 private:
+    friend class OnPaper;
     explicit Appearance(QObject *application);
     static bool completePalette();
     bool eventFilter(QObject *object, QEvent *event) override;
+
+    int _papers = 0;
+};
+
+/// For as long as it lives, the appearance is a light one, whatever the desktop looks like: for views that
+/// are made to be printed or saved as pictures.
+class OnPaper {
+public:
+    OnPaper() { ++Appearance::shared()._papers; }
+    ~OnPaper() { --Appearance::shared()._papers; }
+    OnPaper(const OnPaper &) = delete;
+    OnPaper &operator=(const OnPaper &) = delete;
+
+    static bool isMeant() { return Appearance::shared()._papers > 0; }
+    /// Black on white.
+    static QPalette palette();
 };
 
 /// An icon of our own, from an SVG file. What it draws in "currentColor" takes the palette's text colour at

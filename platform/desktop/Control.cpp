@@ -209,6 +209,17 @@ private:
     QLabel *_label;
 };
 
+class Own : public Control {
+public:
+    Own(QWidget *widget, ValueWidget *value, const Enter &enter) : Control(widget, enter), _value(value) {
+        value->enter = enter;
+    }
+    void show(const QVariant &value) override { _value->showValue(value); }
+
+private:
+    ValueWidget *_value;
+};
+
 Control *ofButton(QAbstractButton *button, const Control::Enter &enter) {
     const QVariant value = button->property("settingsValue");
     if (value.isValid())
@@ -229,6 +240,8 @@ Control *ofList(QComboBox *list, const Control::Enter &enter) {
 Control::Control(QWidget *widget, const Enter &enter) : QObject(widget), enter(enter) {}
 
 Control *Control::of(QWidget *widget, const Enter &enter) {
+    if (auto *own = dynamic_cast<ValueWidget *>(widget))
+        return new Own(widget, own, enter);
     if (auto *button = qobject_cast<QAbstractButton *>(widget))
         return ofButton(button, enter);
     if (auto *list = qobject_cast<QComboBox *>(widget))

@@ -29,4 +29,13 @@ protected:
     const Enter enter;
 };
 
+/// A widget of our own that is one value in forms.
+class ValueWidget {
+public:
+    virtual ~ValueWidget() = default;
+    virtual void showValue(const QVariant &value) = 0;
+
+    Control::Enter enter; ///< called with what the user enters; none outside a form
+};
+
 } // namespace platform

@@ -7,6 +7,8 @@
 #include <QScreen>
 #include <QStyle>
 #include <QWidget>
+#include <algorithm>
+#include <vector>
 
 namespace platform {
 
@@ -64,9 +66,12 @@ QRect inSight(QRect frame) {
 
 } // namespace
 
+static QRect normalFrame(const QWidget &window) {
+    return window.isMaximized() || window.isFullScreen() ? window.normalGeometry() : window.geometry();
+}
+
 void saveFrame(const QWidget &window, const QString &key) {
-    const bool fillsScreen = window.isMaximized() || window.isFullScreen();
-    const QRect frame = fillsScreen ? window.normalGeometry() : window.geometry();
+    const QRect frame = normalFrame(window);
     UserDefaults::standard().setValue(key, QVariantList{frame.x(), frame.y(), frame.width(), frame.height()});
 }
 
@@ -85,6 +90,29 @@ bool restoreFrame(QWidget &window, const QString &key, Qt::Orientations sizes) {
 void rememberFrame(QWidget *window, const QString &key) {
     restoreFrame(*window, key);
     new FrameKeeper(window, key);
+}
+
+/// There, heights are measured upwards from the lower edge of the first screen.
+QString frameText(const QWidget &window) {
+    const QRect frame = normalFrame(window), screen = QGuiApplication::primaryScreen()->geometry();
+    return QString("%1 %2 %3 %4 0 0 %5 %6 ")
+        .arg(frame.x())
+        .arg(screen.height() - frame.y() - frame.height())
+        .arg(frame.width())
+        .arg(frame.height())
+        .arg(screen.width())
+        .arg(screen.height());
+}
+
+void placeWindow(QWidget &window, const QString &frame) {
+    constexpr int Smallest = 50, Largest = 100000;
+    std::vector<int> numbers;
+    for (const QString &number : frame.split(' ', Qt::SkipEmptyParts))
+        numbers.push_back(std::clamp(number.section('.', 0, 0).toInt(), -Largest, Largest));
+    if (numbers.size() < 4 || numbers[2] < Smallest || numbers[3] < Smallest)
+        return;
+    const int screenHeight = QGuiApplication::primaryScreen()->geometry().height();
+    window.setGeometry(inSight({numbers[0], screenHeight - numbers[1] - numbers[3], numbers[2], numbers[3]}));
 }
 
 } // namespace platform

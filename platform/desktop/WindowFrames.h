@@ -20,4 +20,9 @@ bool restoreFrame(QWidget &window, const QString &key,
 /// Restores the frame now, and saves it each time the window closes.
 void rememberFrame(QWidget *window, const QString &key);
 
+/// The same for documents that know the frame of their window as programs of the Mac write it: left, bottom,
+/// width and height, and then those of the screen.
+QString frameText(const QWidget &window);
+void placeWindow(QWidget &window, const QString &frame); ///< not where the text makes no sense
+
 } // namespace platform

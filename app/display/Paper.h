@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+
+class QPainter;
+class QSizeF;
+class QString;
+class QWidget;
+
+/// Asks how to print, and paints on a page of that many pixels.
+void askToPrint(QWidget *window, const QString &name,
+                const std::function<void(QPainter &painter, const QSizeF &page)> &paint);
