@@ -44,6 +44,12 @@ Result<> createPrivateFolder(const QString &path);
 /// own.
 Result<> createPrivateFolderAmongOthers(const QString &path);
 
+/// Gives a file what another one has: permissions, owner and tags, as far as the user may.
+void copyPermissions(const QString &from, const QString &to);
+
+/// Moves a file on its volume to where nothing is yet: fails with EEXIST otherwise.
+Result<> moveToFreePath(const QString &from, const QString &to);
+
 Result<QByteArray> readFile(const QString &path);
 
 /// Puts new content in the place of a file's old one, as FileReplacement does.
