@@ -164,10 +164,6 @@ void QMRingBufferWriter::expectFrames(int64_t frames) {
     _file->ExpectData(int64_t(double(frames) * _resampleFactor) * _fileFormat.bytesPerFrame);
 }
 
-void QMRingBufferWriter::expectFrames(int64_t frames) {
-    _file->ExpectData(int64_t(double(frames) * _resampleFactor) * _fileFormat.bytesPerFrame);
-}
-
 Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
     if (Result<> before = waitForBlock(); !before)
         return before;
