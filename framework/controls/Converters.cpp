@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 
-static QVariant asRate(const QVariant &entered) {
+QVariant rateFromText(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
     bool isNumber = false;
     const qint64 rate = text.toLongLong(&isNumber);
@@ -37,5 +37,5 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     const auto help = [] {
         return QCoreApplication::translate("Converters", "Type a number such as 44100.");
     };
-    platform::addConverter("QMSamplerateTransformer", {{}, asRate, help});
+    platform::addConverter("QMSamplerateTransformer", {{}, rateFromText, help});
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QVariant>
 #include <functional>
 
 /// The rate and the tempo at which positions are shown, as QMSoundUnitManager takes them.
@@ -16,3 +17,6 @@ struct QMTimeBase {
 ///
 /// The editor calls this before it opens its first window.
 void addConverters(const std::function<QMTimeBase()> &currentTrack);
+
+/// What "QMSamplerateTransformer" takes: "44100 Hz", too. Not valid: it is no number.
+QVariant rateFromText(const QVariant &entered);

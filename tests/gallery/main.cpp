@@ -32,6 +32,7 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Actions.h"
+#include "tests/gallery/Batches.h"
 #include "tests/gallery/Controls.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
@@ -276,6 +277,12 @@ const struct {
                 {"ModifyMarkers", modifyMarkers},
                 {"Information", information},
                 {"PasteOver", pasteOver},
+                {"BatchActions", batchActions},
+                {"BatchFiles", batchFiles},
+                {"BatchInformation", batchInformation},
+                {"BatchWarnings", batchWarnings},
+                {"JoinFiles", joinFiles},
+                {"NoFilesToJoin", noFilesToJoin},
                 {"DeviceChooser", deviceChooser},
                 {"DevicePanel", devicePanel},
                 {"DevicePanelOfMicrophone", devicePanelOfMicrophone}};
