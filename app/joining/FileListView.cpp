@@ -21,6 +21,9 @@ Q_COREAPP_STARTUP_FUNCTION(addFormClass)
 
 FileListView::FileListView(QWidget *parent) : OrderedList(parent) {
     setRemovable(tr("Drop sound files here"));
+    setWordWrap(false);
+    setUniformItemSizes(true);
+    setTextElideMode(Qt::ElideMiddle);
     setDragDropMode(DragDrop);
     setDefaultDropAction(Qt::MoveAction);
     setAccessibleName(tr("Files"));

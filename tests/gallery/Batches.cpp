@@ -11,6 +11,15 @@
 
 #include <QApplication>
 #include <QTabWidget>
+#include <QTextEdit>
+
+/// The visible one that holds such a widget.
+template <class Widget> static QWidget *windowWith() {
+    for (QWidget *window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->findChild<Widget *>())
+            return window;
+    return nullptr;
+}
 
 static QWidget *batchWindow(int tab) {
     QMBatchProcessor processor;
@@ -38,20 +47,15 @@ QWidget *batchWarnings() {
     report.warn("'01 Opening.wav' was already in 'Concert'. The old file is in the trash.");
     report.failOf("02 First Speaker.flac", "There is no room left on the disk.");
     showWarnings(report, nullptr);
-    return QApplication::activeWindow();
+    return windowWith<QTextEdit>();
 }
 
 static QWidget *joinWindow(const QStringList &names) {
     QMJoinFilesController::joinFiles();
-    for (QWidget *window : QApplication::topLevelWidgets()) {
-        auto *files = window->findChild<FileListView *>();
-        if (!files || !window->isVisible())
-            continue;
-        for (const QString &name : names)
-            new QListWidgetItem(QIcon::fromTheme("audio-x-generic"), name, files);
-        return window;
-    }
-    return nullptr;
+    QWidget *window = windowWith<FileListView>();
+    for (const QString &name : names)
+        new QListWidgetItem(QIcon::fromTheme("audio-x-generic"), name, window->findChild<FileListView *>());
+    return window;
 }
 
 QWidget *joinFiles() { return joinWindow({"01 Opening.wav", "02 First Speaker.flac", "03 Questions.mp3"}); }
