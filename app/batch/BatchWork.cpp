@@ -13,8 +13,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QRandomGenerator>
-#include <QScopeGuard>
 
 using platform::Error;
 using platform::Result;
@@ -136,12 +134,14 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     const Result<QString> folder = folderFor(job.file);
     if (!folder)
         return folder.error();
-    const QString number = QString::number(QRandomGenerator::global()->generate(), 36);
-    const QString finished = *folder + "/.velmora-" + number + '-' + platform::endOfName(job.name, 200);
-    if (Result<> written = writing(finished); !written)
+    const auto unfinished = platform::FileReplacement::beginIn(*folder, job.name);
+    if (!unfinished)
+        return unfinished.error();
+    const QString &path = unfinished->path();
+    if (Result<> written = writing(path); !written)
         return written;
-    const auto removed = qScopeGuard([&] { QFile::remove(finished); }); // where it still lies there
-    const auto old = _places.place(finished, job.name, job.file, job.keepsSource);
+    const auto lock = platform::lockFile(path, platform::IfFree); // it is another file by now
+    const auto old = _places.place(path, job.name, job.file, job.keepsSource);
     if (!old)
         return old.error();
 

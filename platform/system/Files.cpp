@@ -199,17 +199,25 @@ Result<FileReplacement> FileReplacement::begin(const QString &target) {
     if (exists && access(path, W_OK) != 0)
         return lastSystemError();
 
-    // Nobody else reads the new content of a private file, and a new file gets what is usual in its folder.
-    const QFileInfo place(QFile::decodeName(path));
+    // Nobody else reads the new content of a private file.
+    return begin(path, exists ? 0600 : 0666);
+}
+
+Result<FileReplacement> FileReplacement::beginIn(const QString &folder, const QString &name) {
+    return begin(systemPath(QDir(folder).filePath(name)), 0666);
+}
+
+Result<FileReplacement> FileReplacement::begin(const QByteArray &target, mode_t mode) {
+    const QFileInfo place(QFile::decodeName(target));
     const auto beside = [&] {
         const QString number = QString::number(QRandomGenerator::global()->generate(), 36);
         return place.path() + "/.velmora-" + number + "-" + endOfName(place.fileName(), NameBytes);
     };
-    const auto created = createFile(beside, exists ? 0600 : 0666);
+    const auto created = createFile(beside, mode); // a new file gets what is usual in its folder
     if (!created)
         return created.error();
     OpenFile lock = lockFile(*created, WhenFree);
-    return FileReplacement(path, *created, noteUnfinished(*created), std::move(lock));
+    return FileReplacement(target, *created, noteUnfinished(*created), std::move(lock));
 }
 
 FileReplacement::~FileReplacement() {
