@@ -14,6 +14,7 @@ void loadPlugs() {
     LOAD(loadDocument)
     LOAD(loadMarkers)
     LOAD(loadWindow)
+    LOAD(loadPreferences)
     LOAD(loadActions)
     LOAD(loadEffects)
     LOAD(loadStereoEffects)

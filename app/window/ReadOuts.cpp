@@ -5,6 +5,7 @@
 #include "app/window/SelectionField.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/controls/QMSoundUnitManager.h"
+#include "framework/controls/QMTapController.h"
 #include "platform/desktop/Appearance.h"
 
 #include <QDoubleSpinBox>
@@ -13,7 +14,6 @@
 #include <QPainter>
 #include <QSignalBlocker>
 #include <QToolButton>
-#include <chrono>
 #include <cmath>
 #include <functional>
 
@@ -78,11 +78,7 @@ void ReadOuts::addTempo() {
 
     QToolButton *tap = smallButton(tr("Tap the tempo"));
     tap->setText(tr("Tap"));
-    connect(tap, &QToolButton::pressed, this, [this] {
-        const auto now = std::chrono::steady_clock::now().time_since_epoch();
-        if (const auto tempo = _taps.tap(now / std::chrono::microseconds(1)))
-            _beats->setValue(*tempo);
-    });
+    tapOn(tap, [this](double tempo) { _beats->setValue(tempo); });
     layout()->addWidget(tap);
 }
 

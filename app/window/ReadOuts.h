@@ -1,7 +1,5 @@
 #pragma once
 
-#include "framework/controls/QMTapController.h"
-
 #include <QWidget>
 
 class QDoubleSpinBox;
@@ -29,7 +27,6 @@ private:
     QMSoundDocument &_document;
     QLabel *const _summary;
     QDoubleSpinBox *const _beats;
-    QMTapController _taps;
     QMDisplaySlider *_speed;
     QMDisplaySlider *_volume;
 };

@@ -4,26 +4,40 @@
 #include "platform/system/Volumes.h"
 
 #include <QDir>
+#include <chrono>
+#include <vector>
 
 using platform::UserDefaults;
 using platform::Volume;
 
-/// By which the user defaults name a volume.
-static QString identifierOf(const Volume &volume) {
+static constexpr auto LongestWait = std::chrono::seconds(1);
+
+QString tempFilesIdentifier(const Volume &volume) {
     return volume.uuid.isEmpty() ? "QMFakeUUID:" + volume.path : volume.uuid;
 }
 
-static QString largestVolume() {
+QList<Volume> volumesForTempFiles() {
     const bool onlyLocal = UserDefaults::standard().boolean("QMNoNetworkedVolumes");
+    QList<Volume> volumes = platform::mountedVolumes();
+    volumes.removeIf(
+        [onlyLocal](const Volume &volume) { return !volume.browsable || (onlyLocal && !volume.local); });
+    return volumes;
+}
+
+/// Of those that answer in time. One that didn't isn't waited for again.
+static QString largestVolume() {
+    std::vector<std::pair<QString, platform::VolumeAnswer>> answers;
+    for (const Volume &volume : volumesForTempFiles())
+        answers.emplace_back(volume.path, platform::askVolume(volume));
     QString largest;
-    int64_t mostSpace = 0;
-    for (const Volume &volume : platform::mountedVolumes()) {
-        if (!volume.browsable || (onlyLocal && !volume.local) || !volume.isWritable())
+    qint64 mostSpace = 0;
+    for (const auto &[path, answer] : answers) {
+        if (answer.state.wait_until(answer.askedAt + LongestWait) != std::future_status::ready)
             continue;
-        const int64_t space = volume.availableSpace();
-        if (space > mostSpace) {
-            mostSpace = space;
-            largest = volume.path;
+        const platform::VolumeState &state = answer.state.get();
+        if (state.isWritable && state.availableSpace > mostSpace) {
+            mostSpace = state.availableSpace;
+            largest = path;
         }
     }
     return largest;
@@ -35,7 +49,7 @@ QString tempFilesVolume() {
         return largestVolume();
     if (wanted != "default")
         for (const Volume &volume : platform::mountedVolumes())
-            if (identifierOf(volume) == wanted)
+            if (tempFilesIdentifier(volume) == wanted)
                 return volume.path;
     return QDir::homePath();
 }

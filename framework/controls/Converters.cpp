@@ -1,15 +1,16 @@
 #include "framework/controls/Converters.h"
 
 #include "framework/controls/QMSoundUnitManager.h"
+#include "framework/controls/UnitFormat.h"
+#include "framework/model/QMSoundQuality.h"
 #include "platform/desktop/Binder.h"
 
 #include <QCoreApplication>
 
 QVariant rateFromText(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
-    bool isNumber = false;
-    const qint64 rate = text.toLongLong(&isNumber);
-    return isNumber ? rate : QVariant();
+    const qint64 rate = text.toLongLong();
+    return QMSoundQuality({{"rate", rate}}).rate() == double(rate) ? rate : QVariant();
 }
 
 static QVariant positionAsText(const QVariant &value) {
@@ -18,6 +19,10 @@ static QVariant positionAsText(const QVariant &value) {
     const QVariantMap position = value.toMap();
     return QMSoundUnitManager::stringForLength(position["pos"].toLongLong(), position["rate"].toDouble(),
                                                position["bpm"].toDouble());
+}
+
+static QVariant asTimeFormat(const QVariant &entered) {
+    return UnitFormat(entered.toString()).isValid() ? entered : QVariant();
 }
 
 void addConverters(const std::function<QMTimeBase()> &currentTrack) {
@@ -34,8 +39,13 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     };
     platform::addConverter("QMSelectionTransformer", {shown, entered, &QMSoundUnitManager::typingHelp});
     platform::addConverter("QMPositionTransformer", {positionAsText, {}});
-    const auto help = [] {
+    const auto rateHelp = [] {
         return QCoreApplication::translate("Converters", "Type a number such as 44100.");
     };
-    platform::addConverter("QMSamplerateTransformer", {{}, rateFromText, help});
+    platform::addConverter("QMSamplerateTransformer", {{}, rateFromText, rateHelp});
+    const auto formatHelp = [] {
+        return QCoreApplication::translate("Converters",
+                                           "Type parts such as |60:2| for minutes and |1:2| for seconds.");
+    };
+    platform::addConverter("QMDisplayFormat", {{}, asTimeFormat, formatHelp});
 }

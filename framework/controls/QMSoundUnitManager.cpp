@@ -33,10 +33,19 @@ static double framesPerUnit(double rate, double tempo) {
     return unit() == Seconds ? rate : unit() == Beats ? framesPerBeat(rate, tempo) : 1;
 }
 
+static QString textOf(int64_t frames, double rate, double tempo, const UnitFormat &format) {
+    if (rate < 1 || !format.isValid())
+        return QMSoundUnitManager::tr("invalid");
+    return format.text(double(frames) / framesPerUnit(rate, tempo));
+}
+
 QString QMSoundUnitManager::stringForLength(int64_t frames, double rate, double tempo) {
-    if (rate < 1 || !currentFormat().isValid())
-        return tr("invalid");
-    return currentFormat().text(double(frames) / framesPerUnit(rate, tempo));
+    return textOf(frames, rate, tempo, currentFormat());
+}
+
+QString QMSoundUnitManager::stringForLength(int64_t frames, double rate, double tempo,
+                                            const QString &format) {
+    return textOf(frames, rate, tempo, UnitFormat(format));
 }
 
 std::optional<int64_t> QMSoundUnitManager::lengthForString(const QString &text, double rate, double tempo) {

@@ -13,6 +13,8 @@ class QMSoundUnitManager {
     Q_DECLARE_TR_FUNCTIONS(QMSoundUnitManager)
 public:
     static QString stringForLength(int64_t frames, double rate, double tempo);
+    /// In another format than the chosen one; "invalid" when that makes no sense.
+    static QString stringForLength(int64_t frames, double rate, double tempo, const QString &format);
 
     /// To the nearest frame. A text that fills the format is read as such, any other as people type it (see
     /// TypedLength.h). None: it makes no sense.

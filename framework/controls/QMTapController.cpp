@@ -1,5 +1,7 @@
 #include "framework/controls/QMTapController.h"
 
+#include <QAbstractButton>
+#include <chrono>
 #include <cmath>
 
 static constexpr int64_t Pause = 1'000'000; ///< after which a new series begins
@@ -29,4 +31,12 @@ std::optional<double> QMTapController::tap(int64_t now) {
     if (mean <= 10 || mean >= 500 || deviation >= mean / 3)
         return {};
     return std::floor(mean * 10 + 1e-6) / 10; // steady taps at 120 are no 119.9
+}
+
+void tapOn(QAbstractButton *button, const std::function<void(double tempo)> &take) {
+    QObject::connect(button, &QAbstractButton::pressed, button, [taps = QMTapController(), take]() mutable {
+        const auto now = std::chrono::steady_clock::now().time_since_epoch();
+        if (const auto tempo = taps.tap(now / std::chrono::microseconds(1)))
+            take(*tempo);
+    });
 }

@@ -97,6 +97,14 @@ bool isNumber(const QVariant &value) {
     return type != QMetaType::QString && type != QMetaType::QByteArray && value.canConvert<double>();
 }
 
+QVariant inTypeOf(const QVariant &before, const QVariant &value) {
+    if (!isNumber(before) || !isNumber(value))
+        return value;
+    QVariant converted = value;
+    converted.convert(before.metaType());
+    return converted.toDouble() == value.toDouble() ? converted : value;
+}
+
 bool samePropertyList(const QVariant &a, const QVariant &b) {
     const ValueKind kind = kindOf(a);
     if (kind != kindOf(b))

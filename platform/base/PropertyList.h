@@ -24,6 +24,10 @@ Result<QByteArray> writePropertyList(const QVariant &value, PropertyListForm for
 /// Any of the types for numbers, and bool.
 bool isNumber(const QVariant &value);
 
+/// A new number with the type of the one before, where that can hold it: files and presets tell 1 from 1.0
+/// and from true.
+QVariant inTypeOf(const QVariant &before, const QVariant &value);
+
 /// By type and value: 1 is neither "1" nor true nor 1.0, whatever QVariant says.
 bool samePropertyList(const QVariant &a, const QVariant &b);
 

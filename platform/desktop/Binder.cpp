@@ -17,15 +17,6 @@ QHash<QString, Converter> &converters() {
     return converters;
 }
 
-/// A number keeps the type that it has in the settings: files and presets tell 1 from 1.0 and from true.
-QVariant inTypeOf(const QVariant &before, const QVariant &value) {
-    if (!isNumber(before) || !isNumber(value))
-        return value;
-    QVariant converted = value;
-    converted.convert(before.metaType());
-    return converted.toDouble() == value.toDouble() ? converted : value;
-}
-
 /// Where one types: null in what is only chosen from.
 QLineEdit *fieldOf(QWidget *widget) {
     const auto *list = qobject_cast<QComboBox *>(widget);

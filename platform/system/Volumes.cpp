@@ -4,11 +4,14 @@
 
 #include <QDir>
 #include <QFile>
+#include <QHash>
 #include <QStorageInfo>
 #include <memory>
 #include <mntent.h>
+#include <mutex>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
+#include <thread>
 #include <unistd.h>
 
 namespace platform {
@@ -111,6 +114,20 @@ bool Volume::isWritable() const {
 qint64 Volume::size() const { return std::max<qint64>(0, QStorageInfo(path).bytesTotal()); }
 
 qint64 Volume::availableSpace() const { return std::max<qint64>(0, QStorageInfo(path).bytesAvailable()); }
+
+VolumeAnswer askVolume(const Volume &volume) {
+    static std::mutex mutex;
+    static QHash<QString, VolumeAnswer> answers;
+    const std::lock_guard lock(mutex);
+    VolumeAnswer &answer = answers[volume.path];
+    if (answer.state.valid() && !answer.isThere())
+        return answer;
+    std::packaged_task<VolumeState()> ask(
+        [volume] { return VolumeState(volume.size(), volume.availableSpace(), volume.isWritable()); });
+    answer = {ask.get_future().share(), std::chrono::steady_clock::now()};
+    std::thread(std::move(ask)).detach();
+    return answer;
+}
 
 QList<Volume> mountedVolumes() {
     QList<Volume> volumes;

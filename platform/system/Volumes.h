@@ -2,6 +2,8 @@
 
 #include <QList>
 #include <QString>
+#include <chrono>
+#include <future>
 
 namespace platform {
 
@@ -17,6 +19,24 @@ struct Volume {
     qint64 size() const;           ///< in bytes, 0 when unknown
     qint64 availableSpace() const; ///< to this user, likewise
 };
+
+/// What only the volume itself knows.
+struct VolumeState {
+    qint64 size = 0;
+    qint64 availableSpace = 0;
+    bool isWritable = false;
+};
+
+struct VolumeAnswer {
+    std::shared_future<VolumeState> state;
+    std::chrono::steady_clock::time_point askedAt;
+
+    bool isThere() const { return state.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
+};
+
+/// Asks a volume on a thread of its own, which is all that a server without an answer holds up: nobody has to
+/// wait for it, not even the end of the program. While it owes an answer it isn't asked again.
+VolumeAnswer askVolume(const Volume &volume);
 
 /// In the order in which they were mounted.
 QList<Volume> mountedVolumes();

@@ -49,19 +49,19 @@ public:
     platform::Result<> setPort(const QString &, const QString &) override { return {}; }
 };
 
+} // namespace
+
 void openStudio() {
     static Studio studio;
     platform::Devices::replaceShared(&studio);
 }
 
-QWidget *panelOf(size_t device) {
+static QWidget *panelOf(size_t device) {
     openStudio();
     auto *panel = new QMRecordSettingsController(Studio().list()[device], QMChannelMap::Input);
     panel->runNonmodal();
     return panel;
 }
-
-} // namespace
 
 QWidget *deviceChooser() {
     openStudio();

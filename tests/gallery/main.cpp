@@ -20,6 +20,7 @@
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/dialogs/QMFormatController.h"
+#include "framework/dialogs/VLPreferenceWindowController.h"
 #include "framework/effects/QMEffectController.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
@@ -28,6 +29,7 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
+#include "platform/desktop/Commands.h"
 #include "platform/desktop/Strip.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
@@ -45,6 +47,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QTranslator>
 
 namespace {
@@ -237,6 +240,24 @@ QWidget *alert() {
     return QApplication::activeModalWidget();
 }
 
+QWidget *preferences(const char *pane) {
+    openStudio();
+    platform::UserDefaults::standard().setValue("QMSelectedPrefsPane", pane);
+    platform::perform({.command = "showWindow:"});
+    QEventLoop untilVolumesHaveAnswered;
+    QTimer::singleShot(200, &untilVolumesHaveAnswered, &QEventLoop::quit);
+    untilVolumesHaveAnswered.exec();
+    const auto windows = QApplication::topLevelWidgets();
+    return *std::ranges::find_if(
+        windows, [](QWidget *window) { return dynamic_cast<VLPreferenceWindowController *>(window); });
+}
+
+QWidget *allPreferences() {
+    QWidget *window = preferences("QMUnitsPrefsPanel");
+    platform::perform({.command = "sortByCategory:"});
+    return window;
+}
+
 const struct {
     const char *name;
     QWidget *(*open)();
@@ -285,7 +306,14 @@ const struct {
                 {"NoFilesToJoin", noFilesToJoin},
                 {"DeviceChooser", deviceChooser},
                 {"DevicePanel", devicePanel},
-                {"DevicePanelOfMicrophone", devicePanelOfMicrophone}};
+                {"DevicePanelOfMicrophone", devicePanelOfMicrophone},
+                {"GeneralPreferences", [] { return preferences("QMAGeneralPrefsPanel"); }},
+                {"SoundPreferences", [] { return preferences("QMBSoundPrefsPanel"); }},
+                {"ColorPreferences", [] { return preferences("QMColorPrefsPanel"); }},
+                {"TempFilesPreferences", [] { return preferences("QMTempFilesPrefPane"); }},
+                {"UnitsPreferences", [] { return preferences("QMUnitsPrefsPanel"); }},
+                {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
+                {"AllPreferences", allPreferences}};
 
 void save(const QString &folder) {
     const QPalette light = QApplication::palette();

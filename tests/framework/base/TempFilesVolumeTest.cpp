@@ -2,10 +2,13 @@
 
 #include "platform/system/UserDefaults.h"
 #include "platform/system/Volumes.h"
+#include "tests/support/OwnMounts.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QStorageInfo>
-#include <gtest/gtest.h>
+#include <QTemporaryDir>
+#include <fcntl.h>
 
 using platform::UserDefaults;
 
@@ -28,4 +31,29 @@ TEST(TempFilesVolume, IsTheChosenOneOrThatOfTheHome) {
     for (const platform::Volume &volume : volumes)
         if (volume.browsable && volume.local && volume.isWritable())
             EXPECT_GE(most, space(volume.path)) << volume.path.toStdString();
+}
+
+/// Once, for a second: the largest one is then the largest of the others.
+TEST(TempFilesVolume, WaitsForNoServerWithoutAnAnswer) {
+    const QTemporaryDir folder;
+    UserDefaults::standard().setValue("QMTempFilesVolumeUUID", "largest");
+    UserDefaults::standard().setValue("QMNoNetworkedVolumes", false);
+    withOwnMounts([&] {
+        const int server = open("/dev/fuse", O_RDWR);
+        const QByteArray options =
+            "fd=" + QByteArray::number(server) + ",rootmode=40000,user_id=0,group_id=0,allow_other";
+        if (server < 0 ||
+            mount("server:/share", QFile::encodeName(folder.path()), "fuse.sshfs", 0, options) != 0)
+            _exit(77); // not allowed here: skipped
+        const QList<platform::Volume> volumes = volumesForTempFiles();
+        EXPECT_TRUE(std::ranges::any_of(
+            volumes, [&](const platform::Volume &volume) { return volume.path == folder.path(); }));
+        QElapsedTimer time;
+        time.start();
+        EXPECT_NE(tempFilesVolume(), folder.path());
+        EXPECT_LT(time.restart(), 5000);
+        for (int file = 0; file < 10; ++file)
+            EXPECT_NE(tempFilesVolume(), "");
+        EXPECT_LT(time.elapsed(), 900);
+    });
 }

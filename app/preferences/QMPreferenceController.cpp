@@ -1,0 +1,91 @@
+#include "app/preferences/QMPreferenceController.h"
+
+#include "app/preferences/QMAdvancedPrefsPanel.h"
+#include "app/preferences/QMColorPrefsPanel.h"
+#include "app/preferences/QMGeneralPrefsPanel.h"
+#include "app/preferences/QMSoundPrefsPanel.h"
+#include "app/preferences/QMTempFilesPrefsPanel.h"
+#include "app/preferences/QMUnitsPrefsPanel.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QShortcut>
+#include <algorithm>
+
+using platform::UserDefaults;
+
+static constexpr const char *SelectedKey = "QMSelectedPrefsPane";
+
+QMPreferenceController &QMPreferenceController::sharedInstance() {
+    static auto *controller = new QMPreferenceController; // its icons can't outlive the application
+    return *controller;
+}
+
+QMPreferenceController::QMPreferenceController() {
+    addPanel<QMGeneralPrefsPanel>("QMAGeneralPrefsPanel", tr("General"), "general");
+    addPanel<QMSoundPrefsPanel>("QMBSoundPrefsPanel", tr("Sound"), "sound");
+    addPanel<QMColorPrefsPanel>("QMColorPrefsPanel", tr("Colors"), "colors");
+    addPanel<QMTempFilesPrefsPanel>("QMTempFilesPrefPane", tr("Temp Files"), "temp-files");
+    addPanel<QMUnitsPrefsPanel>("QMUnitsPrefsPanel", tr("Units"), "units");
+    addPanel<QMAdvancedPrefsPanel>("QMZAdvancedPrefsPanel", tr("Advanced"), "advanced");
+}
+
+const platform::CommandTable &QMPreferenceController::commands() const {
+    static const platform::CommandTable table =
+        platform::CommandTable()
+            .add("showWindow:", &QMPreferenceController::showWindow)
+            .add("sortByAlphabet:", &QMPreferenceController::sortByAlphabet)
+            .add("sortByCategory:", &QMPreferenceController::sortByCategory);
+    return table;
+}
+
+bool QMPreferenceController::validate(platform::CommandItem &item) {
+    return item.command == "showWindow:" || _window;
+}
+
+void QMPreferenceController::add(const QString &identifier, const QString &label, const QString &iconName,
+                                 const Make &make) {
+    const auto panel = std::make_shared<QPointer<QMBasicPrefsPanel>>();
+    VLPreferencePane pane{.identifier = identifier,
+                          .label = label,
+                          .icon = platform::tintedIcon(":/icons/" + iconName + ".svg"),
+                          .make = [=] { return *panel = make(); },
+                          .category = tr("General")};
+    pane.didSelect = [=] {
+        UserDefaults::standard().setValue(SelectedKey, identifier);
+        (*panel)->didSelect();
+    };
+    pane.didUnselect = [=] { (*panel)->didUnselect(); };
+    const auto place = std::ranges::find_if(_panes, [&](const VLPreferencePane &other) {
+        return identifier.compare(other.identifier, Qt::CaseInsensitive) < 0;
+    });
+    _panes.insert(place, pane);
+}
+
+static constexpr int Width = 620; ///< for which the panels are drawn
+
+/// The program ends with its last document, whether or not the preferences are open.
+void QMPreferenceController::makeWindow() {
+    auto *window = new VLPreferenceWindowController("QMPreferencePanel");
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    window->setAttribute(Qt::WA_QuitOnClose, false);
+    window->resize(Width, 1);
+    for (const QKeySequence &keys : {QKeySequence(Qt::Key_Escape), QKeySequence(Qt::CTRL | Qt::Key_W)})
+        new QShortcut(keys, window, window, &QWidget::close);
+    for (const VLPreferencePane &pane : _panes)
+        window->addPane(pane);
+    window->selectPane(UserDefaults::standard().string(SelectedKey));
+    _window = window;
+}
+
+void QMPreferenceController::showWindow() {
+    if (!_window || !_window->isVisible()) // one that was closed just now is about to go
+        makeWindow();
+    _window->show();
+    _window->raise();
+    _window->activateWindow();
+}
+
+void QMPreferenceController::sortByAlphabet() { _window->showAll(VLPreferenceWindowController::ByAlphabet); }
+
+void QMPreferenceController::sortByCategory() { _window->showAll(VLPreferenceWindowController::ByCategory); }

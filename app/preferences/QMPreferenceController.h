@@ -1,0 +1,39 @@
+#pragma once
+
+#include "framework/dialogs/VLPreferenceWindowController.h"
+#include "platform/desktop/Commands.h"
+
+#include <QCoreApplication>
+#include <QPointer>
+
+class QMBasicPrefsPanel;
+
+/// The preferences: a window with the panels of this folder and those that features add while they load. It
+/// opens on the panel that was seen last.
+class QMPreferenceController : public platform::CommandTarget {
+    Q_DECLARE_TR_FUNCTIONS(QMPreferenceController)
+public:
+    static QMPreferenceController &sharedInstance();
+
+    /// The window shows them in the order of their identifiers. The icon is one of resources/icons.
+    template <class Panel>
+    void addPanel(const QString &identifier, const QString &label, const QString &iconName) {
+        add(identifier, label, iconName, [] { return new Panel; });
+    }
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+private:
+    QMPreferenceController();
+
+    using Make = std::function<QMBasicPrefsPanel *()>;
+    void add(const QString &identifier, const QString &label, const QString &iconName, const Make &make);
+    void makeWindow();
+    void showWindow();
+    void sortByAlphabet();
+    void sortByCategory();
+
+    std::vector<VLPreferencePane> _panes;
+    QPointer<VLPreferenceWindowController> _window;
+};

@@ -1,0 +1,103 @@
+#include "framework/dialogs/VLPreferenceWindowController.h"
+
+#include "tests/support/Hands.h"
+
+#include <QLineEdit>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+/// Two panes, of which the second is the larger one, and a field below both.
+struct Window : VLPreferenceWindowController {
+    explicit Window(const QString &name) : VLPreferenceWindowController(name, new QLineEdit("fixed")) {
+        add("Small", {300, 100});
+        add("Large", {500, 250});
+    }
+    void add(const QString &name, QSize size) {
+        const auto log = [this](const QString &what) { return [=, this] { heard << what; }; };
+        const auto make = [=] {
+            auto *field = new QLineEdit(name);
+            field->setMinimumSize(size);
+            field->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+            return field;
+        };
+        EXPECT_TRUE(addPane({.identifier = name,
+                             .label = name,
+                             .make = make,
+                             .category = "General",
+                             .didSelect = log('+' + name),
+                             .didUnselect = log('-' + name)}));
+    }
+    QString focus() const {
+        auto *field = qobject_cast<QLineEdit *>(focusWidget());
+        return field ? field->text() : static_cast<QAbstractButton *>(focusWidget())->text();
+    }
+    QStringList heard;
+};
+
+} // namespace
+
+TEST(VLPreferenceWindowController, ShowsThePaneThatTheUserChooses) {
+    Window window("QMTestChoice");
+    EXPECT_FALSE(window.addPane({.identifier = "Large"}));
+    activate(window);
+    EXPECT_EQ(window.windowTitle(), "Small");
+    click(&window, "Large");
+    EXPECT_EQ(window.windowTitle(), "Large");
+
+    QTest::keyClick(window.focusWidget(), Qt::Key_Left);
+    EXPECT_EQ(window.activePane(), "Small");
+    EXPECT_FALSE(window.selectPane("Unknown"));
+    EXPECT_TRUE(window.selectPane("Small"));
+    window.close();
+    activate(window);
+    EXPECT_EQ(window.heard.join(' '), "+Small -Small +Large -Large +Small -Small +Small");
+
+    QStringList order;
+    for (int fields = 0; fields < 3; ++fields) {
+        order << window.focus();
+        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+    }
+    EXPECT_EQ(order.join(' ').toStdString(), "Small Small fixed");
+
+    EXPECT_TRUE(window.showAll(Window::ByAlphabet));
+    EXPECT_EQ(window.activePane(), "");
+    const auto icons = window.centralWidget()->findChildren<QAbstractButton *>();
+    click(*std::ranges::find_if(
+        icons, [](const auto *icon) { return icon->text() == "Large" && !icon->isCheckable(); }));
+    EXPECT_EQ(window.activePane(), "Large");
+}
+
+/// The owner's refusals leave everything as it is, the remembered sizes included.
+TEST(VLPreferenceWindowController, ComesBackAsItWasLeft) {
+    QRect frame;
+    {
+        Window window("QMTestSizes");
+        activate(window);
+        const int least = window.height();
+        click(&window, "Large");
+        EXPECT_GE(window.width(), 500);
+        EXPECT_GE(window.height(), least + 150);
+        window.resize(640, 400);
+        click(&window, "Small");
+        EXPECT_EQ(window.size(), QSize(640, least));
+        window.resize(700, 300);
+
+        window.shouldSelect = [](const QString &) { return false; };
+        click(&window, "Large");
+        EXPECT_EQ(window.activePane(), "Small");
+        window.shouldClose = [] { return false; };
+        EXPECT_FALSE(window.close());
+        window.shouldClose = {};
+        window.move(40, 50);
+        frame = window.geometry();
+        EXPECT_TRUE(window.close());
+    }
+    Window window("QMTestSizes");
+    activate(window);
+    EXPECT_EQ(window.geometry(), frame);
+    click(&window, "Large");
+    EXPECT_EQ(window.size(), QSize(700, 400));
+}
