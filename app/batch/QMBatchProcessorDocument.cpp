@@ -102,7 +102,7 @@ void QMBatchProcessorDocument::Settings::setValue(const QString &key, const QVar
 // Running
 
 void QMBatchProcessorDocument::processFiles(const QStringList &paths) {
-    if (_isRunning)
+    if (_running)
         return QMErrorPresenter::showMessage(tr("A batch is already running"),
                                              tr("Wait until it has finished, or cancel it."), window());
     // The user may go on changing actions.
@@ -110,7 +110,7 @@ void QMBatchProcessorDocument::processFiles(const QStringList &paths) {
     const auto processor = archive ? QMBatchProcessor::read(*archive) : archive.error();
     if (!processor)
         return QMErrorPresenter::presentError(processor.error(), window());
-    _isRunning = true;
+    _running.emplace();
     Q_EMIT runningChanged();
 
     const auto task = std::make_shared<QMTaskController>();
@@ -129,7 +129,7 @@ void QMBatchProcessorDocument::processFiles(const QStringList &paths) {
 }
 
 void QMBatchProcessorDocument::finishRun(const BatchReport &report) {
-    _isRunning = false;
+    _running.reset();
     Q_EMIT runningChanged();
     showWarnings(report, window());
 }

@@ -4,6 +4,9 @@
 #include "app/shell/Document.h"
 #include "platform/desktop/Settings.h"
 
+#include <QEventLoopLocker>
+#include <optional>
+
 class BatchReport;
 
 /// A batch processor: what the user wants to have done with files, again and again.
@@ -24,7 +27,7 @@ public:
 
     /// Works on files and folders in the background, and tells what went wrong. One run at a time.
     void processFiles(const QStringList &paths);
-    bool isRunning() const { return _isRunning; }
+    bool isRunning() const { return _running.has_value(); }
 
 Q_SIGNALS:
     void changed();
@@ -50,5 +53,5 @@ private:
 
     QMBatchProcessor _processor;
     Settings _settings;
-    bool _isRunning = false;
+    std::optional<QEventLoopLocker> _running; ///< a run, which goes on when all windows are closed
 };
