@@ -167,8 +167,10 @@ void QMBatchProcessorController::showOutput() {
     const Format &format = _document->processor().format;
     findChild<QPushButton *>("formatSettings")->setEnabled(format && format->properties().hasSettings);
     _field->setEnabled(!_document->isRunning());
-    _field->setTexts(_document->isRunning() ? tr("Working...") : tr("Drop files or folders here, or click"),
-                     _document->isRunning() ? QString() : whatBecomesOfOriginals());
+    if (_document->isRunning())
+        _field->setTexts({}, tr("Working...")); // beside the progress
+    else
+        _field->setTexts(tr("Drop files or folders here, or click"), whatBecomesOfOriginals());
 }
 
 #include "moc_QMBatchProcessorController.cpp"

@@ -117,6 +117,10 @@ void QMBatchProcessorDocument::processFiles(const QStringList &paths) {
     task->showIn(window());
     task->setNotificationType(tr("Batch Processing"));
     task->startTaskWithName(tr("Batch Processor"));
+    connect(this, &Document::closed, this, [running = std::weak_ptr(task)] {
+        if (const auto task = running.lock())
+            task->showIn(nullptr); // it goes on
+    });
     const auto self = std::static_pointer_cast<QMBatchProcessorDocument>(shared_from_this());
     platform::async([self, task, paths, processor = *processor]() mutable {
         const auto report = std::make_shared<BatchReport>();

@@ -92,7 +92,7 @@ public:
     void add(Job job);
     bool isBusy() const { return _unfinished > 0; }
     /// There is a job for each core already.
-    bool isFull() const { return _unfinished > int(std::thread::hardware_concurrency()); }
+    bool isFull() const { return _unfinished >= int(std::thread::hardware_concurrency()); }
 
     /// While the program ends.
     std::atomic<bool> finishing = false;
