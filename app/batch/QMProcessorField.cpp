@@ -2,8 +2,6 @@
 
 #include "app/shell/FileCommands.h"
 #include "app/shell/FileDrops.h"
-#include "app/shell/RecentFiles.h"
-#include "framework/formats/QMSoundFormatManager.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/Forms.h"
 
@@ -99,15 +97,9 @@ void QMProcessorField::offerDialogs() {
 }
 
 void QMProcessorField::choose(bool folder) {
-    auto *dialog =
-        new QFileDialog(window(), folder ? tr("Choose a Folder") : tr("Choose Files"), recentFolder());
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setFileMode(folder ? QFileDialog::Directory : QFileDialog::ExistingFiles);
-    dialog->setOption(QFileDialog::HideNameFilterDetails);
-    if (!folder)
-        dialog->setNameFilters({nameFilter(QFileDialog::tr("Sounds"),
-                                           QMSoundFormatManager::sharedInstance().allReadableExtensions()),
-                                QFileDialog::tr("All Files") + " (*)"});
+    QFileDialog *dialog = soundsDialog(window(), folder ? tr("Choose a Folder") : tr("Choose Files"));
+    if (folder)
+        dialog->setFileMode(QFileDialog::Directory);
     connect(dialog, &QFileDialog::filesSelected, this, &QMProcessorField::filesChosen);
     dialog->open();
 }

@@ -5,9 +5,7 @@
 #include "app/joining/FileListView.h"
 #include "app/shell/FileCommands.h"
 #include "app/shell/QMVelmoraApplication.h"
-#include "app/shell/RecentFiles.h"
 #include "framework/controls/Converters.h"
-#include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -89,13 +87,7 @@ QMJoinFilesController::QMJoinFilesController() {
 }
 
 void QMJoinFilesController::addFiles() {
-    auto *dialog = new QFileDialog(this, tr("Add Files"), recentFolder());
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setFileMode(QFileDialog::ExistingFiles);
-    dialog->setOption(QFileDialog::HideNameFilterDetails);
-    dialog->setNameFilters({nameFilter(QFileDialog::tr("Sounds"),
-                                       QMSoundFormatManager::sharedInstance().allReadableExtensions()),
-                            QFileDialog::tr("All Files") + " (*)"});
+    QFileDialog *dialog = soundsDialog(this, tr("Add Files"));
     connect(dialog, &QFileDialog::filesSelected, this, [this](QStringList paths) {
         paths.sort(Qt::CaseInsensitive);
         _files->insertFiles(_files->count(), paths);
