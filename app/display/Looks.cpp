@@ -2,44 +2,12 @@
 
 #include "app/display/QMScrollableView.h"
 #include "framework/model/QMSummary.h"
-#include "platform/system/UserDefaults.h"
 
 #include <QCoreApplication>
-#include <QFontInfo>
 #include <QPainter>
 #include <QWidget>
 #include <algorithm>
 #include <cmath>
-
-namespace {
-
-class ColourFollower : public QObject {
-public:
-    ColourFollower(QWidget *view, const QStringList &keys, const std::function<void()> &redraw) :
-        QObject(view), _redraw(redraw) {
-        for (const QString &key : keys)
-            for (const QString &variant : {key, key + "-Dark"})
-                platform::UserDefaults::standard().observe(this, variant, &ColourFollower::follow);
-    }
-
-private:
-    void follow(const platform::Notice &) { _redraw(); }
-
-    const std::function<void()> _redraw;
-};
-
-} // namespace
-
-void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw) {
-    new ColourFollower(
-        view, keys, redraw ? redraw : [view] { view->update(); });
-}
-
-QFont labelFont(const QWidget &view) {
-    QFont font = view.font();
-    font.setPixelSize(qMax(9, qRound(QFontInfo(font).pixelSize() * 0.85)));
-    return font;
-}
 
 double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline, const QString &text) {
     const QFontMetricsF metrics(font);
@@ -53,12 +21,6 @@ double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline,
         x += width;
     }
     return x - baseline.x();
-}
-
-QColor faintText(const QWidget &view, float opacity) {
-    QColor colour = view.palette().color(QPalette::WindowText);
-    colour.setAlphaF(opacity);
-    return colour;
 }
 
 QString gainText(double gain) {

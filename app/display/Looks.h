@@ -1,10 +1,7 @@
 #pragma once
 
+#include "framework/controls/ViewLooks.h"
 #include "framework/model/QMMarkerList.h"
-
-#include <QFont>
-#include <QStringList>
-#include <functional>
 
 class QMScrollableView;
 class QPainter;
@@ -13,19 +10,9 @@ struct QMPeak;
 
 // What the views around the waveforms have in common.
 
-/// Updates a view whenever one of these colours of the user defaults changes, in either appearance. Or calls
-/// what has it drawn anew.
-void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw = {});
-
-/// For the labels of rulers, flags and axes: a little smaller than the view's own.
-QFont labelFont(const QWidget &view);
-
 /// A line of text with digits of one width, whatever the font has, so that a time that runs stands still. It
 /// begins at the baseline's left end. Answers its width; null: doesn't draw.
 double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline, const QString &text);
-
-/// The colour of the view's text, let through to that part.
-QColor faintText(const QWidget &view, float opacity);
 
 /// A factor of the volume, in decibels.
 QString gainText(double gain);

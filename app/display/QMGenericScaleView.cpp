@@ -54,20 +54,29 @@ QString QMGenericScaleView::labelFor(double value) const {
     return _label ? _label(value, _max) : QString::number(value);
 }
 
+std::vector<double> QMGenericScaleView::labelled() const {
+    const double widest = QFontMetrics(labelFont(*this)).horizontalAdvance(labelFor(_max)) + 12;
+    return ticks(isHorizontal() ? std::max(40.0, widest) : 40);
+}
+
+double QMGenericScaleView::placeOf(double value) const {
+    const double last = (isHorizontal() ? width() : height()) - 1;
+    const double along = std::min(std::floor(_bottomMargin + distance(value)), last);
+    return isHorizontal() ? along : last - along;
+}
+
 void QMGenericScaleView::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setFont(labelFont(*this));
     painter.setPen(palette().color(QPalette::WindowText));
     const QFontMetrics metrics(painter.font(), this);
-    const double widest = metrics.horizontalAdvance(labelFor(_max)) + 12;
-    for (const double value : ticks(isHorizontal() ? std::max(40.0, widest) : 40)) {
+    for (const double value : labelled()) {
         const QString label = labelFor(value);
         const QSizeF size = metrics.size(Qt::TextSingleLine, label);
-        const double last = (isHorizontal() ? width() : height()) - 1;
-        const double along = std::min(std::floor(_bottomMargin + distance(value)), last);
-        QRectF tick(along, 0, 1, 5), text(QPointF(along - size.width() / 2, 7), size);
+        const double place = placeOf(value);
+        QRectF tick(place, 0, 1, 5), text(QPointF(place - size.width() / 2, 7), size);
         if (!isHorizontal()) {
-            tick = QRectF(width() - 5, last - along, 5, 1);
+            tick = QRectF(width() - 5, place, 5, 1);
             text.moveTopRight({width() - 8.0, tick.top() - size.height() / 2});
         }
         // The first and the last stay whole.

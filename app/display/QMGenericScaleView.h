@@ -22,6 +22,11 @@ public:
     using Label = std::function<QString(double value, double max)>;
     void setLabel(const Label &label) { set(_label, label); }
 
+    /// The values that have a tick and a label, for the lines of the plot beside it.
+    std::vector<double> labelled() const;
+    /// Where a value's tick is, in points from the left, or from the top of a vertical axis.
+    double placeOf(double value) const;
+
 protected:
     void paintEvent(QPaintEvent *event) override;
 

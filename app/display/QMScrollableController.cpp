@@ -125,7 +125,8 @@ void QMScrollableController::wheelEvent(QWheelEvent *event) {
     const bool isPrecise = !event->pixelDelta().isNull();
     const QPointF turned = isPrecise ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / Notch;
     const double amount = std::abs(turned.x()) > std::abs(turned.y()) ? turned.x() : turned.y();
-    if (meaningOf(*event) == Wheel::Zoom)
+    const Wheel meaning = meaningOf(*event);
+    if (meaning == Wheel::Zoom || (meaning == Wheel::Across && wheelZooms()))
         zoomAt(event->globalPosition(),
                amount * (isPrecise ? 0.01 : 0.05 * QApplication::wheelScrollLines()));
     else

@@ -61,6 +61,8 @@ protected:
     /// What keeps its place when the zoom changes; with the mouse, which is that many points from the left.
     virtual double anchor() const { return (leftPos() + rightPos()) / 2; }
     virtual double anchorAt(double x) const { return _offset + x * _zoom; }
+    /// Whether a plain wheel zooms, too: where there is nothing that it could scroll.
+    virtual bool wheelZooms() const { return false; }
 
     bool event(QEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;

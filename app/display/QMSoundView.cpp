@@ -159,7 +159,7 @@ void QMSoundView::paintWave(QPainter &painter, const QRegion &region) {
     const auto collect = [&](int64_t first, int64_t end) {
         const auto found = _collector.columns(step, {first - 1, end + 1}, {left - 1, right + 1});
         _isFinal = found.final;
-        return found.columns;
+        return _isMerged ? found.columns.merged() : found.columns;
     };
     painter.scale(1 / scale, 1 / scale);
     if (_picture.setStep(step) && isVisible()) { // it is being zoomed
@@ -228,7 +228,7 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
 }
 
 void QMSoundView::paintInsertionPoint(QPainter &painter) const {
-    if (!_sound || !_sound->selection().isEmpty())
+    if (!_sound || !_canSelect || !_sound->selection().isEmpty())
         return;
     QColor shown = colour("QMInsertionColor");
     shown.setAlphaF(shown.alphaF() * (_active ? 1 : 0.4F));

@@ -36,6 +36,8 @@ public:
     void setActive(bool active);
     bool isActive() const { return _active; }
     void setCanSelect(bool can) { _canSelect = can; }
+    /// Shows all channels in one lane, where there is little room.
+    void setMerged(bool merged) { _isMerged = merged; }
     void setShowPlay(bool show);
     void setPlayHead(double position); ///< on the timeline
 
@@ -137,6 +139,7 @@ private:
     double _magnification = 1;
     bool _active = true;
     bool _canSelect = true;
+    bool _isMerged = false;
     bool _showPlay = false;
     double _playHead = 0;
     bool _isFinal = false; ///< what is shown

@@ -26,6 +26,20 @@ double QMStandardSoundWindowController::anchor() const {
     return isPlayingInView() ? double(_playbackController->playerPos()) : QMScrollableController::anchor();
 }
 
+bool QMStandardSoundWindowController::recallZoom(int key, bool store) {
+    if (key < Qt::Key_1 || key > Qt::Key_4)
+        return false;
+    const QString name = "QMZoomLevel" + QString::number(key - Qt::Key_0);
+    const double zoom = platform::UserDefaults::standard().number(name);
+    if (store)
+        platform::UserDefaults::standard().setValue(name, zoomLevel());
+    else if (zoom > 0.01)
+        setZoomLevel(zoom);
+    else
+        return false;
+    return true;
+}
+
 void QMStandardSoundWindowController::start() {
     _follows = isPlaying();
     followPlayback();

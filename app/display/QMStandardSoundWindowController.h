@@ -13,6 +13,10 @@ public:
     QMPlaybackController *playbackController() const { return _playbackController; }
     void setPlaybackController(QMPlaybackController *controller); ///< once; it outlives the window
 
+    /// Each of the keys 1 to 4 has a zoom, which the user stores with Alt. No: it is another key, or has
+    /// none.
+    bool recallZoom(int key, bool store);
+
 Q_SIGNALS:
     void playHeadMoved(int64_t position); ///< or it has begun to run, or come to rest
 

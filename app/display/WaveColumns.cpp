@@ -16,7 +16,7 @@ Peaks peaksBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, 
     constexpr size_t Part = 512;
     const size_t count = bounds.size() - 1, channels = size_t(data.quality().channels());
     Peaks peaks(count * size_t(lanes));
-    platform::parallel(int((count + Part - 1) / Part), [&](int part) {
+    platform::parallelUndisturbed(int((count + Part - 1) / Part), [&](int part) {
         const size_t from = size_t(part) * Part, to = std::min(from + Part, count);
         Peaks all((to - from) * channels);
         data.summarise({bounds.begin() + int64_t(from), bounds.begin() + int64_t(to) + 1}, all.data());
@@ -123,4 +123,11 @@ WaveColumns WaveColumns::stretched(double wantedStep, int64_t from, int64_t to) 
                         &columns.peaks[size_t((column - from) * lanes)]);
     }
     return columns;
+}
+
+WaveColumns WaveColumns::merged() const {
+    WaveColumns one{step, shift, first, 1, Peaks(size_t(end() - first))};
+    for (size_t i = 0; i < peaks.size(); i++)
+        one.peaks[i / size_t(lanes)].add(peaks[i]);
+    return one;
 }

@@ -29,4 +29,6 @@ struct WaveColumns {
     /// What is known about these columns, even if they have another step: a picture until there is a better
     /// one.
     WaveColumns stretched(double wantedStep, int64_t from, int64_t to) const;
+    /// All lanes in one.
+    WaveColumns merged() const;
 };

@@ -174,7 +174,7 @@ void WavePicture::draw(const WaveColumns &columns, const std::vector<WaveColours
     const int height = _image.height();
     const int64_t first = columns.first + 1, end = columns.end() - 1;
     uchar *const pixels = _image.bits();
-    platform::parallel(int((end - first + StripeWidth - 1) / StripeWidth), [&](int part) {
+    platform::parallelUndisturbed(int((end - first + StripeWidth - 1) / StripeWidth), [&](int part) {
         int64_t from = first + part * StripeWidth;
         const int64_t to = std::min(from + StripeWidth, end);
         while (from < to) {

@@ -77,18 +77,26 @@ void EffectCommands::ask(const platform::CommandItem &item) {
 QVariantList argumentsFor(const EffectCommand &command, const QVariant &settings) {
     if (settings.typeId() != QMetaType::QVariantMap)
         return QVariantList(command.selector.count(':'), QVariant());
-    return {command.setting.isEmpty() ? settings : settings.toMap()[command.setting]};
+    if (command.setting.isEmpty())
+        return {settings};
+    QVariantList arguments;
+    for (const QString &setting : command.setting.split(' '))
+        arguments.append(settings.toMap()[setting]);
+    return arguments;
 }
 
 /// Settings that weren't there yet when they were stored have their defaults.
 void setArguments(const EffectCommand &command, const QVariantList &arguments,
                   QMStandardBatchAction &action) {
-    if (action.settings().typeId() != QMetaType::QVariantMap || !arguments.first().isValid())
+    if (action.recorded().typeId() != QMetaType::QVariantMap)
         return;
-    QVariantMap settings = action.settings().toMap();
-    settings.insert(command.setting.isEmpty() ? arguments.first().toMap()
-                                              : QVariantMap{{command.setting, arguments.first()}});
-    action.setSettings(settings);
+    QVariantMap settings = action.recorded().toMap();
+    const QStringList names = command.setting.split(' ');
+    for (qsizetype i = 0; i < arguments.size(); i++)
+        if (arguments[i].isValid())
+            settings.insert(command.setting.isEmpty() ? arguments[i].toMap()
+                                                      : QVariantMap{{names[i], arguments[i]}});
+    action.setRecorded(settings);
 }
 
 void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command, const Action &action) {
@@ -97,10 +105,10 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
         return; // it was closed while the dialog was open
     const auto edit = [=](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         const platform::Result<> done = action->applyTo(*track, range, task);
-        if (done)
+        if (done && !command.selector.isEmpty())
             platform::inMainAsync([=] {
                 QMActionController::sharedInstance().record({action->name(), command.target, command.selector,
-                                                             argumentsFor(command, action->settings())});
+                                                             argumentsFor(command, action->recorded())});
             });
         return done;
     };
@@ -119,7 +127,7 @@ QMActionController::Kind kindOf(const Effect &effect) {
         return document && EffectCommands::canChange(*document, effect);
     };
     QList<QMetaType> types;
-    for (const QVariant &argument : argumentsFor(effect.command, effect.sample->settings()))
+    for (const QVariant &argument : argumentsFor(effect.command, effect.sample->recorded()))
         types.append(argument.metaType());
     return {effect.command.target, effect.command.selector, types, perform, canPerform};
 }
@@ -130,7 +138,8 @@ QAction *EffectCommand::add(const EffectCommand &command, const Make &make) {
     const Effect effect{command, make, make()};
     QMSoundDocument::addCommands<EffectCommands>();
     EffectCommands::add(effect);
-    QMActionController::sharedInstance().registerKind(kindOf(effect));
+    if (!command.selector.isEmpty())
+        QMActionController::sharedInstance().registerKind(kindOf(effect));
     const QString title = effect.sample->title() + (effect.sample->hasSettings() ? "..." : "");
     if (command.menu)
         return platform::addCommand(command.menu, title, command.command);

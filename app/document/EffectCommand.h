@@ -15,12 +15,14 @@ class QMenu;
 /// told on the document's window, and not remembered as done.
 struct EffectCommand {
     QString command;
-    /// The key under which it is recorded. Its argument are the action's settings, if it has any.
+    /// The key under which it is recorded; empty: it isn't. Its argument are the action's settings, if it has
+    /// any.
     QString target;
     QString selector;
     uint32_t place = 0;    ///< that its entry has in the menus,
     QMenu *menu = nullptr; ///< or the submenu; neither: it stands there already
-    QString setting = {};  ///< recorded is only the one of this name; none: all
+    /// Recorded is only the setting of this name, or several, with a blank between, as an argument each.
+    QString setting = {};
 
     /// The action is a QMStandardBatchAction that is made without arguments. Answers the entry in the menus.
     template <class Action> static QAction *add(const EffectCommand &effect) {

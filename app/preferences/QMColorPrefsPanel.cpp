@@ -1,7 +1,7 @@
 #include "app/preferences/QMColorPrefsPanel.h"
 
 #include "framework/base/SettingsColor.h"
-#include "framework/controls/LayerColorButton.h"
+#include "framework/controls/ColorButton.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/Settings.h"
 #include "platform/system/UserDefaults.h"
@@ -58,7 +58,7 @@ QMColorPrefsPanel::QMColorPrefsPanel() :
 }
 
 void QMColorPrefsPanel::showGround() {
-    for (auto *button : findChildren<LayerColorButton *>())
+    for (auto *button : findChildren<ColorButton *>())
         button->setGround(colorFromMap(controls().value(GroundKey)));
 }
 

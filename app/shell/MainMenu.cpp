@@ -1,7 +1,7 @@
 #include "app/shell/MainMenu.h"
 
 #include "platform/base/FourChars.h"
-#include "platform/desktop/Commands.h"
+#include "platform/desktop/CommandAction.h"
 #include "platform/system/Machine.h"
 #include "platform/system/UserDefaults.h"
 
@@ -175,10 +175,10 @@ void MainMenu::addMenus() {
             });
     addMenu(Analysis, tr("&Analysis"),
             {
-                {tr("Statistics"), "waveformStats:"},
+                {tr("Statistics"), "waveformStats:", "F8"},
                 {tr("Find Maximum"), "findMax:"},
-                {tr("Spectrum..."), "spectrum:"},
-                {tr("Sonogram"), "sonogram:"},
+                {tr("Spectrum..."), "spectrum:", "F6"},
+                {tr("Sonogram"), "sonogram:", "F7"},
                 line,
                 {tr("Oscilloscope"), "oscilloscope:"},
                 {tr("Real-Time Spectrum"), "realTimeSpectrum:"},
@@ -269,4 +269,22 @@ QAction *MainMenu::createMenuItem(quint32 place, const QString &title, const QSt
     if (next)
         menu->insertAction(next, item);
     return item;
+}
+
+QAction *MainMenu::entryOf(const QString &command) const {
+    for (int tag = File; tag <= Help; ++tag)
+        if (const QMenu *menu = menuForTag(Tag(tag)))
+            for (QAction *action : menu->actions())
+                if (const auto *entry = dynamic_cast<platform::CommandAction *>(action);
+                    entry && entry->item().command == command)
+                    return action;
+    return nullptr;
+}
+
+QString MainMenu::keyOf(const QString &command) const {
+    const QAction *entry = entryOf(command);
+    if (!entry)
+        return {};
+    const QString shown = entry->text().section('\t', 1);
+    return shown.isEmpty() ? entry->shortcut().toString(QKeySequence::NativeText) : shown;
 }

@@ -36,6 +36,11 @@ public:
     void showIn(QMenuBar *bar) const;
     QMenu *menuForTag(Tag tag) const { return _menus.value(tag); }
 
+    /// The entry that asks for a command. Null: it is in no menu.
+    QAction *entryOf(const QString &command) const;
+    /// What that calls its key. Empty: it has none.
+    QString keyOf(const QString &command) const;
+
     /// See QMEditor. An entry for a place that is in no menu is in none.
     QAction *createMenuItem(quint32 place, const QString &title, const QString &command,
                             platform::CommandTarget *target);

@@ -17,6 +17,9 @@ void loadPlugs() {
     LOAD(loadPreferences)
     LOAD(loadActions)
     LOAD(loadEffects)
+    LOAD(loadEqualizers)
     LOAD(loadStereoEffects)
+    LOAD(loadDenoising)
+    LOAD(loadAnalysis)
     loadBundles(builtInBundles());
 }

@@ -6,7 +6,7 @@
 #include "app/window/QMDocumentSoundView.h"
 #include "app/window/QMWholeSoundView.h"
 #include "app/window/TrackBar.h"
-#include "platform/desktop/CommandAction.h"
+#include "platform/desktop/Commands.h"
 
 #include <QMenu>
 
@@ -31,27 +31,8 @@ QStringList commandsFor(const QWidget &part) {
     return {};
 }
 
-/// Null: it is in no menu.
-static QAction *entryOf(const QString &command) {
-    const MainMenu &menus = QMVelmoraApplication::sharedInstance().mainMenu();
-    for (int tag = MainMenu::File; tag <= MainMenu::Help; ++tag)
-        if (const QMenu *menu = menus.menuForTag(MainMenu::Tag(tag)))
-            for (QAction *action : menu->actions())
-                if (const auto *entry = dynamic_cast<platform::CommandAction *>(action);
-                    entry && entry->item().command == command)
-                    return action;
-    return nullptr;
-}
-
-QString keyOf(const QString &command) {
-    const QAction *entry = entryOf(command);
-    if (!entry)
-        return {};
-    const QString shown = entry->text().section('\t', 1);
-    return shown.isEmpty() ? entry->shortcut().toString(QKeySequence::NativeText) : shown;
-}
-
 void openContextMenu(const QStringList &commands, const QPoint &place, const QList<QAction *> &added) {
+    const MainMenu &menus = QMVelmoraApplication::sharedInstance().mainMenu();
     auto *menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
     for (QAction *action : added) {
@@ -61,7 +42,7 @@ void openContextMenu(const QStringList &commands, const QPoint &place, const QLi
     for (const QString &command : commands) {
         if (command.isEmpty())
             menu->addSeparator();
-        else if (QAction *entry = entryOf(command))
+        else if (QAction *entry = menus.entryOf(command))
             menu->addAction(entry);
     }
     platform::askWhenOpened(menu);

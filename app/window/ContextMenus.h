@@ -9,9 +9,6 @@ class QWidget;
 /// The commands that fit a part of a sound window. None: it has no menu of its own.
 QStringList commandsFor(const QWidget &part);
 
-/// What the menu bar calls a command's key. Empty: it has none.
-QString keyOf(const QString &command);
-
 /// Opens a menu with entries of the menu bar for these commands; an empty one stands for a line. What is
 /// added comes first.
 void openContextMenu(const QStringList &commands, const QPoint &place, const QList<QAction *> &added = {});

@@ -44,7 +44,7 @@ bool SoundKeys::press(const QKeyEvent &event) {
     case Qt::Key_2:
     case Qt::Key_3:
     case Qt::Key_4:
-        return recallZoom(key, alt);
+        return _window.recallZoom(key, alt);
     case Qt::Key_Up:
         return changeSpeed(SpeedStep);
     case Qt::Key_Down:
@@ -110,19 +110,6 @@ void SoundKeys::selectNextTrack() {
     if (!tracks.empty())
         document->setCurrentTrack(
             tracks[size_t(document->indexOf(document->currentTrack()) + 1) % tracks.size()]);
-}
-
-/// Each key has a zoom, which the user stores with Alt.
-bool SoundKeys::recallZoom(int key, bool store) {
-    const QString name = "QMZoomLevel" + QString::number(key - Qt::Key_0);
-    const double zoom = UserDefaults::standard().number(name);
-    if (store)
-        UserDefaults::standard().setValue(name, _window.zoomLevel());
-    else if (zoom > 0.01)
-        _window.setZoomLevel(zoom);
-    else
-        return false;
-    return true;
 }
 
 bool SoundKeys::preview(int key, bool shift) {

@@ -16,7 +16,6 @@ public:
 private:
     bool pressLetter(int key, bool shift);
     bool pressPlace(int key);
-    bool recallZoom(int key, bool store);
     void playFromStart();
     bool changeSpeed(float step);
     void selectNextTrack();

@@ -12,23 +12,32 @@ ColorButton::ColorButton(QWidget *parent) : QPushButton(parent) {
     connect(this, &QPushButton::clicked, this, &ColorButton::choose);
 }
 
+void ColorButton::setGround(const QColor &ground) {
+    _ground = ground;
+    update();
+}
+
 void ColorButton::showValue(const QVariant &value) {
+    _value = value;
     _color = colorFromMap(value);
     setAccessibleDescription(_color.name());
     update();
 }
 
-void ColorButton::enterColor(const QColor &color) {
-    showValue(colorToMap(color));
+void ColorButton::enterValue(const QVariant &value) {
+    showValue(value);
     if (enter)
-        enter(colorToMap(color));
+        enter(value);
 }
 
 void ColorButton::choose() {
-    auto *dialog = new QColorDialog(_color, window());
+    auto *dialog = new QColorDialog(window());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    connect(dialog, &QColorDialog::currentColorChanged, this, &ColorButton::enterColor);
-    connect(dialog, &QDialog::rejected, this, [this, before = _color] { enterColor(before); });
+    dialog->setOption(QColorDialog::ShowAlphaChannel, _ground.isValid()); // or it would drop the opacity
+    dialog->setCurrentColor(_color);
+    connect(dialog, &QColorDialog::currentColorChanged, this,
+            [this](const QColor &color) { enterValue(colorToMap(color)); });
+    connect(dialog, &QDialog::rejected, this, [this, before = _value] { enterValue(before); });
     dialog->open();
 }
 
@@ -37,6 +46,8 @@ void ColorButton::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     const QRect patch = rect().adjusted(8, 7, -8, -7);
     painter.setOpacity(isEnabled() ? 1 : 0.4);
+    if (_ground.isValid())
+        painter.fillRect(patch, _ground);
     painter.fillRect(patch, _color);
     painter.setPen(QPen(QColor(128, 128, 128, 160)));
     painter.drawRect(patch.adjusted(0, 0, -1, -1));

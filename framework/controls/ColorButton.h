@@ -13,6 +13,9 @@ public:
     explicit ColorButton(QWidget *parent = nullptr);
 
     const QColor &color() const { return _color; }
+    /// What lies below a colour that may let it through. It is shown there, so that a weak contrast is seen
+    /// at once. Without a ground colours are solid.
+    void setGround(const QColor &ground);
     void showValue(const QVariant &value) override;
 
 protected:
@@ -20,7 +23,9 @@ protected:
 
 private:
     void choose();
-    void enterColor(const QColor &color);
+    void enterValue(const QVariant &value);
 
+    QVariant _value; ///< exactly, which a preset is recognised by
     QColor _color;
+    QColor _ground;
 };

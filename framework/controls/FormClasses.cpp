@@ -1,4 +1,5 @@
 #include "framework/controls/ColorButton.h"
+#include "framework/controls/QMCurveView.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/controls/QMPopUpButton.h"
 #include "framework/controls/QMRedButton.h"
@@ -15,6 +16,7 @@
 static void addFormClasses() {
     using platform::addFormClass;
     addFormClass<ColorButton>("ColorButton");
+    addFormClass<QMCurveView>("QMCurveView");
     addFormClass<QMDisplaySlider>("QMDisplaySlider");
     addFormClass<QMPopUpButton>("QMPopUpButton");
     addFormClass<QMRedButton>("QMRedButton");

@@ -27,6 +27,8 @@ QMGenericModalController::QMGenericModalController(const QString &form) :
         _buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
         _footer->addWidget(_buttons, 1);
     }
+    if (QPushButton *close = _buttons->button(QDialogButtonBox::Close))
+        close->setAutoDefault(false); // the Enter key only ends what is being typed
     connect(_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }

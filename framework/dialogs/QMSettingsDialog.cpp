@@ -54,9 +54,14 @@ void QMSettingsDialog::callUpdate() {
     updateSettings();
 }
 
-void QMSettingsDialog::done(int answer) {
-    if (_presets && answer == OK)
+void QMSettingsDialog::rememberSettings() const {
+    if (_presets)
         _presets->saveSettings();
+}
+
+void QMSettingsDialog::done(int answer) {
+    if (answer == OK)
+        rememberSettings();
     QMGenericModalController::done(answer);
 }
 

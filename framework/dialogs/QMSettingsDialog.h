@@ -33,6 +33,9 @@ protected:
     /// Called when the dialog appears, and after each change of the settings, but not for its own changes.
     virtual void updateSettings() {}
 
+    /// Shows them again the next time, whether it ends with OK or not.
+    void rememberSettings() const;
+
     void prepare() override;
 
 private:

@@ -12,7 +12,7 @@ using platform::AudioBuffers;
 
 static constexpr int64_t Sample = sizeof(float);
 
-QMBlockTransformer::QMBlockTransformer(int size) : _nominalSize(size) {}
+QMBlockTransformer::QMBlockTransformer(int size, int changed) : _nominalSize(size), _nominalStep(changed) {}
 
 std::vector<float> QMBlockTransformer::fade(int size) const {
     return blockWindow(WindowFunction::Hann, size);
@@ -38,22 +38,24 @@ std::optional<platform::Error> QMBlockTransformer::error() const {
     return _error ? _error : QMFloatTransformer::error();
 }
 
-static int sizeAt(double rate, int nominal) {
+int QMBlockTransformer::sizeAt(double rate, int size) {
     const double octaves = rate > 0 ? std::round(std::log2(rate / 46000)) : 0;
-    return int(std::clamp(std::ldexp(nominal, int(octaves)), std::ldexp(1, QMFFT::LeastLogSize),
+    return int(std::clamp(std::ldexp(size, int(octaves)), std::ldexp(1, QMFFT::LeastLogSize),
                           std::ldexp(1, QMFFT::MostLogSize)));
 }
 
 int64_t QMBlockTransformer::context(double rate) const { return sizeAt(rate, _nominalSize); }
 
-/// Begins anew: half of the first block lies before the sound.
+/// Begins anew: a part of the first block lies before the sound.
 void QMBlockTransformer::forget() {
     _size = sizeAt(format().rate, _nominalSize);
-    _fade = fade(_size);
+    _step = _nominalStep ? std::min(sizeAt(format().rate, _nominalStep), _size / 2) : _size / 2;
+    _lead = _nominalStep ? _size / 4 : 0;
+    _fade = _nominalStep ? std::vector<float>() : fade(_size);
     _sound = AudioBlock(format(), _size);
     _block = AudioBlock(format(), _size);
     _changes = AudioBlock(format(), _size / 2);
-    _start = -_size / 2;
+    _start = -std::max(_step, _lead);
     _came = _gone = 0;
     _ended = _waits = false;
     _error = std::nullopt;
@@ -66,9 +68,9 @@ int QMBlockTransformer::soundEnd() const { return int(std::min<int64_t>(_came - 
 bool QMBlockTransformer::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     const int64_t asked = std::exchange(frames, 0);
     while (frames < asked) {
-        const int64_t count = std::min(asked - frames, std::min(_start, _came) - _gone);
+        const int64_t count = std::min(asked - frames, std::min(_start + _lead, _came) - _gone);
         if (count > 0) {
-            const int64_t first = _gone - (_start - _size / 2);
+            const int64_t first = _gone - (_start - _step);
             buffers.after(frames * Sample).copyFrom(_block.buffers().after(first * Sample), count * Sample);
             frames += count;
             _gone += count;
@@ -81,7 +83,7 @@ bool QMBlockTransformer::retrieveData(const AudioBuffers &buffers, int64_t &fram
 
 /// No: there is no more sound, or not now.
 bool QMBlockTransformer::nextBlock() {
-    if (!fill() || std::max<int64_t>(_start, 0) >= _came)
+    if (!fill() || std::max<int64_t>(_start + _lead, 0) >= _came)
         return false;
     _block.buffers().copyFrom(_sound.buffers(), _size * Sample);
     int64_t frames = _size;
@@ -93,7 +95,7 @@ bool QMBlockTransformer::nextBlock() {
     }
     for (int i = 0; i < _block.buffers().count(); i++)
         join(i);
-    _start += _size / 2;
+    _start += _step;
     return true;
 }
 
@@ -114,17 +116,19 @@ bool QMBlockTransformer::fill() {
     return true;
 }
 
-/// Makes the first half of the block ready, and moves the sound on by as much. Only what the effect changed
-/// passes through the fades: they would round the rest.
+/// Makes the next frames ready, and moves the sound on by as many. Only what the effect changed passes
+/// through the fades: they would round the rest.
 void QMBlockTransformer::join(int channel) {
-    const int half = _size / 2;
     float *sound = _sound.buffers().samples<float>(channel);
     float *block = _block.buffers().samples<float>(channel);
     float *changes = _changes.buffers().samples<float>(channel);
-    for (int i = 0; i < half; i++)
-        block[i] = sound[i] + (changes[i] + _fade[size_t(i)] * (block[i] - sound[i]));
-    for (int i = 0; i < half; i++)
-        changes[i] = _fade[size_t(half + i)] * (block[half + i] - sound[half + i]);
-    std::copy_n(sound + half, half, sound);
-    std::fill_n(sound + half, half, 0.0F);
+    if (!_fade.empty()) {
+        const int half = _size / 2;
+        for (int i = 0; i < half; i++)
+            block[i] = sound[i] + (changes[i] + _fade[size_t(i)] * (block[i] - sound[i]));
+        for (int i = 0; i < half; i++)
+            changes[i] = _fade[size_t(half + i)] * (block[half + i] - sound[half + i]);
+    }
+    std::copy_n(sound + _step, _size - _step, sound);
+    std::fill_n(sound + _size - _step, _step, 0.0F);
 }

@@ -12,6 +12,9 @@
 /// whatever their number at a time. Before its beginning and behind its end the sound is silent.
 class QMBlockTransformer : public QMFloatTransformer {
 public:
+    /// Blocks that have that size at 44.1 and 48 kHz, at another rate: they last about as long there.
+    static int sizeAt(double rate, int size);
+
     /// So that all blocks with a part in the range are full of sound.
     int64_t context(double rate) const override;
     bool setFormat(const platform::StreamDescription &format) override;
@@ -22,11 +25,17 @@ public:
     bool moreToCome() const override { return _waits; }
 
 protected:
-    /// Blocks of so many frames, a power of two, at 44.1 and 48 kHz. At other rates they last about as long.
-    explicit QMBlockTransformer(int size);
+    /// Blocks of so many frames, a power of two (sizeAt).
+    ///
+    /// An effect that joins its blocks without fades, such as a filter, says how many frames it changes of
+    /// each, at most half: they begin behind a quarter of the block, and go on where those of the last ended.
+    /// All others are context.
+    explicit QMBlockTransformer(int size, int changed = 0);
 
     /// Frames; known when the effect is started.
     int blockSize() const { return _size; }
+    /// From one block to the next.
+    int step() const { return _step; }
     /// Where in the block at hand there is sound, and not the silence around it.
     int soundStart() const;
     int soundEnd() const;
@@ -44,12 +53,14 @@ private:
     bool nextBlock();
     void join(int channel);
 
-    const int _nominalSize;
+    const int _nominalSize, _nominalStep;
     int _size = 0;
+    int _step = 0;
+    int _lead = 0; ///< frames of a block before those that are ready after it
     std::vector<float> _fade;
 
     // Positions count frames from where the effect was started or sent to.
-    int64_t _start = 0; ///< of the next block, and the end of what is ready
+    int64_t _start = 0; ///< of the next block; what is ready ends at its lead
     int64_t _came = 0;
     int64_t _gone = 0;
     bool _ended = false; ///< the source
@@ -57,6 +68,6 @@ private:
     std::optional<platform::Error> _error;
 
     platform::AudioBlock _sound;   ///< as it came, for the next block
-    platform::AudioBlock _block;   ///< the last one, changed; of its first half, what is ready
+    platform::AudioBlock _block;   ///< the last one, changed, with what is ready
     platform::AudioBlock _changes; ///< of the last block, to what is in the first half of the next one
 };

@@ -39,6 +39,8 @@ public:
     void done(int answer) override;
 
 protected:
+    const std::shared_ptr<QMPlayer> &player() const { return _player; } ///< the preview; null: there is none
+
     QStringList stripItems() const override;
     platform::Strip::Item makeStripItem(const QString &identifier) override;
 

@@ -17,6 +17,10 @@ public:
     QVariant settings() const { return _settings; }
     void setSettings(const QVariant &settings) { _settings = settings; }
 
+    /// What it is remembered with, to be repeated: a map, or nothing. Unless told, its settings.
+    virtual QVariant recorded() const { return _settings; }
+    virtual void setRecorded(const QVariantMap &recorded) { _settings = recorded; }
+
     QString name() const override { return nameWithSettings(_settings); }
     virtual QString nameWithSettings(const QVariant &) const { return title(); }
 

@@ -177,14 +177,16 @@ void Completion::finish() const {
 }
 
 void Completion::wait() const {
+    if (!onMainThread())
+        return waitUndisturbed();
     const std::shared_ptr<State> state = _state;
-    const auto finished = [&state] { return state->finished.load(); };
-    if (onMainThread()) {
-        mainQueue().serveUntil(finished, Clock::time_point::max());
-        return;
-    }
+    mainQueue().serveUntil([&state] { return state->finished.load(); }, Clock::time_point::max());
+}
+
+void Completion::waitUndisturbed() const {
+    const std::shared_ptr<State> state = _state;
     std::unique_lock lock(state->mutex);
-    state->changed.wait(lock, finished);
+    state->changed.wait(lock, [&state] { return state->finished.load(); });
 }
 
 bool onMainThread() {
@@ -265,7 +267,7 @@ struct ParallelCalls {
 
 } // namespace
 
-void parallelCalls(int count, const std::function<void(int)> &function) {
+void parallelCalls(int count, const std::function<void(int)> &function, void (Completion::*wait)() const) {
     if (count <= 0)
         return;
     const std::shared_ptr<ParallelCalls> calls(new ParallelCalls{function, count});
@@ -273,7 +275,7 @@ void parallelCalls(int count, const std::function<void(int)> &function) {
     for (int helper = 1; helper < threads; ++helper)
         async([calls] { calls->run(); });
     calls->run();
-    calls->finished.wait();
+    (calls->finished.*wait)();
     if (calls->exception)
         std::rethrow_exception(std::exchange(calls->exception, nullptr)); // no helper is the last to hold it
 }

@@ -27,6 +27,8 @@ public:
     Completion();
     void finish() const;
     void wait() const;
+    /// Serves no calls. For painting, where none of them may open or paint another window.
+    void waitUndisturbed() const;
 
 private:
     struct State;
@@ -65,14 +67,21 @@ void inMainAfter(double seconds, Job job);
 /// Runs a job in the background, on an idle thread or a new one, so that jobs may wait for each other.
 void async(Job job);
 
-void parallelCalls(int count, const std::function<void(int)> &function);
+void parallelCalls(int count, const std::function<void(int)> &function, void (Completion::*wait)() const);
 
 /// Calls a function with 0 to count - 1, on all cores that have no jobs of their own. The caller takes part.
 /// After an exception no further call begins, and the caller gets it.
 template <class F>
     requires std::is_void_v<std::invoke_result_t<F &, int>>
 void parallel(int count, F &&function) {
-    parallelCalls(count, std::ref(function));
+    parallelCalls(count, std::ref(function), &Completion::wait);
+}
+
+/// The same for painting: no other call is served meanwhile. So the function must not need the main thread.
+template <class F>
+    requires std::is_void_v<std::invoke_result_t<F &, int>>
+void parallelUndisturbed(int count, F &&function) {
+    parallelCalls(count, std::ref(function), &Completion::waitUndisturbed);
 }
 
 /// Runs jobs one after another in the background. May be destroyed while jobs wait: they still run.

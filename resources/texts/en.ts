@@ -557,7 +557,7 @@
     </message>
     <message>
         <source>QMCanZoomNew-Desc</source>
-        <translation>Otherwise turning the wheel does nothing there.</translation>
+        <translation>Otherwise turning the wheel scrolls it.</translation>
     </message>
     <message>
         <source>QMZoomInsertion-Name</source>

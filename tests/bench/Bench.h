@@ -2,7 +2,11 @@
 
 #include <QStringList>
 #include <functional>
+#include <memory>
 #include <vector>
+
+class QMStandardBatchAction;
+class QMTrack;
 
 /// An hour of 16-bit stereo noise at 44.1 kHz, without a header. Made when it is first asked for.
 QString hourOfSound();
@@ -19,9 +23,16 @@ struct Rival {
 /// Does it and lets the others do it, in turns, and prints how long all take at their best.
 void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals);
 
+/// The hour as a track.
+std::shared_ptr<QMTrack> trackOfHour();
+/// Does an effect to it, and has sox do one of its own.
+void compareEffect(const QMTrack &hour, const QMStandardBatchAction &action, const QStringList &soxEffect);
+
 // One for each thing that is measured; main() calls them.
+void benchAnalysis();
 void benchCodecTools();
 void benchEffects();
+void benchFilters();
 void benchRateConversion();
 void benchTransform();
 void benchWaveFiles();

@@ -11,37 +11,39 @@
 
 #include <QProcess>
 
-static std::shared_ptr<QMTrack> open(const QString &path) {
+static QString waveFile() { return hourOfSound() + ".wav"; }
+
+std::shared_ptr<QMTrack> trackOfHour() {
+    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024); // as the editor comes
+    const QStringList raw = {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r", "44100"};
+    QProcess::execute("sox", raw + QStringList{hourOfSound(), waveFile()});
     QVariantMap metadata;
-    const auto tracks =
-        QMWaveFormat().reader()->readSoundFromFile(path, metadata, *QMTaskController::taskWithName("Open"));
+    const auto tracks = QMWaveFormat().reader()->readSoundFromFile(waveFile(), metadata,
+                                                                   *QMTaskController::taskWithName("Open"));
     if (!tracks)
         qFatal("%s", qPrintable(tracks.error().text));
     return tracks->front();
 }
 
-void benchEffects() {
-    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024); // as the editor comes
-    const QString wave = hourOfSound() + ".wav", copy = resultFile() + ".wav";
-    const QStringList raw = {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r", "44100"};
-    QProcess::execute("sox", raw + QStringList{hourOfSound(), wave});
-    const std::shared_ptr<QMTrack> track = open(wave);
-    const auto compareWith = [&](const QMStandardBatchAction &action, const QStringList &effect) {
-        const auto apply = [&] {
-            const auto changed = track->duplicateTrack();
-            const auto task = QMTaskController::taskWithName(action.title());
-            if (!action.applyTo(*changed, {}, *task))
-                qFatal("It could not be done");
-        };
-        compare(qPrintable(action.title() + " an hour of stereo"), apply,
-                {{"sox", QStringList{"-D", "-V1", wave, copy} + effect}});
+void compareEffect(const QMTrack &hour, const QMStandardBatchAction &action, const QStringList &soxEffect) {
+    const auto apply = [&] {
+        const auto changed = hour.duplicateTrack();
+        const auto task = QMTaskController::taskWithName(action.title());
+        if (!action.applyTo(*changed, {}, *task))
+            qFatal("It could not be done");
     };
+    compare(qPrintable(action.title() + " an hour of stereo"), apply,
+            {{"sox", QStringList{"-D", "-V1", waveFile(), resultFile() + ".wav"} + soxEffect}});
+}
+
+void benchEffects() {
+    const auto hour = trackOfHour();
     QMAmplifyAction amplify;
     amplify.setSettings(QVariantMap{{"level", 0.5}});
-    compareWith(amplify, {"vol", "0.5"});
+    compareEffect(*hour, amplify, {"vol", "0.5"});
     QMNormalizeAction normalize;
-    compareWith(normalize, {"gain", "-n"});
+    compareEffect(*hour, normalize, {"gain", "-n"});
     normalize.setSettings(QVariantMap{{"level", 0.5}, {"ref", 1}});
-    compareWith(normalize, {"gain", "-n"});
-    compareWith(QMReverseAction(), {"reverse"});
+    compareEffect(*hour, normalize, {"gain", "-n"});
+    compareEffect(*hour, QMReverseAction(), {"reverse"});
 }

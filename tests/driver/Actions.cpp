@@ -1,4 +1,4 @@
-#include "app/document/QMSoundDocument.h"
+#include "app/shell/Document.h"
 #include "framework/effects/QMActionController.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
@@ -33,7 +33,7 @@ static QString actions(Driver &, Words &words) {
 
 static QString repeat(Driver &driver, Words &words) {
     const QMRecordedAction action = actionIn(words);
-    if (QWidget *window = driver.document().window())
+    if (QWidget *window = driver.anyDocument().window())
         window->activateWindow();
     QCoreApplication::processEvents();
     if (!controller().canPerform(action))

@@ -1,3 +1,6 @@
+#include "app/analysis/QMSpectrumController.h"
+#include "app/analysis/QMSpectrumView.h"
+#include "app/analysis/SpectrumPlot.h"
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/model/QMSound.h"
@@ -63,6 +66,14 @@ static QVariantList markersOf(const QMSoundDocument &document) {
     return markers;
 }
 
+/// What the window of a spectrum says of a frequency.
+static QString peak(const Document &document, double frequency) {
+    const auto *window = dynamic_cast<QMSpectrumController *>(document.window());
+    if (!window)
+        throw Refusal{"The document is no spectrum"};
+    return window->plot().view()->readOutAt(frequency);
+}
+
 static QString print(Driver &driver, Words &words) {
     const auto document = [&]() -> const QMSoundDocument & { return driver.document(); };
     const auto selection = [&] {
@@ -78,11 +89,12 @@ static QString print(Driver &driver, Words &words) {
         {"selection", selection},
         {"position", [&] { return qint64(document().playback().position()); }},
         {"edited", [&] { return document().isEdited(); }},
-        {"title", [&] { return document().displayName(); }},
+        {"title", [&] { return driver.anyDocument().displayName(); }},
         {"markers", [&] { return markersOf(document()); }},
         {"undo", [&] { return document().undoManager()->undoName(); }},
         {"redo", [&] { return document().undoManager()->redoName(); }},
         {"alert", [&] { return driver.dialogs().lastAlert(); }},
+        {"peak", [&] { return peak(driver.anyDocument(), double(words.number("A frequency"))); }},
         {"metadata", [&] { return document().metadata()[words.next("A key")]; }}};
     const QString what = words.next("What to print");
     if (!values.contains(what))
@@ -119,7 +131,7 @@ static const Lines lines = {
     {"marker FRAME NAME", "Adds a marker.", addMarker},
     {"print WHAT",
      "Answers as JSON: length, rate, channels, bits, tracks, selection, position, edited, title, markers,\n"
-     "undo, redo, metadata KEY, or alert, which is the text of the last one.",
+     "undo, redo, metadata KEY, peak HZ of a spectrum, or alert, which is the text of the last one.",
      print},
     {"play [FRAMES]", "Plays, and waits for the end.", play},
 };

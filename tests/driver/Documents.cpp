@@ -8,11 +8,24 @@
 
 #include <QFileInfo>
 
+/// A file that is no sound may still be another document.
+static QString openOther(Driver &driver, const QString &path) {
+    const auto before = Documents::shared().all();
+    driver.dialogs().forgetAlert();
+    Documents::shared().open({path});
+    driver.waitForWork();
+    const auto &now = Documents::shared().all();
+    if (now.size() <= before.size())
+        throw Refusal{"It could not be opened. " + driver.dialogs().lastAlert()};
+    driver.choose(now.back());
+    return {};
+}
+
 static QString open(Driver &driver, Words &words) {
     const QString path = QFileInfo(words.next("A path")).absoluteFilePath();
     const auto opened = QMSoundDocument::openFile(path);
     if (!opened)
-        throw Refusal{"No format knows this file"};
+        return openOther(driver, path);
     driver.waitForWork();
     if (!opened->isReady())
         throw Refusal{"The file could not be read"};
@@ -21,7 +34,7 @@ static QString open(Driver &driver, Words &words) {
 }
 
 static QString close(Driver &driver, Words &) {
-    driver.document().close();
+    driver.anyDocument().close();
     return {};
 }
 
@@ -37,20 +50,29 @@ static QString choose(Driver &driver, Words &words) {
     const auto index = size_t(words.number("A number") - 1);
     if (index >= documents.size())
         throw Refusal{"There is no such document"};
-    driver.choose(std::dynamic_pointer_cast<QMSoundDocument>(documents[index]));
+    driver.choose(documents[index]);
     return {};
 }
 
-static QString save(Driver &driver, Words &words) {
-    const QString path = QFileInfo(words.next("A path")).absoluteFilePath();
+using Saved = std::optional<bool>;
+
+static void saveSound(QMSoundDocument &document, const QString &path, Words &words, Saved &saved) {
     const QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
     const auto format = words.atEnd() ? formats.formatForExtension(QFileInfo(path).suffix().toLower())
                                       : formats.formatForName(words.next("A format"));
     if (!format)
         throw Refusal{"There is no such format"};
+    document.saveAs(path, Document::SaveKind::SaveAs, {format}, [&saved](bool done) { saved = done; });
+}
+
+static QString save(Driver &driver, Words &words) {
+    const QString path = QFileInfo(words.next("A path")).absoluteFilePath();
     driver.dialogs().forgetAlert();
-    std::optional<bool> saved;
-    driver.document().saveAs(path, Document::SaveKind::SaveAs, {format}, [&](bool done) { saved = done; });
+    Saved saved;
+    if (auto *sound = dynamic_cast<QMSoundDocument *>(&driver.anyDocument()))
+        saveSound(*sound, path, words, saved);
+    else
+        driver.anyDocument().save(path, Document::SaveKind::SaveTo, [&saved](bool done) { saved = done; });
     driver.waitForWork();
     if (!saved.value_or(false))
         throw Refusal{"It was not saved. " + driver.dialogs().lastAlert()};
@@ -70,6 +92,9 @@ static const Lines lines = {
     {"close", "Closes the document without a question.", close},
     {"new RATE BITS CHANNELS", "Makes an empty document.", make},
     {"document NUMBER", "Chooses what the next lines are about: 1 is the oldest that is open.", choose},
-    {"save PATH [FORMAT]", "Saves as a file, in the format of its extension if none is named.", save},
+    {"save PATH [FORMAT]",
+     "Saves as a file, in the format of its extension if none is named. Documents that are no sounds\n"
+     "write a copy.",
+     save},
     {"metadata KEY VALUE", "Changes a tag of the document. The value is JSON.", setMetadata},
 };

@@ -52,23 +52,29 @@ void Driver::waitForWork() {
         QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // windows that were closed
     } while (_dialogs.answerNext() || platform::waitForBackground() || _dialogs.giveUp());
-    if (_document)
-        _document->undoManager()->breakGroup();
+    if (const auto sound = std::dynamic_pointer_cast<QMSoundDocument>(_document))
+        sound->undoManager()->breakGroup();
 }
 
 void Driver::followDocuments() {
     const auto &documents = Documents::shared().all();
     if (std::ranges::find(documents, _document) == documents.end())
-        _document =
-            documents.empty() ? nullptr : std::dynamic_pointer_cast<QMSoundDocument>(documents.back());
+        _document = documents.empty() ? nullptr : documents.back();
 }
 
-void Driver::choose(const std::shared_ptr<QMSoundDocument> &document) { _document = document; }
+void Driver::choose(const std::shared_ptr<Document> &document) { _document = document; }
 
-QMSoundDocument &Driver::document() const {
+Document &Driver::anyDocument() const {
     if (!_document)
         throw Refusal{"No document is open"};
     return *_document;
+}
+
+QMSoundDocument &Driver::document() const {
+    auto *sound = dynamic_cast<QMSoundDocument *>(&anyDocument());
+    if (!sound)
+        throw Refusal{"The document is no sound"};
+    return *sound;
 }
 
 QMTrack &Driver::track() const {

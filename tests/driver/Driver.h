@@ -4,6 +4,7 @@
 
 #include <memory>
 
+class Document;
 class QMSoundDocument;
 class QMTrack;
 
@@ -18,10 +19,11 @@ public:
     int errors() const { return _errors; }
 
     /// The document that lines are about: the one chosen, until it closes. Null: none is open.
-    const std::shared_ptr<QMSoundDocument> &chosen() const { return _document; }
-    void choose(const std::shared_ptr<QMSoundDocument> &document);
+    const std::shared_ptr<Document> &chosen() const { return _document; }
+    void choose(const std::shared_ptr<Document> &document);
 
-    QMSoundDocument &document() const; ///< refuses the line where there is none
+    Document &anyDocument() const;     ///< refuses the line where there is none
+    QMSoundDocument &document() const; ///< the same where it is no sound
     QMTrack &track() const;            ///< the current one; the same
 
     /// Until nothing is left to do, and no dialog open. For lines that want to see what came of something.
@@ -33,7 +35,7 @@ private:
     QString carryOut(const QString &line);
     void followDocuments();
 
-    std::shared_ptr<QMSoundDocument> _document;
+    std::shared_ptr<Document> _document;
     Dialogs _dialogs;
     qint64 _milliseconds = 0;
     int _errors = 0;

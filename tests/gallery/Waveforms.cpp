@@ -22,19 +22,17 @@ QMSoundData made(const char *effects) {
     return QMSoundData::store({44100, 2, 2}, samples.data(), samples.size() / 4);
 }
 
-/// Words of noise and a low voice, with pauses between them.
+} // namespace
+
 QMSoundData speech() {
     return made("synth 0.35 pinknoise synth 0.35 sawtooth mix 110-140 fade q 0.05 0.35 0.25 lowpass 900 "
                 "pad 0 0.12 repeat 2 gain -n -4 pad 0 0.5 repeat 9 tremolo 0.31 85");
 }
 
-/// Chords that are struck and fade away.
 QMSoundData music() {
     return made("synth 1.2 pluck C3 pluck G3 fade t 0 1.2 0.4 repeat 3 gain -n -2 tremolo 0.2 40 "
                 "echo 0.8 0.8 90 0.3 repeat 3");
 }
-
-} // namespace
 
 QWidget *waveforms() {
     auto *window = new QWidget;

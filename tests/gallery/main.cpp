@@ -1,7 +1,8 @@
 /// Opens the windows of the editor as they really are, so that one can look at them:
 ///
 ///     gallery [NAME...]         opens them, or only these
-///     gallery --save FOLDER     saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
+///     gallery --save FOLDER [NAME...]
+///                               saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
 #include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
@@ -35,7 +36,9 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Actions.h"
 #include "tests/gallery/Batches.h"
+#include "tests/gallery/Analysis.h"
 #include "tests/gallery/Controls.h"
+#include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Scales.h"
@@ -269,6 +272,14 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
+                {"Equalizer3", equalizer3},
+                {"Equalizer5", equalizer5},
+                {"Equalizer10", equalizer10},
+                {"RecordEqualizer", recordEqualizer},
+                {"WhiteNoise", whiteNoise},
+                {"MultibandNoise", multibandNoise},
+                {"FrequencyBand", frequencyBand},
+                {"DenoisingSettings", denoisingSettings},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},
@@ -304,6 +315,13 @@ const struct {
                 {"BatchWarnings", batchWarnings},
                 {"JoinFiles", joinFiles},
                 {"NoFilesToJoin", noFilesToJoin},
+                {"Statistics", statistics},
+                {"SpectrumDialog", spectrumDialog},
+                {"Spectrum", spectrum},
+                {"SpectrumSettings", spectrumSettings},
+                {"Sonogram", sonogram},
+                {"SonogramSettings", sonogramSettings},
+                {"SonogramPalettes", sonogramPalettes},
                 {"DeviceChooser", deviceChooser},
                 {"DevicePanel", devicePanel},
                 {"DevicePanelOfMicrophone", devicePanelOfMicrophone},
@@ -315,7 +333,7 @@ const struct {
                 {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
                 {"AllPreferences", allPreferences}};
 
-void save(const QString &folder) {
+void save(const QString &folder, const QStringList &wanted) {
     const QPalette light = QApplication::palette();
     LongWords longWords;
     for (const QString look : {"light", "dark", "long"}) {
@@ -323,6 +341,8 @@ void save(const QString &folder) {
         if (look == "long")
             QCoreApplication::installTranslator(&longWords);
         for (const auto &[name, open] : exhibits) {
+            if (!wanted.isEmpty() && !wanted.contains(name))
+                continue;
             QWidget *window = open();
             QCoreApplication::processEvents();
             window->grab().save(QDir(folder).filePath(QString("%1-%2.png").arg(name, look)));
@@ -347,7 +367,7 @@ int main(int argc, char **argv) {
     loadPlugs();
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
-        save(arguments.value(1, "."));
+        save(arguments.value(1, "."), arguments.mid(2));
     } else {
         for (const auto &[name, open] : exhibits)
             if (arguments.isEmpty() || arguments.contains(name))

@@ -9,6 +9,8 @@
 
 void loadEffects();
 void loadStereoEffects();
+void loadEqualizers();
+void loadDenoising();
 
 static QVariantMap argument(const QString &type, const QVariant &value = {}) {
     return value.isValid() ? QVariantMap{{"type", type}, {"value", value}} : QVariantMap{{"type", type}};
@@ -25,6 +27,8 @@ protected:
     static void SetUpTestSuite() {
         loadEffects();
         loadStereoEffects();
+        loadEqualizers();
+        loadDenoising();
     }
     void SetUp() override { setSmartEdits(0); }
     void TearDown() override { closeAll(); }

@@ -154,6 +154,25 @@ TEST(Parallel, CallsEachIndexOnceAndServesTheMainThread) {
     parallel(0, [](int) { FAIL(); });
 }
 
+/// As a paint event needs it: a call that opened a window now would paint in the middle of it.
+TEST(Parallel, ServesNobodyWhereItMustNotBeDisturbed) {
+    bool served = false;
+    const Completion asked;
+    async([&served, asked] {
+        inMainAsync([&served] { served = true; });
+        asked.finish();
+    });
+    parallelUndisturbed(50, [asked](int) { asked.waitUndisturbed(); });
+    EXPECT_FALSE(served);
+    const Completion done;
+    async([done] {
+        inMain([] {}); // comes behind it
+        done.finish();
+    });
+    done.wait();
+    EXPECT_TRUE(served);
+}
+
 TEST(Parallel, ThrowsTheFirstExceptionWhenAllCallsAreDone) {
     std::atomic<int> running = 0;
     const auto fail = [&](int) {

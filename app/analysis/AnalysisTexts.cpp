@@ -1,0 +1,34 @@
+#include "app/analysis/AnalysisTexts.h"
+
+#include <QComboBox>
+#include <QCoreApplication>
+#include <cmath>
+
+static QString text(const char *english) { return QCoreApplication::translate("AnalysisTexts", english); }
+
+QString fixedText(double value, int digits) {
+    const double unit = std::pow(10, digits);
+    return QString::number(std::round(value * unit) / unit + 0.0, 'f', digits);
+}
+
+void fill(QComboBox &list, const QList<std::pair<QString, int>> &entries) {
+    list.clear();
+    for (const auto &[title, value] : entries)
+        list.addItem(title, value);
+}
+
+void fillWindows(QComboBox &list) {
+    fill(list, {{text("None"), int(WindowFunction::None)},
+                {text("Hann"), int(WindowFunction::Hann)},
+                {text("Hamming"), int(WindowFunction::Hamming)},
+                {text("Blackman"), int(WindowFunction::Blackman)},
+                {text("Bartlett"), int(WindowFunction::Bartlett)},
+                {text("Welch"), int(WindowFunction::Welch)}});
+}
+
+QString resolutionText(double rate, int64_t samples) {
+    const double hertz = rate / double(samples);
+    return text("%1 Hz (%2 ms)")
+        .arg(hertz, 0, 'f', hertz < 10 ? 1 : 0)
+        .arg(std::lround(1000 * double(samples) / rate));
+}

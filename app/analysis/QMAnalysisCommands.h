@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/document/QMDocumentCommands.h"
+
+#include <QCoreApplication>
+
+/// What tells of the current track's sound: statistics, spectrum and sonogram.
+class QMAnalysisCommands : public QMDocumentCommands {
+    Q_DECLARE_TR_FUNCTIONS(QMAnalysisCommands)
+public:
+    using QMDocumentCommands::QMDocumentCommands;
+
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+private:
+    void waveformStats();
+    void spectrum();
+    void sonogram();
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "framework/dialogs/QMEditPresetsController.h"
+
+class QMColorPaletteView;
+
+/// Where the user names and orders the palettes of sonograms, and changes their colours.
+class QMEditPalettesController : public QMEditPresetsController {
+public:
+    QMEditPalettesController();
+
+private:
+    void showPalette();
+    void takePalette();
+
+    QMColorPaletteView *const _strip;
+};

@@ -1,0 +1,321 @@
+#include "app/analysis/QMSonogramController.h"
+
+#include "app/analysis/InBackground.h"
+#include "app/analysis/PaletteLegend.h"
+#include "app/analysis/PictureFiles.h"
+#include "app/analysis/QMColorPalette.h"
+#include "app/analysis/QMFixedWidthTextField.h"
+#include "app/analysis/QMSonogramDocument.h"
+#include "app/analysis/QMSonogramSettings.h"
+#include "app/analysis/QMSonogramView.h"
+#include "app/analysis/SonogramPlot.h"
+#include "app/analysis/SonogramSettingsSheet.h"
+#include "app/display/ArrangedToolBar.h"
+#include "app/display/Paper.h"
+#include "app/display/QMScaleView.h"
+#include "app/display/QMScrollView.h"
+#include "app/display/QMSoundView.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "framework/model/QMSound.h"
+#include "platform/desktop/Binder.h"
+#include "platform/desktop/WindowFrames.h"
+
+#include <QClipboard>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMimeData>
+#include <QPainter>
+#include <QPushButton>
+#include <QScreen>
+#include <QScrollBar>
+#include <QShortcut>
+#include <QSlider>
+
+using platform::CommandTable;
+
+QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocument> &document) :
+    _document(document),
+    _above(new QWidget),
+    _scaleView(new QMScaleView),
+    _soundView(new QMSoundView),
+    _scrollView(new QMScrollView),
+    _plot(new SonogramPlot) {
+    QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
+    addToolBar(_toolBar = makeToolBar());
+    buildViews();
+    connectViews();
+
+    connect(document.get(), &Document::nameChanged, this, &QMSonogramController::showTitle);
+    connect(document.get(), &QMSonogramDocument::lookChanged, this, &QMSonogramController::showLook);
+    showTitle();
+    showLook();
+    setLength(double(document->sound()->length()));
+    setPlaybackController(&document->playback());
+    setMinimumSize(480, 300);
+    resize(QSize(1000, 690).boundedTo(screen()->availableSize()));
+    _plot->view()->setFocus();
+    auto *space = new QShortcut(Qt::Key_Space, this); // comes before the keys of a button with the focus
+    connect(space, &QShortcut::activated, document.get(), &QMSonogramDocument::togglePause);
+}
+
+/// What is in it uses the document to its end.
+QMSonogramController::~QMSonogramController() {
+    delete _toolBar;
+    delete takeCentralWidget();
+}
+
+static QVBoxLayout *columnOf(QWidget *widget) {
+    auto *column = new QVBoxLayout(widget);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    return column;
+}
+
+/// What room there is beyond the rows of the sonogram, the waveform has.
+void QMSonogramController::buildViews() {
+    const auto &sound = _document->sound();
+    QVBoxLayout *above = columnOf(_above);
+    above->addWidget(_scaleView);
+    above->addWidget(_soundView, 1);
+    _scaleView->setRate(sound->quality().rate());
+    _scaleView->setDisplaySelection(false);
+    _soundView->setMinimumHeight(48);
+    _soundView->setCanSelect(false);
+    _soundView->setFocusPolicy(Qt::NoFocus);
+    _soundView->setActive(false);
+    _soundView->setMerged(true);
+    _soundView->setSound(sound);
+    _soundView->setShowPlay(true);
+    _plot->view()->setData(sound->data());
+    _scrollView->setWidget(_plot);
+
+    setCentralWidget(new QWidget);
+    QVBoxLayout *column = columnOf(centralWidget());
+    column->addWidget(_above, 1);
+    column->addWidget(_scrollView, 1000);
+    column->addWidget(scroller());
+    column->addWidget(makeReadOut());
+}
+
+QWidget *QMSonogramController::makeReadOut() {
+    const QString widest = tr("Frequency: %1").arg(tr("%1 Hz").arg("000000.0") + " (A♯00)");
+    auto *readOut = new QMFixedWidthTextField(widest);
+    const auto show = [this, readOut] { readOut->setText(_plot->view()->readOut()); };
+    connect(_plot->view(), &QMSonogramView::pointed, readOut, show);
+    show();
+    auto *edge = new QWidget;
+    auto *row = new QHBoxLayout(edge);
+    row->setContentsMargins(10, 2, 10, 2);
+    row->addWidget(readOut);
+    row->addStretch();
+    return edge;
+}
+
+void QMSonogramController::connectViews() {
+    addView(_scaleView);
+    addView(_soundView);
+    addView(_plot->view());
+    connect(_plot->view(), &QMSonogramView::clicked, _document.get(), &QMSonogramDocument::showInSource);
+    connect(_scrollView, &QMScrollView::resized, this, &QMSonogramController::fitViews);
+    // Most of what one wants to see is at the lower edge.
+    QScrollBar *height = _scrollView->verticalScrollBar();
+    connect(height, &QScrollBar::rangeChanged, height, [height](int, int end) { height->setValue(end); });
+    connect(_scaleView, &QMScaleView::playHeadMoved, &_document->playback(),
+            &QMPlaybackController::setPlayerPos);
+    connect(this, &QMStandardSoundWindowController::playHeadMoved, this, [this](int64_t position) {
+        _scaleView->setPlayHead(position);
+        _soundView->setPlayHead(double(position));
+    });
+}
+
+/// All views begin beside the frequencies, and end beside the scroll bar.
+void QMSonogramController::fitViews() {
+    const int width = _scrollView->viewport()->width();
+    _above->layout()->setContentsMargins(SonogramPlot::Margin, 0, _scrollView->width() - width, 0);
+    _above->layout()->activate();
+    setViewWidth(width - SonogramPlot::Margin);
+}
+
+// The toolbar
+
+ArrangedToolBar *QMSonogramController::makeToolBar() {
+    return new ArrangedToolBar(
+        "QMSonogramDocumentToolbar",
+        {"QMSonoPlayPause", "QMIntensitySettings", "QMColorPalette", ArrangedToolBar::FlexibleSpace,
+         "QMSonoPrint", "QMSpecturmSettings"},
+        {{"QMSonoPlayPause", tr("Play / Stop"), tr("Starts playback"), "play", "togglePause:",
+          [this](ArrangedToolBar &bar) { bar.addPlayButton("QMSonoPlayPause", _document->playback()); }},
+         {.identifier = "QMIntensitySettings",
+          .title = tr("Color Scale"),
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makeColorScale()); }},
+         {.identifier = "QMColorPalette",
+          .title = tr("Color Palette"),
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makePaletteMenu()); }},
+         {"QMSonoPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
+         {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
+         {"QMZoomIn", tr("Zoom In"), tr("Zooms in"), "zoom-in", "zoomIn:"},
+         {"QMZoomOut", tr("Zoom Out"), tr("Zooms out"), "zoom-out", "zoomOut:"}});
+}
+
+/// A slider for a parameter in steps of some decibels, with its value beside it.
+static void addSlider(QHBoxLayout &row, const QString &title, const QString &toolTip, const QString &key,
+                      std::pair<int, int> range) {
+    auto *slider = new QSlider(Qt::Horizontal);
+    slider->setRange(range.first, range.second);
+    slider->setPageStep(1);
+    slider->setFixedWidth(90);
+    slider->setToolTip(toolTip);
+    slider->setAccessibleName(title);
+    slider->setFocusPolicy(Qt::TabFocus);
+    slider->setProperty("settingsKey", key);
+    auto *value = new QLabel;
+    value->setFixedWidth(value->fontMetrics().horizontalAdvance("-000 dB"));
+    value->setProperty("settingsKey", QString(key).remove("Steps") + "Text");
+    row.addWidget(new QLabel(title));
+    row.addWidget(slider);
+    row.addWidget(value);
+}
+
+QWidget *QMSonogramController::makeColorScale() {
+    auto *scale = new QWidget;
+    auto *row = new QHBoxLayout(scale);
+    row->setContentsMargins(8, 0, 8, 0);
+    addSlider(*row, tr("Gain"), tr("Shows quieter sounds more strongly"), "gain", {-20, 60});
+    addSlider(*row, tr("Range"), tr("Shows more or fewer quiet sounds"), "rangeSteps", {4, 28});
+    auto *legend = new PaletteLegend;
+    const auto show = [this, legend] { legend->setLook(_document->look()); };
+    connect(_document.get(), &QMSonogramDocument::lookChanged, legend, show);
+    show();
+    row->addWidget(legend);
+    new platform::Binder(scale, &_document->parameters());
+    return scale;
+}
+
+QWidget *QMSonogramController::makePaletteMenu() {
+    auto *button = new QPushButton;
+    button->setFocusPolicy(Qt::TabFocus);
+    button->setToolTip(tr("Set the color palette for the sonogram"));
+    auto *presets = new QMSonogramSettings(this, button);
+    presets->readSettings();
+    _presets = presets;
+    return button;
+}
+
+void QMSonogramController::arrangeToolBar() { _toolBar->arrange(); }
+
+// The palettes
+
+QVariantMap QMSonogramController::settings() const { return _document->colors(); }
+
+QVariantMap QMSonogramController::defaultSettings() const {
+    return {{"palette", QMColorPalette().dictionary()}};
+}
+
+/// What the user chooses is what the next sonogram begins with.
+void QMSonogramController::doSetSettings(const QVariantMap &settings) {
+    _document->setColors(settings);
+    if (_presets)
+        _presets->saveSettings();
+}
+
+// What it shows
+
+void QMSonogramController::showTitle() { setWindowTitle(_document->displayName().replace("[*]", "[*][*]")); }
+
+void QMSonogramController::showLook() {
+    _plot->setLook(_document->look());
+    _scrollView->setMaximumHeight(_plot->height());
+}
+
+/// A frame a point at the closest, and at most four times the sound.
+double QMSonogramController::levelFor(double zoom) const {
+    return std::max(1.0, std::min(zoom, 4 * length() / std::max(1, width())));
+}
+
+SonogramPaper QMSonogramController::paper() const {
+    return {_document->sound()->data(), _document->look(), zoomLevel(), leftPos(), _plot->view()->width()};
+}
+
+QVariantMap QMSonogramController::state() const {
+    return {{"zoom", zoomLevel()}, {"offset", qint64(leftPos())}, {"frame", platform::frameText(*this)}};
+}
+
+void QMSonogramController::restore(const QVariantMap &state) {
+    platform::placeWindow(*this, state["frame"].toString());
+    const double zoom = state["zoom"].toDouble();
+    if (std::isfinite(zoom) && zoom > 0)
+        scrollToZoom(double(state["offset"].toLongLong()), zoom);
+}
+
+// Commands and keys
+
+const CommandTable &QMSonogramController::commands() const {
+    using Self = QMSonogramController;
+    static const CommandTable table = CommandTable(QMStandardSoundWindowController::commands())
+                                          .add("jumpToSelection:", &Self::fitToView)
+                                          .add("jumpToDocument:", &Self::fitToView)
+                                          .add("printDocument:", &Self::printDocument)
+                                          .add("copyPicture:", &Self::copyPicture)
+                                          .add("settings:", &Self::askForSettings)
+                                          .add("runToolbarCustomizationPalette:", &Self::arrangeToolBar);
+    return table;
+}
+
+platform::CommandTarget *QMSonogramController::nextTarget() const { return _document.get(); }
+
+void QMSonogramController::askForSettings() {
+    (new SonogramSettingsSheet(_document->parameters(), _document->sound()->quality().rate()))
+        ->runModalWithParent(this);
+}
+
+void QMSonogramController::withPaper(const std::function<void(const SonogramPaper &)> &use) {
+    inBackground<SonogramPaper>(
+        this, tr("Draw the sonogram"),
+        [paper = paper()](QMProcessing &task) mutable {
+            return paper.collect(task) ? std::optional(paper) : std::nullopt;
+        },
+        [use](QWidget *, const SonogramPaper &paper) { use(paper); });
+}
+
+void QMSonogramController::printDocument() {
+    withPaper([this](const SonogramPaper &paper) {
+        askToPrint(this, _document->displayName(), [paper](QPainter &painter, const QSizeF &page) {
+            const double scale =
+                std::min(page.width() / paper.size().width(), page.height() / paper.size().height());
+            painter.scale(scale, scale);
+            paper.paint(painter, scale);
+        });
+    });
+}
+
+void QMSonogramController::copyPicture() {
+    withPaper([](const SonogramPaper &paper) {
+        auto *picture = new QMimeData;
+        picture->setData("application/pdf", pdfOf(paper));
+        picture->setImageData(imageOf(paper)); // which more programs take
+        QGuiApplication::clipboard()->setMimeData(picture);
+    });
+}
+
+void QMSonogramController::keyPressEvent(QKeyEvent *event) {
+    const int key = event->key();
+    if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
+        return QMStandardSoundWindowController::keyPressEvent(event);
+    if (key == Qt::Key_Plus || key == Qt::Key_Equal)
+        platform::perform({.command = "zoomIn:"}, this);
+    else if (key == Qt::Key_Minus)
+        platform::perform({.command = "zoomOut:"}, this);
+    else if (key == Qt::Key_Left)
+        _document->playback().fastRewind();
+    else if (key == Qt::Key_Right)
+        _document->playback().fastForward();
+    else if (key == Qt::Key_Home)
+        scrollTo(0);
+    else if (key == Qt::Key_End)
+        scrollTo(length());
+    else if (!recallZoom(key, event->modifiers() & Qt::AltModifier))
+        QMStandardSoundWindowController::keyPressEvent(event);
+}
+
+#include "moc_QMSonogramController.cpp"

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "app/analysis/SonogramPaper.h"
+#include "app/display/QMStandardSoundWindowController.h"
+#include "framework/dialogs/QMSettingsController.h"
+
+#include <QPointer>
+
+class ArrangedToolBar;
+class QMScaleView;
+class QMScrollView;
+class QMSonogramDocument;
+class QMSoundView;
+class SonogramPlot;
+
+/// The window of a sonogram: the time and the waveform, and below them the sonogram with its frequencies.
+class QMSonogramController : public QMStandardSoundWindowController, public QMSettingsOwner {
+    Q_OBJECT
+public:
+    explicit QMSonogramController(const std::shared_ptr<QMSonogramDocument> &document);
+    ~QMSonogramController() override;
+
+    const SonogramPlot &plot() const { return *_plot; }
+    SonogramPaper paper() const; ///< of what is seen
+
+    /// What files keep of the window: "zoom", "offset" and "frame".
+    QVariantMap state() const;
+    void restore(const QVariantMap &state);
+
+    // A sonogram has neither.
+    void moveToSelection() override {}
+    void editMarker(const QMMarker &) override {}
+
+    // The palettes
+    QString settingsName() const override { return "QMSonogramColorsNew"; }
+    QVariantMap settings() const override;
+    QVariantMap defaultSettings() const override;
+    void doSetSettings(const QVariantMap &settings) override;
+
+    const platform::CommandTable &commands() const override;
+    platform::CommandTarget *nextTarget() const override;
+
+protected:
+    double levelFor(double zoom) const override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void buildViews();
+    void connectViews();
+    QWidget *makeReadOut();
+    ArrangedToolBar *makeToolBar();
+    QWidget *makeColorScale();
+    QWidget *makePaletteMenu();
+
+    void showTitle();
+    void showLook();
+    void fitViews();
+    void withPaper(const std::function<void(const SonogramPaper &)> &use);
+
+    void printDocument();
+    void copyPicture();
+    void askForSettings();
+    void arrangeToolBar();
+
+    const std::shared_ptr<QMSonogramDocument> _document;
+    QWidget *_above; ///< the sonogram
+    QMScaleView *_scaleView;
+    QMSoundView *_soundView;
+    QMScrollView *_scrollView;
+    SonogramPlot *_plot;
+    ArrangedToolBar *_toolBar;
+    QPointer<QMSettingsController> _presets;
+};

@@ -1,0 +1,154 @@
+#include "app/analysis/QMSpectrumController.h"
+
+#include "app/analysis/QMFixedWidthTextField.h"
+#include "app/analysis/QMFrequencyScaleView.h"
+#include "app/analysis/QMSpectrumDocument.h"
+#include "app/analysis/QMSpectrumView.h"
+#include "app/analysis/SpectrumPlot.h"
+#include "app/display/ArrangedToolBar.h"
+#include "app/display/Paper.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "framework/dialogs/QMGenericModalController.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/desktop/DefaultsSettings.h"
+
+#include <QHBoxLayout>
+#include <QPainter>
+#include <QScreen>
+#include <QScrollBar>
+
+using platform::CommandTable;
+
+static constexpr double ClosestZoom = 0.5; ///< bins a point
+
+QMSpectrumController::QMSpectrumController(const std::shared_ptr<QMSpectrumDocument> &document) :
+    _document(document), _plot(new SpectrumPlot(document->spectrum())) {
+    QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
+    setWindowTitle(document->displayName().replace("[*]", "[*][*]"));
+    _toolBar = new ArrangedToolBar(
+        "QMSpectrumDocumentToolbar",
+        {"QMSpectrumDisplay", ArrangedToolBar::FlexibleSpace, "QMSpectrumPrint", "QMSpecturmSettings"},
+        {{.identifier = "QMSpectrumDisplay",
+          .title = tr("Current Frequency"),
+          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makeReadOut()); }},
+         {"QMSpectrumPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
+         {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
+         {"QMZoomIn", tr("Zoom In"), tr("Zooms into the spectrum display"), "zoom-in", "zoomIn:"},
+         {"QMZoomOut", tr("Zoom Out"), tr("Zooms out from the spectrum display"), "zoom-out", "zoomOut:"}});
+    addToolBar(_toolBar);
+
+    setCentralWidget(new QWidget);
+    auto *column = new QVBoxLayout(centralWidget());
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(_plot, 1);
+    column->addWidget(scroller());
+    addView(_plot->view());
+    addView(_plot->frequencies());
+    setLength(double(document->spectrum().bins.size()));
+    connect(_plot->view(), &QMSpectrumView::resized, this, &QMScrollableController::setViewWidth);
+    setMinimumSize(480, 260);
+    resize(QSize(900, 480).boundedTo(screen()->availableSize()));
+}
+
+/// The views tell the window of their end.
+QMSpectrumController::~QMSpectrumController() { delete takeCentralWidget(); }
+
+QWidget *QMSpectrumController::makeReadOut() {
+    auto *tone = new QMFixedWidthTextField(tr("%1 Hz / %2 dB").arg("000000.0", "-000.0") + "  ", 1.3);
+    auto *note = new QMFixedWidthTextField(tr("%1 (%2 Hz)").arg("A♯00", "00000.0"), 1.3);
+    const auto show = [=](const QString &readOut, const QString &nearest) {
+        tone->setText(readOut);
+        note->setText(nearest);
+    };
+    connect(_plot->view(), &QMSpectrumView::pointed, tone, show);
+    show("--", "--");
+    auto *both = new QWidget;
+    both->setToolTip(tr("Shows the frequency under the pointer"));
+    auto *row = new QHBoxLayout(both);
+    row->setContentsMargins(8, 0, 8, 0);
+    row->addWidget(tone);
+    row->addWidget(note);
+    return both;
+}
+
+double QMSpectrumController::levelFor(double zoom) const {
+    const double whole = length() / std::max(1, _plot->view()->width());
+    return std::clamp(zoom, std::min(ClosestZoom, whole), whole);
+}
+
+bool QMSpectrumController::wheelZooms() const {
+    return platform::UserDefaults::standard().boolean("QMCanZoomNew");
+}
+
+const CommandTable &QMSpectrumController::commands() const {
+    static const CommandTable table =
+        CommandTable(QMScrollableController::commands())
+            .add("printDocument:", &QMSpectrumController::printDocument)
+            .add("settings:", &QMSpectrumController::settings)
+            .add("runToolbarCustomizationPalette:", &QMSpectrumController::arrangeToolBar);
+    return table;
+}
+
+platform::CommandTarget *QMSpectrumController::nextTarget() const { return _document.get(); }
+
+void QMSpectrumController::arrangeToolBar() { _toolBar->arrange(); }
+
+/// The same part of the spectrum, as large as the paper allows.
+void QMSpectrumController::printDocument() {
+    askToPrint(this, _document->displayName(), [this](QPainter &painter, const QSizeF &page) {
+        const platform::OnPaper onPaper;
+        SpectrumPlot plot(_document->spectrum());
+        plot.setPalette(platform::OnPaper::palette());
+        plot.resize(_plot->size());
+        plot.view()->setPrinting(true);
+        plot.view()->setZoomLevel(zoomLevel(), leftPos());
+        plot.frequencies()->setZoomLevel(zoomLevel(), leftPos());
+        const double scale = std::min(page.width() / plot.width(), page.height() / plot.height());
+        painter.scale(scale, scale);
+        plot.render(&painter);
+    });
+}
+
+namespace {
+
+/// The user defaults, with the range in steps of 10 dB, and as the end of the axis reads.
+class SpectrumSettings : public platform::DefaultsSettings {
+public:
+    using DefaultsSettings::DefaultsSettings;
+
+    QVariant value(const QString &key) const override {
+        const double range = DefaultsSettings::value(RangeKey).toDouble();
+        if (key == "rangeSteps")
+            return qRound(range / Step);
+        if (key == "rangeText")
+            return QMSpectrumController::tr("%1 dB").arg(qRound(-25 * (range + 2)));
+        return DefaultsSettings::value(key);
+    }
+    void setValue(const QString &key, const QVariant &value) override {
+        if (key != "rangeSteps")
+            return DefaultsSettings::setValue(key, value);
+        DefaultsSettings::setValue(RangeKey, value.toInt() * Step);
+        Q_EMIT changed("rangeText");
+    }
+
+private:
+    static constexpr auto RangeKey = "QMSpectrumVertScale";
+    static constexpr double Step = 0.4;
+};
+
+/// Each change acts at once. Dark desktops have a colour of their own.
+class SpectrumSettingsSheet : public QMGenericModalController {
+public:
+    SpectrumSettingsSheet() : QMGenericModalController("SpectrumSettings") {
+        if (platform::Appearance::shared().isDark())
+            findChild<QWidget *>("color")->setProperty("settingsKey", "QMSpectrumViewColor-Dark");
+        bindTo(new SpectrumSettings(this));
+    }
+};
+
+} // namespace
+
+void QMSpectrumController::settings() { (new SpectrumSettingsSheet)->runModalWithParent(this); }
+
+#include "moc_QMSpectrumController.cpp"

@@ -1,0 +1,114 @@
+#include "app/analysis/SonogramParameters.h"
+
+#include "platform/base/PropertyList.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::UserDefaults;
+
+static constexpr double RangeStep = 5; ///< dB
+
+/// Not valid when it makes no sense.
+QVariant SonogramParameters::Parameter::checked(const QVariant &value) const {
+    const double number = value.toDouble();
+    if (!platform::isNumber(value) || !(least <= number && number <= most))
+        return {};
+    QVariant converted = value;
+    converted.convert(QMetaType(type));
+    return converted;
+}
+
+/// "pixels" are the rows of a semitone.
+SonogramParameters::SonogramParameters(const QString &prefix) :
+    _parameters{{"jump", prefix + "Jump", QMetaType::Int, 1, 8, false},
+                {"spectrumWindow", prefix + "Window", QMetaType::Int, 0, 7, false},
+                {"logFFTSize", prefix + "FFTSize", QMetaType::Int, 5, 14},
+                {"logImageSize", prefix + "ImageSize", QMetaType::Int, 6, 12},
+                {"logScale", "QMLogarithmicScale", QMetaType::Bool, 0, 1},
+                {"pixels", "QMPixelsPerTone", QMetaType::Double, 0.01, 1000},
+                {"gain", prefix + "Gain", QMetaType::Double, -200, 200},
+                {"range", prefix + "Range", QMetaType::Double, 1, 400}} {
+    const UserDefaults &defaults = UserDefaults::standard();
+    for (const Parameter &parameter : _parameters) {
+        const QVariant last = parameter.checked(defaults.value(parameter.defaultsKey));
+        _values[parameter.key] = last.isValid() ? last : defaults.defaultValue(parameter.defaultsKey);
+    }
+    // They may have been meant for a picture of another height.
+    _values["pixels"] = pixelsFor(std::clamp(octaves(), 3.0, 10.0));
+}
+
+double SonogramParameters::pixelsFor(double octaves) const {
+    return std::exp2(number("logImageSize")) / (12 * octaves);
+}
+
+double SonogramParameters::octaves() const { return pixelsFor(1) / number("pixels"); }
+
+QVariant SonogramParameters::value(const QString &key) const {
+    if (key == "octaves")
+        return octaves();
+    if (key == "rangeSteps")
+        return qRound(number("range") / RangeStep);
+    if (key == "gainText")
+        return tr("%1 dB").arg(std::lround(number("gain")));
+    if (key == "rangeText")
+        return tr("%1 dB").arg(std::lround(number("range")));
+    return _values.value(key);
+}
+
+void SonogramParameters::keep(const QString &key, const QVariant &value) {
+    const auto parameter = std::ranges::find(_parameters, key, &Parameter::key);
+    const QVariant checked = parameter == _parameters.end() ? QVariant() : parameter->checked(value);
+    if (!checked.isValid())
+        return;
+    _values[key] = checked;
+    UserDefaults::standard().setValue(parameter->defaultsKey, checked);
+}
+
+/// Another height shows as many octaves as before.
+void SonogramParameters::setValue(const QString &key, const QVariant &value) {
+    const double octaves = key == "octaves" ? value.toDouble() : this->octaves();
+    if (key == "rangeSteps")
+        keep("range", value.toInt() * RangeStep);
+    else if (key != "octaves")
+        keep(key, value);
+    if (key == "octaves" || key == "logImageSize")
+        keep("pixels", pixelsFor(octaves));
+    Q_EMIT changed({});
+}
+
+SonogramLook SonogramParameters::look(const std::vector<QRgb> &colors) const {
+    const SonogramAnalysis analysis = {.jump = int(std::bit_floor(_values["jump"].toUInt())),
+                                       .logSize = _values["logFFTSize"].toInt(),
+                                       .window = WindowFunction(_values["spectrumWindow"].toInt()),
+                                       .rows = 1 << _values["logImageSize"].toInt(),
+                                       .rowsPerTone = _values["logScale"].toBool() ? number("pixels") : 0};
+    return {analysis, number("gain"), number("range"), colors};
+}
+
+QVariantMap SonogramParameters::stored() const {
+    QVariantMap stored;
+    for (const Parameter &parameter : _parameters)
+        if (parameter.isInFiles)
+            stored[parameter.key] = _values[parameter.key];
+    stored["logScale"] = _values["logScale"].toInt();
+    return stored;
+}
+
+bool SonogramParameters::take(const QVariantMap &stored) {
+    QVariantMap values = _values;
+    for (const Parameter &parameter : _parameters) {
+        if (!parameter.isInFiles || !stored.contains(parameter.key))
+            continue;
+        const QVariant value = parameter.checked(stored[parameter.key]);
+        if (!value.isValid())
+            return false;
+        values[parameter.key] = value;
+    }
+    _values = values;
+    Q_EMIT changed({});
+    return true;
+}
+
+#include "moc_SonogramParameters.cpp"

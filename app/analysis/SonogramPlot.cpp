@@ -1,0 +1,34 @@
+#include "app/analysis/SonogramPlot.h"
+
+#include "app/analysis/QMSonogramView.h"
+#include "app/display/QMGenericScaleView.h"
+
+#include <QHBoxLayout>
+#include <cmath>
+
+/// Short, as there is little room: "950", "1.5k".
+static QString frequencyLabel(double frequency, double) {
+    if (frequency >= 1000)
+        return QString::number(frequency / 1000, 'f', 1) + 'k';
+    const double step = frequency >= 100 ? 10 : 1;
+    return QString::number(std::lround(frequency / step) * int(step));
+}
+
+SonogramPlot::SonogramPlot() : _frequencies(new QMGenericScaleView), _view(new QMSonogramView) {
+    _frequencies->setFixedWidth(Margin);
+    _frequencies->setLabel(frequencyLabel);
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->setSpacing(0);
+    row->addWidget(_frequencies);
+    row->addWidget(_view, 1);
+}
+
+void SonogramPlot::setLook(const SonogramLook &look) {
+    _view->setLook(look);
+    const double highest = _view->highestFrequency();
+    _frequencies->setMin(look.analysis.rowsPerTone > 0 ? _view->frequencyAt(look.analysis.rows) : 0);
+    _frequencies->setMax(highest);
+    _frequencies->setLogarithmic(look.analysis.rowsPerTone > 0);
+    setFixedHeight(look.analysis.rows);
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QWidget>
+
+class QMFrequencyScaleView;
+class QMSpectrumView;
+struct Spectrum;
+
+/// A spectrum between its two rulers, as it is seen in a window and on paper.
+class SpectrumPlot : public QWidget {
+public:
+    explicit SpectrumPlot(const Spectrum &spectrum);
+
+    QMSpectrumView *view() const { return _view; }
+    QMFrequencyScaleView *frequencies() const { return _frequencies; }
+
+private:
+    QMFrequencyScaleView *_frequencies;
+    QMSpectrumView *_view;
+};

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "app/equalizers/CEquPreset.h"
+#include "framework/controls/QMCurveView.h"
+#include "framework/dsp/QMResponseEffect.h"
+#include "framework/effects/QMEffectController.h"
+
+/// The dialog of an effect that treats frequencies differently. It shows the curve in its form's QMCurveView
+/// "curve".
+class QMCurveController : public QMEffectController {
+public:
+    QMCurveController(const QString &form, const QString &settingsName, const QVariantMap &defaults);
+
+    void setTrack(const std::shared_ptr<QMTrack> &track) override;
+
+protected:
+    /// With the settings as they are.
+    virtual QMCurveView::Curve curve() const = 0;
+    void updateSettings() override { _view->setCurve(curve()); }
+
+    double rate() const { return _rate; } ///< of the track
+    QMCurveView &view() const { return *_view; }
+
+    /// Shows these bands, and lets the points of the curve and the button "makeFlat" change them.
+    void showBands(const QMBands &bands);
+    /// What a band must be set to for its point to come to that level.
+    virtual double bandFor(double decibels) const { return decibels; }
+
+private:
+    QMCurveView *const _view;
+    double _rate = 44100;
+};
+
+/// One with a preview, for a filter with a constant response.
+class QMFilterController : public QMCurveController {
+public:
+    using QMCurveController::QMCurveController;
+    void setTrack(const std::shared_ptr<QMTrack> &track) override;
+
+protected:
+    virtual QMResponse response() const = 0;
+    void updateSettings() override;
+
+private:
+    std::shared_ptr<QMResponseEffect> _effect;
+};
+
+class QMEqualizerController : public QMFilterController {
+public:
+    explicit QMEqualizerController(const QMBands &bands);
+    static QVariantMap defaults(const QMBands &bands);
+
+protected:
+    QMCurveView::Curve curve() const override;
+    QMResponse response() const override;
+
+private:
+    const QMBands _bands;
+};
+
+/// For records that were cut with other curves than today's.
+class QMLPController : public QMFilterController {
+public:
+    QMLPController();
+    static const QVariantMap defaults;
+
+protected:
+    QMCurveView::Curve curve() const override;
+    QMResponse response() const override;
+};

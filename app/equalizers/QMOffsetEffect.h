@@ -1,0 +1,16 @@
+#pragma once
+
+#include "framework/dsp/QMBlockTransformer.h"
+
+/// Moves a sound to the middle: takes away its steady level, and follows where that drifts.
+class QMOffsetEffect : public QMBlockTransformer {
+public:
+    explicit QMOffsetEffect(const QString &name);
+
+    std::shared_ptr<QMAudioSource> another() const override;
+    void start() override;
+    void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+
+private:
+    std::vector<float> _weights;
+};

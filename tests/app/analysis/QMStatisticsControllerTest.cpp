@@ -1,0 +1,36 @@
+#include "app/analysis/QMStatisticsController.h"
+
+#include "framework/controls/QMTableView.h"
+#include "framework/services/QMTaskController.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
+
+#include <QClipboard>
+#include <QSpinBox>
+
+/// A second that is loud for its first half only.
+TEST(QMStatisticsController, MeasuresAnewWithAnotherWindow) {
+    const QMSoundData data = steady(16384, 22050, 2).joined(steady(0, 22050, 2));
+    auto *dialog = new QMStatisticsController(
+        data, {}, *statisticsOf(data, {}, 4410, *std::make_shared<QMTaskController>()));
+    dialog->runNonmodal();
+    activate(*dialog);
+    const auto lines = [dialog] { return dialog->text().split('\n'); };
+    EXPECT_EQ(lines()[2], "Peak amplitude\t-6.0 dB\t-6.0 dB");
+    EXPECT_EQ(lines()[4], "Minimum RMS power\t-inf dB\t-inf dB");
+    EXPECT_EQ(lines().size(), 9); // one of them behind the end
+
+    auto *table = dialog->findChild<QMTableView *>();
+    type(dialog->findChild<QSpinBox *>(), "1000", Qt::Key_Return); // in which only one window fits
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_TRUE(comesTrue([&] {
+        return table->isEnabled() && lines()[4] == "Minimum RMS power\t-9.0 dB\t-9.0 dB";
+    })) << dialog->text().toStdString();
+    EXPECT_EQ(platform::UserDefaults::standard().integer("QMRmsWindowSize"), 1000);
+
+    QTest::keyClick(dialog, Qt::Key_C, Qt::ControlModifier);
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), dialog->text());
+    dialog->close();
+    platform::UserDefaults::standard().setValue("QMRmsWindowSize", {});
+}

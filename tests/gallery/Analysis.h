@@ -1,0 +1,11 @@
+#pragma once
+
+class QWidget;
+
+QWidget *spectrum();
+QWidget *spectrumDialog();
+QWidget *spectrumSettings();
+QWidget *statistics();
+QWidget *sonogram();
+QWidget *sonogramSettings();
+QWidget *sonogramPalettes();
