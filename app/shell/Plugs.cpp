@@ -21,5 +21,7 @@ void loadPlugs() {
     LOAD(loadStereoEffects)
     LOAD(loadDenoising)
     LOAD(loadAnalysis)
+    LOAD(loadBatch)
+    LOAD(loadJoining)
     loadBundles(builtInBundles());
 }
