@@ -3,6 +3,7 @@
 #include "app/shell/FileCommands.h"
 #include "framework/formats/Artwork.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/Forms.h"
 #include "platform/desktop/Mnemonics.h"
 #include "platform/system/Files.h"
 
@@ -18,6 +19,9 @@
 
 static constexpr int Side = 190; // points
 
+static void addFormClass() { platform::addFormClass<ArtworkView>("ArtworkView"); }
+Q_COREAPP_STARTUP_FUNCTION(addFormClass)
+
 ArtworkView::ArtworkView() {
     setFixedSize(Side, Side);
     setAcceptDrops(true);
@@ -26,10 +30,16 @@ ArtworkView::ArtworkView() {
     setAccessibleName(tr("Artwork"));
 }
 
-void ArtworkView::setArtwork(const QImage &artwork) {
-    _artwork = artwork;
+void ArtworkView::showValue(const QVariant &value) {
+    _artwork = value.value<QImage>();
     _shown = {};
     update();
+}
+
+void ArtworkView::setArtwork(const QImage &artwork) {
+    showValue(artwork);
+    if (enter)
+        enter(artwork);
 }
 
 void ArtworkView::paintEvent(QPaintEvent *) {

@@ -1,19 +1,23 @@
 #pragma once
 
+#include "platform/desktop/Control.h"
+
 #include <QCoreApplication>
 #include <QImage>
 #include <QWidget>
 
 class QMimeData;
 
-/// A cover picture, which the user chooses, drops or pastes there.
-class ArtworkView : public QWidget {
+/// A cover picture, which the user chooses, drops or pastes there. Forms may give it the key of one in the
+/// settings.
+class ArtworkView : public QWidget, public platform::ValueWidget {
     Q_DECLARE_TR_FUNCTIONS(ArtworkView)
 public:
     ArtworkView();
 
     const QImage &artwork() const { return _artwork; }
     void setArtwork(const QImage &artwork);
+    void showValue(const QVariant &value) override;
 
     void choose();
 

@@ -40,14 +40,19 @@ QString nameFilter(const QString &title, const QStringList &extensions) {
     return title + " (" + patterns.join(' ') + ')';
 }
 
-void FileCommands::openDocument() {
-    auto *dialog = new QFileDialog(platform::frontWindow(), QFileDialog::tr("Open"), recentFolder());
+QFileDialog *soundsDialog(QWidget *window, const QString &title) {
+    auto *dialog = new QFileDialog(window, title, recentFolder());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFiles);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
     dialog->setNameFilters({nameFilter(QFileDialog::tr("Sounds"),
                                        QMSoundFormatManager::sharedInstance().allReadableExtensions()),
                             QFileDialog::tr("All Files") + " (*)"});
+    return dialog;
+}
+
+void FileCommands::openDocument() {
+    QFileDialog *dialog = soundsDialog(platform::frontWindow(), QFileDialog::tr("Open"));
     QObject::connect(dialog, &QFileDialog::filesSelected, &Documents::shared(), &Documents::open);
     dialog->open();
 }

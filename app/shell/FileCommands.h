@@ -4,9 +4,15 @@
 
 #include <QStringList>
 
+class QFileDialog;
+class QWidget;
+
 /// What a file dialog offers for these extensions. Files of old systems have them in capitals, and some
 /// desktops' dialogs tell the two apart.
 QString nameFilter(const QString &title, const QStringList &extensions);
+
+/// A dialog for existing files that are sounds, or any, which goes when it is closed.
+QFileDialog *soundsDialog(QWidget *window, const QString &title);
 
 /// New, Open and Open Recent: commands of the application.
 class FileCommands : public platform::CommandTarget {

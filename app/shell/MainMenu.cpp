@@ -187,8 +187,8 @@ void MainMenu::addMenus() {
             });
     addMenu(Tools, tr("T&ools"),
             {
-                {tr("New Batch Processor"), "newBatchProcessor:"},
-                {tr("Join Files..."), "joinFiles:", "", 0, Entry::Application},
+                {tr("New Batch Processor"), "newBatchProcessor:", "Ctrl+Shift+B"},
+                {tr("Join Files..."), "joinFiles:", "Ctrl+Shift+J", 0, Entry::Application},
                 {tr("Scheduler..."), "scheduler:"},
                 line,
                 {tr("Repeat Last Action"), "lastAction:", "Ctrl+R", 999, Entry::Application},

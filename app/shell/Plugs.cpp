@@ -25,5 +25,7 @@ void loadPlugs() {
     LOAD(loadRepairCentre)
     LOAD(loadGenerators)
     LOAD(loadAnalysis)
+    LOAD(loadBatch)
+    LOAD(loadJoining)
     loadBundles(builtInBundles());
 }

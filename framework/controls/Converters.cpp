@@ -7,8 +7,7 @@
 
 #include <QCoreApplication>
 
-/// Only one that sounds can have.
-static QVariant asRate(const QVariant &entered) {
+QVariant rateFromText(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
     const qint64 rate = text.toLongLong();
     return QMSoundQuality({{"rate", rate}}).rate() == double(rate) ? rate : QVariant();
@@ -43,7 +42,7 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     const auto rateHelp = [] {
         return QCoreApplication::translate("Converters", "Type a number such as 44100.");
     };
-    platform::addConverter("QMSamplerateTransformer", {{}, asRate, rateHelp});
+    platform::addConverter("QMSamplerateTransformer", {{}, rateFromText, rateHelp});
     const auto formatHelp = [] {
         return QCoreApplication::translate("Converters",
                                            "Type parts such as |60:2| for minutes and |1:2| for seconds.");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QVariant>
 #include <functional>
 
 /// The rate and the tempo at which positions are shown, as QMSoundUnitManager takes them.
@@ -17,3 +18,6 @@ struct QMTimeBase {
 ///
 /// The editor calls this before it opens its first window.
 void addConverters(const std::function<QMTimeBase()> &currentTrack);
+
+/// What "QMSamplerateTransformer" takes: "44100 Hz", too. Not valid: no sound has that rate.
+QVariant rateFromText(const QVariant &entered);

@@ -14,7 +14,8 @@ class QWidget;
 
 using QMTracks = std::vector<std::shared_ptr<QMTrack>>;
 
-/// A file on its way through the actions of a batch.
+/// A file on its way through the actions of a batch. At first all of its tracks is selected, and each action
+/// works on what those before it have left selected.
 struct QMBatchSound {
     QMTracks tracks;
     QVariantMap metadata = {};

@@ -28,7 +28,7 @@ Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &
 Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {
     QMTaskSplitter steps(task, int(sound.tracks.size()));
     for (const auto &track : sound.tracks) {
-        if (const Result<> done = applyTo(*track, {0, track->sound()->length()}, steps); !done)
+        if (const Result<> done = applyTo(*track, track->sound()->selection(), steps); !done)
             return done.error();
         steps.startNextTask();
     }

@@ -6,8 +6,8 @@
 class QMSettingsDialog;
 class QMSoundSelection;
 
-/// An effect as an action: commands do it with a range of a track, batches with all of each. Most have
-/// settings, which the dialog of the effect changes.
+/// An effect as an action: commands do it with a range of a track, batches with what is selected in
+/// each. Most have settings, which the dialog of the effect changes.
 class QMStandardBatchAction : public QMBatchAction {
 public:
     QMStandardBatchAction(const QString &className, const QString &title, const QVariant &settings) :
@@ -37,7 +37,7 @@ public:
     /// Does it to what is selected, as one undo step, for whoever has access to the track. Fails where it
     /// doesn't suit.
     platform::Result<> applyTo(QMTrack &track, const QMSoundSelection &selected, QMProcessing &task) const;
-    /// Does it to all of every track.
+    /// Does it to what is selected in every track.
     platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
 
     QStringList archivedClasses() const override;

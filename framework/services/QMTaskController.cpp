@@ -58,7 +58,10 @@ QMTaskController::~QMTaskController() {
 
 QWidget *QMTaskController::parent() const { return _state->parent; }
 
-void QMTaskController::showIn(QWidget *window) { _state->place = window; }
+void QMTaskController::showIn(QWidget *window) {
+    _state->place = window;
+    _state->view.reset(); // the next report makes one there
+}
 
 QWidget *QMTaskController::place() const { return _state->place; }
 

@@ -24,7 +24,8 @@ public:
     explicit QMTaskController(QWidget *parent = nullptr);
     ~QMTaskController() override;
     QWidget *parent() const; ///< null also when it is gone. The main thread's.
-    /// Shows progress within a window, which stays usable. The main thread's.
+    /// Shows progress within a window, which stays usable. With null, from now on as if it had none. The main
+    /// thread's.
     void showIn(QWidget *window);
     QWidget *place() const; ///< that window, or null. The main thread's.
 

@@ -2,21 +2,18 @@
 
 #include "framework/services/QMTaskSplitter.h"
 
-#include <numeric>
+#include <utility>
 
 class QMTaskMultiSplitter::Slave : public QMTaskPart {
 public:
-    Slave(QMTaskMultiSplitter &splitter, size_t index) :
-        QMTaskPart(splitter._master), _splitter(splitter), _index(index) {}
+    explicit Slave(QMTaskMultiSplitter &splitter) : QMTaskPart(splitter._master), _splitter(splitter) {}
 
     bool progressTask(double fraction) override {
         std::unique_lock lock(_splitter._mutex);
-        std::vector<double> &done = _splitter._done;
-        done[_index] = fraction;
-        const double sum = std::accumulate(done.begin(), done.end(), 0.0);
-        const auto number = double(done.size());
+        _splitter._sum += fraction - std::exchange(_done, fraction);
+        const double sum = _splitter._sum;
         lock.unlock(); // a pause holds the worker up there
-        return master().progressTask(sum / number);
+        return master().progressTask(sum / _splitter._number);
     }
     // The others can still tell.
     void startIndeterminate() override {}
@@ -24,13 +21,13 @@ public:
 
 private:
     QMTaskMultiSplitter &_splitter;
-    const size_t _index;
+    double _done = 0;
 };
 
 QMProcessing *QMTaskMultiSplitter::retrieveNextSlave() {
     const std::lock_guard lock(_mutex);
-    if (_slaves.size() == _done.size())
+    if (int(_slaves.size()) == _number)
         return nullptr;
-    _slaves.push_back(std::make_unique<Slave>(*this, _slaves.size()));
+    _slaves.push_back(std::make_unique<Slave>(*this));
     return _slaves.back().get();
 }

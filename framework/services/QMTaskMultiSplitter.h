@@ -10,7 +10,7 @@
 /// and the task shows the sum. Cancelling one cancels all. The task outlives it.
 class QMTaskMultiSplitter {
 public:
-    QMTaskMultiSplitter(QMProcessing &master, int number) : _master(master), _done(size_t(number)) {}
+    QMTaskMultiSplitter(QMProcessing &master, int number) : _master(master), _number(number) {}
 
     /// Any thread gets the share that comes next, which stays the splitter's. Null: all are given out.
     QMProcessing *retrieveNextSlave();
@@ -19,7 +19,8 @@ private:
     class Slave;
 
     QMProcessing &_master;
-    std::mutex _mutex; ///< guards what follows
-    std::vector<double> _done;
+    const int _number;
+    std::mutex _mutex; ///< guards what follows, and what each has done
+    double _sum = 0;
     std::vector<std::unique_ptr<QMProcessing>> _slaves;
 };

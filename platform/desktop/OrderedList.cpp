@@ -1,6 +1,7 @@
 #include "platform/desktop/OrderedList.h"
 
 #include <QKeyEvent>
+#include <QPainter>
 #include <algorithm>
 
 namespace platform {
@@ -19,6 +20,27 @@ QList<int> OrderedList::selectedRows() const {
     std::ranges::sort(rows);
     return rows;
 }
+
+void OrderedList::selectRows(int first, int count) {
+    clearSelection();
+    for (int row = first; row < first + count; ++row)
+        setCurrentRow(row, QItemSelectionModel::Select);
+}
+
+void OrderedList::setRemovable(const QString &hint) { _hint = hint; }
+
+const CommandTable &OrderedList::commands() const {
+    static const CommandTable fixed;
+    static const CommandTable removable =
+        CommandTable().add("clear:", &OrderedList::removeSelected).add("selectAll:", &OrderedList::selectAll);
+    return _hint.isEmpty() ? fixed : removable;
+}
+
+bool OrderedList::validate(CommandItem &item) {
+    return item.command == "clear:" ? selectionModel()->hasSelection() : count() > 0;
+}
+
+void OrderedList::removeSelected() { qDeleteAll(selectedItems()); }
 
 void OrderedList::moveUp() {
     const QList<int> rows = selectedRows();
@@ -40,7 +62,19 @@ void OrderedList::keyPressEvent(QKeyEvent *event) {
         return moveUp();
     if (event->modifiers() == Qt::AltModifier && event->key() == Qt::Key_Down)
         return moveDown();
+    if (!_hint.isEmpty() && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace))
+        return removeSelected();
     QListWidget::keyPressEvent(event);
+}
+
+void OrderedList::paintEvent(QPaintEvent *event) {
+    QListWidget::paintEvent(event);
+    if (count() > 0 || _hint.isEmpty())
+        return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(viewport()->rect().adjusted(12, 0, -12, 0), int(Qt::AlignCenter) | Qt::TextWordWrap,
+                     _hint);
 }
 
 } // namespace platform

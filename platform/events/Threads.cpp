@@ -91,6 +91,8 @@ class Pool {
 public:
     void add(Job job);
     bool isBusy() const { return _unfinished > 0; }
+    /// There is a job for each core already.
+    bool isFull() const { return _unfinished >= int(std::thread::hardware_concurrency()); }
 
     /// While the program ends.
     std::atomic<bool> finishing = false;
@@ -269,7 +271,7 @@ void parallelCalls(int count, const std::function<void(int)> &function, void (Co
     if (count <= 0)
         return;
     const std::shared_ptr<ParallelCalls> calls(new ParallelCalls{function, count});
-    const int threads = std::min<int>(count, std::thread::hardware_concurrency());
+    const int threads = pool().isFull() ? 1 : std::min<int>(count, std::thread::hardware_concurrency());
     for (int helper = 1; helper < threads; ++helper)
         async([calls] { calls->run(); });
     calls->run();

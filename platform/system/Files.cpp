@@ -59,16 +59,6 @@ void copyAttributes(const QByteArray &from, const QByteArray &to) {
     }
 }
 
-/// As far as the user may: a file in a shared folder can belong to somebody else.
-void copyPermissions(const QByteArray &from, const QByteArray &to) {
-    struct stat old;
-    if (stat(from, &old) != 0)
-        return;
-    (void)(chown(to, old.st_uid, old.st_gid) == 0 || chown(to, uid_t(-1), old.st_gid) == 0);
-    chmod(to, old.st_mode & 0777);
-    copyAttributes(from, to);
-}
-
 /// A link to a file that is being written, which tells the next start of it. Empty: there can't be one.
 QString noteUnfinished(const QString &path) {
     const Result<QString> folder = temporaryFolder();
@@ -153,6 +143,29 @@ Result<> createPrivateFolderAmongOthers(const QString &path) {
     return {};
 }
 
+void copyPermissions(const QString &from, const QString &to) {
+    const QByteArray old = systemPath(from), path = systemPath(to);
+    struct stat found;
+    if (stat(old, &found) != 0)
+        return;
+    // A file in a shared folder can belong to somebody else.
+    (void)(chown(path, found.st_uid, found.st_gid) == 0 || chown(path, uid_t(-1), found.st_gid) == 0);
+    chmod(path, found.st_mode & 0777);
+    copyAttributes(old, path);
+}
+
+Result<> moveToFreePath(const QString &from, const QString &to) {
+    const QByteArray old = systemPath(from), path = systemPath(to);
+    if (renameat2(AT_FDCWD, old, AT_FDCWD, path, RENAME_NOREPLACE) == 0)
+        return {};
+    if (errno != EINVAL && errno != ENOSYS)
+        return lastSystemError();
+    struct stat found; // the file system doesn't look by itself
+    if (lstat(path, &found) == 0)
+        return errorWithCode(EEXIST);
+    return rename(old, path) == 0 ? Result<>() : lastSystemError();
+}
+
 Result<QByteArray> readFile(const QString &path) {
     const OpenFile file = openFile(path, O_RDONLY);
     if (file < 0)
@@ -186,17 +199,25 @@ Result<FileReplacement> FileReplacement::begin(const QString &target) {
     if (exists && access(path, W_OK) != 0)
         return lastSystemError();
 
-    // Nobody else reads the new content of a private file, and a new file gets what is usual in its folder.
-    const QFileInfo place(QFile::decodeName(path));
+    // Nobody else reads the new content of a private file.
+    return begin(path, exists ? 0600 : 0666);
+}
+
+Result<FileReplacement> FileReplacement::beginIn(const QString &folder, const QString &name) {
+    return begin(systemPath(QDir(folder).filePath(name)), 0666);
+}
+
+Result<FileReplacement> FileReplacement::begin(const QByteArray &target, mode_t mode) {
+    const QFileInfo place(QFile::decodeName(target));
     const auto beside = [&] {
         const QString number = QString::number(QRandomGenerator::global()->generate(), 36);
         return place.path() + "/.velmora-" + number + "-" + endOfName(place.fileName(), NameBytes);
     };
-    const auto created = createFile(beside, exists ? 0600 : 0666);
+    const auto created = createFile(beside, mode); // a new file gets what is usual in its folder
     if (!created)
         return created.error();
     OpenFile lock = lockFile(*created, WhenFree);
-    return FileReplacement(path, *created, noteUnfinished(*created), std::move(lock));
+    return FileReplacement(target, *created, noteUnfinished(*created), std::move(lock));
 }
 
 FileReplacement::~FileReplacement() {
@@ -222,11 +243,10 @@ void removeUnfinished() {
 }
 
 Result<> FileReplacement::commit() {
-    const QByteArray path = systemPath(_path);
     if (const OpenFile written = openFile(_path, O_RDONLY); written < 0 || fsync(written) != 0)
         return lastSystemError();
-    copyPermissions(_target, path);
-    if (rename(path, _target) != 0)
+    copyPermissions(QFile::decodeName(_target), _path);
+    if (rename(systemPath(_path), _target) != 0)
         return lastSystemError();
     _lock = OpenFile();
     fsync(openFile(QFileInfo(std::exchange(_path, {})).path(), O_RDONLY | O_DIRECTORY));

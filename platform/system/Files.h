@@ -44,6 +44,12 @@ Result<> createPrivateFolder(const QString &path);
 /// own.
 Result<> createPrivateFolderAmongOthers(const QString &path);
 
+/// Gives a file what another one has: permissions, owner and tags, as far as the user may.
+void copyPermissions(const QString &from, const QString &to);
+
+/// Moves a file on its volume to where nothing is yet: fails with EEXIST otherwise.
+Result<> moveToFreePath(const QString &from, const QString &to);
+
 Result<QByteArray> readFile(const QString &path);
 
 /// Puts new content in the place of a file's old one, as FileReplacement does.
@@ -57,6 +63,9 @@ public:
     /// The target may exist or not, but only as a file. It keeps its permissions, owner and tags. A link
     /// stays one: what it leads to gets the new content, even if that was missing.
     static Result<FileReplacement> begin(const QString &target);
+    /// For a new file in a folder whose place is found when it is complete: whoever moves it there commits
+    /// nothing.
+    static Result<FileReplacement> beginIn(const QString &folder, const QString &name);
     FileReplacement(FileReplacement &&) = default;
     ~FileReplacement();
 
@@ -67,6 +76,7 @@ public:
     Result<> commit();
 
 private:
+    static Result<FileReplacement> begin(const QByteArray &target, mode_t mode);
     FileReplacement(const QByteArray &target, const QString &path, const QString &note, OpenFile lock) :
         _target(target), _path(path), _note(note), _lock(std::move(lock)) {}
 

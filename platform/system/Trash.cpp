@@ -50,17 +50,28 @@ QByteArray noteFor(const QString &path) {
            "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toLatin1() + "\n";
 }
 
-} // namespace
+/// A place for a file in the Trash, with a note that tells where it was.
+struct Place {
+    QByteArray origin, path;
+    QString note;
 
-Result<> moveToTrash(const QString &path) {
+    Result<> moveThere() const { return rename(origin, path) == 0 ? Result<>() : lastSystemError(); }
+    Result<> giveUp(const Result<> &failure) const {
+        unlink(QFile::encodeName(note));
+        return failure;
+    }
+};
+
+Result<Place> makePlace(const QString &path) {
     const QFileInfo file(QDir::cleanPath(path));
-    if (!file.exists() && !file.isSymLink())
-        return errorWithCode(ENOENT);
+    struct stat found;
+    if (lstat(systemPath(path), &found) != 0)
+        return lastSystemError();
     const QString folder = file.dir().canonicalPath();
     const QString volume = volumePath(folder);
     const QString trash = trashOn(volume);
     if (Result<> created = createTrash(trash); !created)
-        return created;
+        return created.error();
 
     const QString ending = endOfName(file.fileName(), 230);
     QString name;
@@ -73,15 +84,42 @@ Result<> moveToTrash(const QString &path) {
     });
     if (!note)
         return note.error();
-
     const QString origin = QDir(folder).filePath(file.fileName());
-    Result<> done =
-        writeFile(*note, noteFor(trash == trashOfUser() ? origin : QDir(volume).relativeFilePath(origin)));
-    if (done && rename(QFile::encodeName(origin), QFile::encodeName(trash + "/files/" + name)) != 0)
-        done = lastSystemError();
-    if (!done)
-        unlink(QFile::encodeName(*note));
-    return done;
+    const Place place = {systemPath(origin), QFile::encodeName(trash + "/files/" + name), *note};
+    const QString noted = trash == trashOfUser() ? origin : QDir(volume).relativeFilePath(origin);
+    if (Result<> written = writeFile(*note, noteFor(noted)); !written)
+        return place.giveUp(written).error();
+    return place;
+}
+
+} // namespace
+
+Result<> moveToTrash(const QString &path) {
+    const Result<Place> place = makePlace(path);
+    if (!place)
+        return place.error();
+    const Result<> moved = place->moveThere();
+    return moved ? moved : place->giveUp(moved);
+}
+
+Result<> replaceAndTrash(const QString &newFile, const QString &path) {
+    const Result<Place> place = makePlace(path);
+    if (!place)
+        return place.error();
+    // With a second name in the Trash the file can be replaced in one step. Not all file systems have that.
+    const bool isLinked = link(place->origin, place->path) == 0;
+    if (!isLinked)
+        if (Result<> moved = place->moveThere(); !moved)
+            return place->giveUp(moved);
+    copyPermissions(QFile::decodeName(place->path), newFile);
+    if (rename(systemPath(newFile), place->origin) == 0)
+        return {};
+    const Result<> failure = lastSystemError();
+    if (isLinked)
+        unlink(place->path);
+    else
+        rename(place->path, place->origin);
+    return place->giveUp(failure);
 }
 
 } // namespace platform

@@ -164,10 +164,6 @@
         <translation>An error occurred while reading the file.</translation>
     </message>
     <message>
-        <source>An error occured while processing &apos;%1&apos;: </source>
-        <translation>An error occurred while processing &apos;%1&apos;: </translation>
-    </message>
-    <message>
         <source>MergeTrack</source>
         <translation>Merge Tracks</translation>
     </message>
@@ -442,26 +438,6 @@
     <message>
         <source>NameExplanation</source>
         <translation>The name is shown in the list of stations.</translation>
-    </message>
-    <message>
-        <source>Explanation batch in progress</source>
-        <translation>Wait until it has finished, or cancel it.</translation>
-    </message>
-    <message>
-        <source>Process Folders Only</source>
-        <translation>Single files need an output folder</translation>
-    </message>
-    <message>
-        <source>Sandbox Explanation</source>
-        <translation>They are left out, and only folders are processed. To include them, cancel and choose an output folder.</translation>
-    </message>
-    <message>
-        <source>File format not writable</source>
-        <translation>Files like &apos;%1&apos; cannot be written. Another format was used.%2</translation>
-    </message>
-    <message>
-        <source>Creation of file failed</source>
-        <translation>The file &apos;%1&apos; could not be created.%2</translation>
     </message>
     <message>
         <source>An error occured while downloading the manual: </source>

@@ -36,6 +36,7 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/gallery/Actions.h"
 #include "tests/gallery/Analysis.h"
+#include "tests/gallery/Batches.h"
 #include "tests/gallery/Controls.h"
 #include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
@@ -316,6 +317,12 @@ const struct {
                 {"ModifyMarkers", modifyMarkers},
                 {"Information", information},
                 {"PasteOver", pasteOver},
+                {"BatchActions", batchActions},
+                {"BatchFiles", batchFiles},
+                {"BatchInformation", batchInformation},
+                {"BatchWarnings", batchWarnings},
+                {"JoinFiles", joinFiles},
+                {"NoFilesToJoin", noFilesToJoin},
                 {"Statistics", statistics},
                 {"SpectrumDialog", spectrumDialog},
                 {"Spectrum", spectrum},

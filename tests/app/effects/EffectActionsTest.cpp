@@ -109,7 +109,9 @@ TEST_F(EffectActionsTest, AreRecordedAsEarlierEditionsDidIt) {
 TEST_F(EffectActionsTest, DoTheSameWhenTheyComeFromABatchDocument) {
     const QMSoundData sound = noise(60'000, 2, 3);
     const auto samplesAfter = [&](const QMBatchAction &action) {
-        const auto done = action.perform({{trackOf(sound)}}, *QMTaskController::taskWithName(""));
+        const auto track = trackOf(sound);
+        track->sound()->selectAll();
+        const auto done = action.perform({{track}}, *QMTaskController::taskWithName(""));
         return done ? samplesOf(*done->tracks.front()) : std::vector<int16_t>();
     };
     for (const auto &action : all()) {

@@ -39,7 +39,7 @@ TEST(QMTaskMultiSplitter, AddsUpWhatWorkersDoSideBySide) {
             for (int block = 0; block <= 1000; ++block)
                 steps.progressTask(block / 1000.0);
     });
-    EXPECT_EQ(master.highest, 0.875);
+    EXPECT_NEAR(master.highest, 0.875, 1e-9);
     EXPECT_FALSE(splitter.retrieveNextSlave());
 
     EXPECT_FALSE(first->progressTask(1));

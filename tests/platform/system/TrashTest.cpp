@@ -28,6 +28,23 @@ TEST(Trash, TakesFilesAndKnowsWhereTheyWere) {
     EXPECT_FALSE(moveToTrash(path));
 }
 
+TEST(Trash, TakesAFileThatIsReplaced) {
+    const QTemporaryDir folder;
+    const QString old = folder.filePath("replaced.wav"), newFile = folder.filePath("new");
+    ASSERT_TRUE(writeFile(old, "old") && writeFile(newFile, "new"));
+    ASSERT_TRUE(QFile::setPermissions(old, QFile::ReadOwner));
+    ASSERT_TRUE(replaceAndTrash(newFile, old));
+    EXPECT_EQ(*readFile(old), "new");
+    EXPECT_FALSE(QFile::exists(newFile));
+    EXPECT_EQ(QFile::permissions(old) & QFile::ReadOther, 0);
+    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/";
+    EXPECT_EQ(*readFile(trash + "replaced.wav"), "old");
+
+    EXPECT_FALSE(replaceAndTrash(folder.filePath("missing"), old));
+    EXPECT_EQ(*readFile(old), "new") << "each stays where it was";
+    EXPECT_FALSE(QFile::exists(trash + "2 replaced.wav"));
+}
+
 TEST(Trash, IsThatOfTheVolumeOrTheFileStays) {
     const QTemporaryDir folder;
     withOwnMounts([&] {

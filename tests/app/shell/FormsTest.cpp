@@ -1,6 +1,6 @@
 #include "platform/desktop/Forms.h"
 
-#include "framework/controls/Converters.h"
+#include "app/shell/Plugs.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/Settings.h"
 
@@ -11,7 +11,7 @@
 
 /// A form that names a widget, an icon or a converter which nobody knows shows it only to whoever opens it.
 TEST(Forms, EachIsWhole) {
-    addConverters([] { return QMTimeBase(); });
+    loadPlugs(); // with their widgets and converters
     static QStringList messages;
     const auto before = qInstallMessageHandler(
         [](QtMsgType, const QMessageLogContext &, const QString &text) { messages << text; });

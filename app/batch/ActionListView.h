@@ -1,0 +1,28 @@
+#pragma once
+
+#include "framework/effects/QMBatchAction.h"
+#include "platform/desktop/OrderedList.h"
+
+/// The actions of a batch, which can be dragged to other batches, too: as copies.
+class ActionListView : public platform::OrderedList {
+    Q_OBJECT
+public:
+    using Actions = std::vector<std::shared_ptr<QMBatchAction>>;
+    explicit ActionListView(QWidget *parent = nullptr);
+
+    Actions actions() const;
+    void insert(int row, const Actions &actions); ///< and selects them
+
+    /// Of the only one that is selected. Null: there is none, or it has no settings.
+    std::shared_ptr<QMBatchAction> selectedWithSettings() const;
+    void showNames();
+
+Q_SIGNALS:
+    void changed();
+
+protected:
+    QStringList mimeTypes() const override;
+    QMimeData *mimeData(const QList<QListWidgetItem *> &items) const override;
+    bool dropMimeData(int row, const QMimeData *data, Qt::DropAction action) override;
+    void dropEvent(QDropEvent *event) override;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QString>
+#include <mutex>
+#include <vector>
+
+/// What the user should know of a batch: a line for each thing that went wrong. Any thread adds to it.
+class BatchReport {
+    Q_DECLARE_TR_FUNCTIONS(BatchReport)
+public:
+    enum Level {
+        Note, ///< all went well
+        Warning,
+        Error
+    };
+    struct Line {
+        Level level;
+        QString head; ///< shown in the colour of the level
+        QString text;
+    };
+
+    void note(const QString &text) { add({Note, {}, text}); }
+    void warn(const QString &text) { add({Warning, tr("Warning: "), text}); }
+    void fail(const QString &text) { add({Error, tr("Error: "), text}); }
+    /// What happened to a file. Without a text nobody knows more.
+    void warnOf(const QString &file, const QString &text);
+    void failOf(const QString &file, const QString &text);
+
+    std::vector<Line> lines() const;
+    Level worst() const; ///< Note: a full success
+    QString plainText() const;
+
+private:
+    void add(const Line &line);
+
+    mutable std::mutex _mutex; // guards the lines
+    std::vector<Line> _lines;
+};

@@ -1,0 +1,34 @@
+#include "app/batch/BatchWarnings.h"
+
+#include "app/batch/BatchReport.h"
+#include "framework/dialogs/QMGenericModalController.h"
+#include "platform/desktop/Appearance.h"
+
+#include <QTextBlock>
+#include <QTextEdit>
+
+/// The usual red and yellow read badly on white, or on black.
+static QColor colorOf(BatchReport::Level level) {
+    const bool isDark = platform::Appearance::shared().isDark();
+    return level == BatchReport::Error ? QColor(isDark ? "#FF6B6B" : "#B00020")
+                                       : QColor(isDark ? "#FFC857" : "#8A5A00");
+}
+
+void showWarnings(const BatchReport &report, QWidget *window) {
+    if (report.lines().empty())
+        return;
+    auto *dialog = new QMGenericModalController("BatchWarnings");
+    QTextCursor text(dialog->findChild<QTextEdit *>()->document());
+    for (const BatchReport::Line &line : report.lines()) {
+        if (!text.atStart())
+            text.insertBlock();
+        QTextCharFormat head;
+        head.setForeground(colorOf(line.level));
+        text.insertText(line.head, head);
+        text.insertText(line.text, QTextCharFormat());
+    }
+    if (window)
+        dialog->runModalWithParent(window);
+    else
+        dialog->runNonmodal();
+}

@@ -1,0 +1,191 @@
+#include "app/batch/BatchWork.h"
+
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMTaskSplitter.h"
+#include "platform/base/Errors.h"
+#include "platform/system/Files.h"
+#include "platform/system/Trash.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+using platform::Error;
+using platform::Result;
+
+struct BatchWork::Job {
+    const BatchFile &file;
+    Format format = {}; ///< of the result
+    NameSource names = {};
+    QString name = {}; ///< of the result
+    bool keepsSource = false;
+};
+
+void BatchWork::process(const BatchFile &file, QMProcessing &task) {
+    const QString name = QFileInfo(file.path).fileName();
+    task.setTaskName(tr("Process file '%1'").arg(name));
+    Job job = {.file = file,
+               .names = {.baseName = QFileInfo(name).completeBaseName(), .groups = file.groups}};
+    Result<> made;
+    try {
+        made = make(job, task);
+    } catch (const std::exception &exception) {
+        made = platform::errorWithText(exception.what());
+    }
+    if (made && _processor.deleteOriginal && !job.keepsSource)
+        removeSource(file);
+    if (!made && !made.error().isCancelled())
+        _report.failOf(job.name.isEmpty() ? name : job.name, made.error().text);
+    task.progressTask(1);
+}
+
+Result<> BatchWork::make(Job &job, QMProcessing &task) {
+    const BatchFile &file = job.file;
+    if (!_processor.format && _processor.actions.empty() && file.format->properties().canEditMetadata) {
+        Result<> copied = copyWithNewTags(job, task);
+        if (copied || copied.error().isCancelled())
+            return copied;
+    }
+    std::vector<double> proportions = {1};
+    for (const auto &action : _processor.actions)
+        proportions.push_back(action->approximateDuration());
+    proportions.push_back(1);
+    QMTaskSplitter steps(task, proportions);
+
+    Result<QMBatchSound> sound = read(job, steps);
+    if (!sound)
+        return sound.error();
+    job.names.metadata = sound->metadata;
+    job.format = formatFor(file);
+    job.name = outputName(_processor, job.names, *job.format);
+    act(job, *sound, steps);
+    steps.startNextTask();
+    if (task.cancelled())
+        return Error::cancelled();
+    const QVariantMap metadata =
+        outputMetadata(_processor, job.names, job.format->metadataFrom(file.format, sound->metadata));
+    return write(job, [&](const QString &path) {
+        return job.format->writer()->writeTracks(sound->tracks, path, metadata, steps);
+    });
+}
+
+/// The sound stays as it is, to the last bit.
+Result<> BatchWork::copyWithNewTags(Job &job, QMProcessing &task) {
+    const auto metadata = job.file.format->metadataForFile(job.file.path);
+    if (!metadata)
+        return platform::errorWithText({});
+    job.names.metadata = *metadata;
+    job.name = outputName(_processor, job.names, *job.file.format);
+    return write(job, [&](const QString &path) {
+        return job.file.format->setMetadata(outputMetadata(_processor, job.names, *metadata), job.file.path,
+                                            path, task);
+    });
+}
+
+Result<QMBatchSound> BatchWork::read(Job &job, QMProcessing &task) {
+    const auto reader = job.file.format->reader();
+    QMBatchSound sound;
+    auto tracks = reader->readSoundFromFile(job.file.path, sound.metadata, task);
+    if (!tracks)
+        return tracks.error();
+    if (tracks->empty())
+        return platform::errorWithText(tr("There is no sound in it."));
+    if (reader->missesParts()) {
+        job.keepsSource = true;
+        _report.warnOf(QFileInfo(job.file.path).fileName(),
+                       tr("The file is damaged. What is missing is silent, and the original stays."));
+    }
+    sound.tracks = std::move(*tracks);
+    for (const auto &track : sound.tracks)
+        track->sound()->selectAll();
+    return sound;
+}
+
+static QMTracks copiesOf(const QMTracks &tracks) {
+    QMTracks copies;
+    for (const auto &track : tracks)
+        copies.push_back(track->duplicateTrack());
+    return copies;
+}
+
+/// After one that has something to tell, the others are left out. One that fails changes nothing.
+void BatchWork::act(Job &job, QMBatchSound &sound, QMProcessing &steps) {
+    for (const auto &action : _processor.actions) {
+        steps.startNextTask();
+        const QMBatchSound before = {copiesOf(sound.tracks), sound.metadata};
+        Result<QMBatchSound> done = action->perform(std::move(sound), steps);
+        sound = done ? std::move(*done) : before;
+        if (steps.cancelled())
+            return;
+        if (!done) {
+            job.keepsSource = true;
+            return _report.failOf(job.name, done.error().text);
+        }
+        if (!sound.warning.isEmpty())
+            return _report.warnOf(job.name, sound.warning);
+    }
+}
+
+Result<> BatchWork::write(Job &job, const Writing &writing) {
+    const Result<QString> folder = folderFor(job.file);
+    if (!folder)
+        return folder.error();
+    const auto unfinished = platform::FileReplacement::beginIn(*folder, job.name);
+    if (!unfinished)
+        return unfinished.error();
+    const QString &path = unfinished->path();
+    if (Result<> written = writing(path); !written)
+        return written;
+    const auto lock = platform::lockFile(path, platform::IfFree); // it is another file by now
+    const auto old = _places.place(path, job.name, job.file, job.keepsSource);
+    if (!old)
+        return old.error();
+
+    const QString place = QFileInfo(*folder).fileName();
+    if (*old == OutputPlaces::StaysHere) {
+        job.keepsSource = true;
+        _report.fail(tr("'%1' is already in '%2' and cannot be moved to the trash. The new file has another "
+                        "name.")
+                         .arg(job.name, place));
+    } else if (*old == OutputPlaces::InTrash ||
+               (*old == OutputPlaces::SourceInTrash && !_processor.deleteOriginal)) {
+        _report.warn(tr("'%1' was already in '%2'. The old file is in the trash.").arg(job.name, place));
+    }
+    return {};
+}
+
+BatchWork::Format BatchWork::formatFor(const BatchFile &file) {
+    const Format wanted = _processor.format ? _processor.format : file.format;
+    if (wanted->properties().canWrite)
+        return wanted;
+    _report.note(tr("Files like '%1' cannot be written. Another format was used.")
+                     .arg(QFileInfo(file.path).completeBaseName()));
+    return QMSoundFormatManager::sharedInstance().allWritableFormats().front();
+}
+
+/// Without a folder of its own, a result lies beside its source.
+Result<QString> BatchWork::folderFor(const BatchFile &file) const {
+    const QString location = _processor.location;
+    if (location.isEmpty())
+        return QFileInfo(file.path).path();
+    if (!_processor.hierarchy || file.prefix.isEmpty())
+        return location;
+    const QDir folder(location); // which is not made anew when its disk has gone
+    if (!folder.exists() || !folder.mkpath(file.prefix))
+        return platform::errorWithText(tr("The folder %1 could not be created.").arg(file.prefix));
+    return QDir::cleanPath(folder.filePath(file.prefix));
+}
+
+/// Unless it has its result in its place, or others have changed it.
+void BatchWork::removeSource(const BatchFile &file) {
+    if (FileState::of(file.path) != file.state)
+        return;
+    if (const Result<> removed = platform::moveToTrash(file.path); !removed)
+        _report.warnOf(QFileInfo(file.path).fileName(),
+                       tr("The original stays where it is, since the trash can't take it: %1")
+                           .arg(removed.error().text));
+}

@@ -1,0 +1,68 @@
+#include "app/batch/OutputNames.h"
+
+#include "app/batch/QMBatchProcessor.h"
+#include "framework/formats/QMSoundFormat.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+static constexpr int MostNameBytes = 240; ///< so that "-2" still fits behind it
+
+QString NameSource::expanded(const QString &pattern) const {
+    static const QHash<QString, QString> keys = {{"%title", "QMTitle"},   {"%track", "QMTrack"},
+                                                 {"%artist", "QMArtist"}, {"%album", "QMAlbum"},
+                                                 {"%year", "QMYear"},     {"%comments", "QMComment"}};
+    static const QRegularExpression token("%(name|title|track|artist|album|year|comments)|\\\\([1-9])");
+    QString result;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch &match : token.globalMatch(pattern)) {
+        result += QStringView(pattern).mid(end, match.capturedStart() - end);
+        end = match.capturedEnd();
+        const int group = match.captured(2).toInt();
+        if (group > 0)
+            result += group < groups.size() ? groups[group] : match.captured();
+        else if (match.captured() == "%name")
+            result += baseName;
+        else
+            result += metadata[keys[match.captured()]].toString();
+    }
+    return result += QStringView(pattern).mid(end);
+}
+
+/// The beginning of a name, at most so many bytes of it.
+static QString beginningOf(QString name, qsizetype bytes) {
+    while (QFile::encodeName(name).size() > bytes)
+        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    return name;
+}
+
+QString outputName(const QMBatchProcessor &processor, const NameSource &source, const QMSoundFormat &format) {
+    const QString extension = format.defaultExtension();
+    const bool isNew = processor.doChangeName && !processor.newName.isEmpty();
+    QString name = isNew ? source.expanded(processor.newName) : source.baseName;
+    name.replace('/', '-').remove(QChar::Null);
+    if (name.trimmed().isEmpty()) // the file would be hidden
+        name = source.baseName;
+    if (isNew && QFileInfo(name).suffix().contains(extension, Qt::CaseInsensitive) &&
+        QFile::encodeName(name).size() <= MostNameBytes)
+        return name;
+    return beginningOf(name, MostNameBytes - extension.size() - 1) + '.' + extension;
+}
+
+QVariantMap outputMetadata(const QMBatchProcessor &processor, const NameSource &source,
+                           const QVariantMap &metadata) {
+    QVariantMap result = metadata;
+    for (auto tag = processor.metadata.begin(); tag != processor.metadata.end(); ++tag) {
+        const bool isText = tag->typeId() == QMetaType::QString;
+        const QVariant value = isText ? source.expanded(tag->toString()) : *tag;
+        if (isText && (*tag == "%nil" || value.toString().isEmpty()))
+            result.remove(tag.key());
+        else
+            result[tag.key()] = value;
+    }
+    if (processor.removeArtwork)
+        for (const char *key : {"QMArtwork", "QMQuickTimeMovie"})
+            result.remove(key);
+    return result;
+}

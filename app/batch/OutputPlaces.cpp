@@ -1,0 +1,47 @@
+#include "app/batch/OutputPlaces.h"
+
+#include "platform/system/Files.h"
+#include "platform/system/Trash.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <cerrno>
+
+using platform::Result;
+
+OutputPlaces::OutputPlaces(const std::vector<BatchFile> &sources) {
+    for (const BatchFile &source : sources)
+        _taken.insert(idOf(source.state));
+}
+
+/// "Song.wav", "Song-2.wav", "Song-3.wav", …
+static QString numbered(const QString &name, int number) {
+    const QFileInfo file(name);
+    const QString end = file.suffix().isEmpty() ? QString() : '.' + file.suffix();
+    return number == 1 ? name : name.chopped(end.size()) + '-' + QString::number(number) + end;
+}
+
+Result<OutputPlaces::Old> OutputPlaces::place(const QString &finished, const QString &name,
+                                              const BatchFile &source, bool keepsSource) {
+    const std::lock_guard lock(_mutex);
+    const QDir folder = QFileInfo(finished).dir();
+    const QString wanted = folder.filePath(name);
+    const FileState old = FileState::of(wanted);
+    const bool isOwn = old.isSameFile(source.state) && !keepsSource;
+    const bool mayReplace = QFileInfo(wanted).isFile() && (isOwn || !_taken.contains(idOf(old)));
+    const bool isReplaced = mayReplace && platform::replaceAndTrash(finished, wanted);
+
+    QString path = wanted;
+    for (int number = 1; !isReplaced; number++) {
+        path = folder.filePath(numbered(name, number));
+        const Result<> moved = platform::moveToFreePath(finished, path);
+        if (moved)
+            break;
+        if (moved.error().code != EEXIST)
+            return moved.error();
+    }
+    _taken.insert(idOf(FileState::of(path)));
+    if (!isReplaced)
+        return mayReplace ? StaysHere : None;
+    return isOwn ? SourceInTrash : InTrash;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QAbstractButton>
+
+/// Where the user drops files and folders, or chooses them with a click.
+class QMProcessorField : public QAbstractButton {
+    Q_OBJECT
+public:
+    explicit QMProcessorField(QWidget *parent = nullptr);
+
+    /// Two lines: what to do, and what will come of it.
+    void setTexts(const QString &text, const QString &explanation);
+    QSize sizeHint() const override { return {360, 110}; }
+
+Q_SIGNALS:
+    void filesChosen(const QStringList &paths);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+
+private:
+    void offerDialogs();
+    void choose(bool folder);
+    void setHovered(bool isHovered);
+
+    QString _explanation;
+    bool _isHovered = false; ///< with files
+};

@@ -1,0 +1,101 @@
+#include "app/batch/SelectionActions.h"
+
+#include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMTaskSplitter.h"
+
+using platform::Result;
+
+/// Takes ranges out of the markers, the last one first. They belong to the first track.
+static void clearMarkers(QMBatchSound &sound, const std::vector<QMSoundSelection> &ranges) {
+    const auto before = platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"]);
+    if (!before)
+        return;
+    const auto markers = std::make_shared<QMMarkerList>(before->markers());
+    for (const QMSoundSelection &range : ranges)
+        markers->clearMarkers(range);
+    sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
+}
+
+static QMSoundSelection selectionOf(const QMBatchSound &sound) {
+    const auto first = sound.tracks.front()->sound();
+    return first->selection().within(first->length());
+}
+
+Result<QMBatchSound> QMSelectAllAction::perform(QMBatchSound sound, QMProcessing &) const {
+    for (const auto &track : sound.tracks)
+        track->sound()->selectAll();
+    return sound;
+}
+
+Result<QMBatchSound> QMCropAction::perform(QMBatchSound sound, QMProcessing &) const {
+    const QMSoundSelection kept = selectionOf(sound);
+    clearMarkers(sound, {{kept.end(), std::max(kept.end(), sound.tracks.front()->sound()->length())},
+                         {0, kept.start()}});
+    for (const auto &track : sound.tracks)
+        track->crop();
+    return sound;
+}
+
+Result<QMBatchSound> QMDeleteAction::perform(QMBatchSound sound, QMProcessing &task) const {
+    clearMarkers(sound, {selectionOf(sound)});
+    QMTaskSplitter steps(task, int(sound.tracks.size()));
+    for (const auto &track : sound.tracks) {
+        if (Result<> cleared = track->clear(track->sound()->selection(), &steps); !cleared)
+            return cleared.error();
+        steps.startNextTask();
+    }
+    return sound;
+}
+
+// Set Selection
+
+void QMSetSelectionAction::set(float duration, int position) {
+    _duration = duration;
+    _position = position;
+    const QString name =
+        position == Start ? tr("Select %1 seconds from start") : tr("Select %1 seconds from end");
+    setName(name.arg(double(duration)));
+}
+
+void QMSetSelectionAction::doSettings(QWidget *window, const std::function<void()> &changed) {
+    auto *dialog = new QMSettingsDialog("Selection", {}, {});
+    dialog->doSetSettings({{"duration", double(_duration)}, {"position", _position}});
+    const auto self = std::static_pointer_cast<QMSetSelectionAction>(shared_from_this());
+    dialog->runModalWithParent(window, [self, dialog, changed](QMGenericModalController::Answer answer) {
+        if (answer != QMGenericModalController::OK)
+            return;
+        const QVariantMap settings = dialog->settings();
+        self->set(settings["duration"].toFloat(), settings["position"].toInt());
+        if (changed)
+            changed();
+    });
+}
+
+Result<QMBatchSound> QMSetSelectionAction::perform(QMBatchSound sound, QMProcessing &) const {
+    for (const auto &track : sound.tracks) {
+        const int64_t length = track->sound()->length();
+        const double selected = double(_duration) * track->sound()->quality().rate();
+        if (double(length) <= selected)
+            track->sound()->selectAll();
+        else if (_position == Start)
+            track->sound()->setSelection({0, int64_t(selected)});
+        else
+            track->sound()->setSelection({int64_t(double(length) - selected), length});
+    }
+    return sound;
+}
+
+void QMSetSelectionAction::encode(platform::ArchiveEncoder &encoder) const {
+    QMBatchAction::encode(encoder);
+    encoder.setInteger("QMPos", _position);
+    encoder.setFloat("QMDuration", _duration);
+}
+
+void QMSetSelectionAction::decode(const platform::ArchiveDecoder &decoder) {
+    QMBatchAction::decode(decoder);
+    _position = decoder.value("QMPos").toInt();
+    _duration = decoder.value("QMDuration").toFloat();
+}

@@ -1,0 +1,240 @@
+#include "app/batch/BatchRun.h"
+
+#include "app/batch/QMBatchProcessor.h"
+#include "app/batch/SelectionActions.h"
+#include "framework/model/QMMarkerList.h"
+#include "framework/services/QMTaskMultiSplitter.h"
+#include "platform/system/Files.h"
+#include "platform/system/Machine.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/batch/Files.h"
+#include "tests/support/SmartEdits.h"
+
+#include <atomic>
+#include <barrier>
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+/// Doubles the samples, unless it fails or warns.
+struct Double : QMBatchAction {
+    enum What { Works, Fails, Warns, Throws };
+    explicit Double(What what = Works) : QMBatchAction("Double", "Double"), what(what) {}
+    platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &) const override {
+        for (const auto &track : sound.tracks) {
+            const std::vector<int16_t> samples = integersOf(track->sound()->data());
+            const std::vector<float> doubled(samples.size(), float(samples[0]) / 16384);
+            track->sound()->replace({0, int64_t(samples.size())}, dataOf(doubled));
+        }
+        if (what == Throws)
+            throw std::runtime_error("broken");
+        if (what == Fails)
+            return platform::Error{"", 1, "too loud"};
+        sound.warning = what == Warns ? "rather loud" : "";
+        return sound;
+    }
+    const What what;
+};
+
+class BatchRunTest : public FilesTest {
+protected:
+    BatchRunTest() {
+        _trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash";
+        QDir(_trash).removeRecursively();
+        QDir().mkpath(path("out"));
+    }
+
+    std::string run(const QStringList &names) {
+        QStringList paths;
+        for (const QString &name : names)
+            paths += path(name);
+        BatchReport report;
+        runBatch(_processor, paths, report, *_task);
+        return report.plainText().toStdString();
+    }
+    void add(Double::What what) { _processor.actions.push_back(std::make_shared<Double>(what)); }
+    QStringList inTrash() const { return QDir(_trash + "/files").entryList(QDir::Files); }
+
+    QMBatchProcessor _processor;
+    QString _trash;
+};
+
+} // namespace
+
+/// What is asked for decides where results and originals are afterwards. Each case begins with "a.wav" of 5.
+TEST_F(BatchRunTest, LosesNoOriginal) {
+    struct Case {
+        const char *what;
+        bool elsewhere, deletes;
+        Double::What action;
+        int here, there, trash; ///< samples of "a.wav"; 0: it is not there
+        const char *report;
+        int second = 0; ///< of "a-2.wav" here
+    };
+    const Case cases[] = {
+        {"in place", false, false, Double::Works, 10, 0, 5, "Warning: 'a.wav' was already in"},
+        {"in place, without the original", false, true, Double::Works, 10, 0, 5, ""},
+        {"elsewhere", true, false, Double::Works, 5, 10, 0, ""},
+        {"elsewhere, without the original", true, true, Double::Works, 0, 10, 5, ""},
+        {"a failure", true, true, Double::Fails, 5, 5, 0,
+         "An error occurred while processing 'a.wav': too loud"},
+        {"a failure in place", false, true, Double::Fails, 5, 0, 0, "too loud", 5},
+        {"a warning", true, true, Double::Warns, 0, 10, 5,
+         "A warning was raised while processing 'a.wav': rather"},
+        {"an exception", false, true, Double::Throws, 5, 0, 0, "broken"},
+    };
+    for (const Case &each : cases) {
+        SCOPED_TRACE(each.what);
+        QDir(_trash).removeRecursively();
+        for (const char *name : {"out/a.wav", "a.wav", "a-2.wav"})
+            QFile::remove(path(name));
+        write("a.wav", 5);
+        _processor = {};
+        _processor.location = each.elsewhere ? path("out") : QString();
+        _processor.deleteOriginal = each.deletes;
+        add(each.action);
+        const std::string report = run({"a.wav"});
+        EXPECT_THAT(report, *each.report ? testing::Matcher<std::string>(HasSubstr(each.report)) : "");
+        EXPECT_EQ(sampleIn(path("a.wav")), each.here);
+        EXPECT_EQ(sampleIn(path("a-2.wav")), each.second);
+        EXPECT_EQ(sampleIn(path("out/a.wav")), each.there);
+        EXPECT_EQ(sampleIn(_trash + "/files/a.wav"), each.trash);
+    }
+}
+
+/// The same folder by another name.
+TEST_F(BatchRunTest, KnowsItsSourcesThroughLinks) {
+    write("a.wav", 5);
+    ASSERT_TRUE(QFile::link(path("."), path("link")));
+    _processor.location = path("link");
+    _processor.deleteOriginal = true;
+    add(Double::Works);
+    EXPECT_EQ(run({"a.wav"}), "");
+    EXPECT_EQ(sampleIn(path("a.wav")), 10);
+    EXPECT_THAT(inTrash(), ElementsAre("a.wav"));
+}
+
+/// Neither results nor files that wait may make room for each other.
+TEST_F(BatchRunTest, GivesEachResultAPlaceOfItsOwn) {
+    for (const char *name : {"in/1/a.wav", "in/2/a.wav", "in/b.wav", "in/c.wav"})
+        write(name, 5);
+    _processor.recursive = true;
+    _processor.location = path("out");
+    EXPECT_EQ(run({"in"}), "");
+    EXPECT_THAT(names("out"), ElementsAre("a-2.wav", "a.wav", "b.wav", "c.wav"));
+    _processor.hierarchy = true;
+    EXPECT_THAT(run({"in"}), HasSubstr("'b.wav' was already in 'out'"));
+    EXPECT_THAT(names("out/2"), ElementsAre("a.wav"));
+
+    _processor = {};
+    _processor.doChangeName = true;
+    _processor.newName = "b";
+    _processor.recursive = false;
+    add(Double::Works);
+    run({"in"});
+    EXPECT_THAT(names("in"), ElementsAre("b-2.wav", "b.wav", "c.wav"));
+    EXPECT_EQ(sampleIn(path("in/b.wav")), 10) << "its own result may take its place";
+}
+
+TEST_F(BatchRunTest, TellsWhatItCantReadAndDoesTheOthers) {
+    write("in/good.wav", 5);
+    write("in/deep/good too.wav", 5);
+    ASSERT_TRUE(platform::writeFile(path("in/damaged.wav"), "RIFF"));
+    ASSERT_TRUE(platform::writeFile(path("in/notes.txt"), "no sound"));
+    ASSERT_EQ(mkfifo(QFile::encodeName(path("in/pipe.wav")), 0600), 0);
+    ASSERT_TRUE(QFile::link(path("in"), path("in/deep/loop")));
+    ASSERT_TRUE(QFile::link(path("nowhere"), path("in/gone.wav")));
+    _processor.recursive = true;
+    _processor.location = path("out");
+    EXPECT_THAT(run({"in"}),
+                AllOf(HasSubstr("'damaged.wav'"), HasSubstr("'pipe.wav': This is not a file."),
+                      HasSubstr("'loop'"), HasSubstr("'gone.wav'"), testing::Not(HasSubstr("notes"))));
+    EXPECT_THAT(names("out"), ElementsAre("good too.wav", "good.wav"));
+
+    EXPECT_EQ(run({"in/notes.txt"}), "Warning: No sound files were found.");
+    _processor.location = path("away");
+    EXPECT_THAT(run({"in"}), HasSubstr("is missing"));
+    EXPECT_FALSE(QFile::exists(path("away")));
+}
+
+TEST_F(BatchRunTest, TakesTheNamesThatMatch) {
+    for (const char *name : {"in/Take 1.wav", "in/Retake.wav"})
+        write(name, 5);
+    _processor.doFilterFiles = _processor.doChangeName = true;
+    _processor.fileFilter = "^Take (\\d)";
+    _processor.newName = "No. \\1";
+    _processor.location = path("out");
+    EXPECT_EQ(run({"in"}), "");
+    EXPECT_THAT(names("out"), ElementsAre("No. 1.wav"));
+    _processor.fileFilter = "(";
+    EXPECT_THAT(run({"in"}), HasSubstr("makes no sense"));
+}
+
+TEST_F(BatchRunTest, SelectsAndCutsWithTheMarkers) {
+    setSmartEdits(0);
+    std::vector<int16_t> samples(44100 * 3);
+    for (size_t i = 0; i < samples.size(); i++)
+        samples[i] = int16_t(i / 44100 + 1);
+    const auto markers = std::make_shared<QMMarkerList>(QMMarkerList::Markers{
+        {.name = "early", .position = 10}, {.name = "late", .position = 44100 * 2 + 7}});
+    const auto selecting = std::make_shared<QMSetSelectionAction>();
+    selecting->set(1.5F, QMSetSelectionAction::End);
+    EXPECT_EQ(selecting->name(), "Select 1.5 seconds from end");
+    const struct {
+        std::shared_ptr<QMBatchAction> action;
+        int first, last;
+        int64_t length, marker;
+    } cases[] = {{std::make_shared<QMCropAction>(), 2, 3, 66150, 22057},
+                 {std::make_shared<QMDeleteAction>(), 1, 2, 66150, 10},
+                 {std::make_shared<QMSelectAllAction>(), 1, 3, 44100 * 3, 10}};
+    for (const auto &[action, first, last, length, marker] : cases) {
+        QMBatchSound sound = {{trackOf(dataOf(samples))},
+                              {{"QMMarkerList", platform::archivedValue(markers)}}};
+        sound = *action->perform(*selecting->perform(sound, *_task), *_task);
+        const auto left = samplesOf(*sound.tracks[0]);
+        EXPECT_EQ(int64_t(left.size()), length);
+        EXPECT_EQ(left.front(), first);
+        EXPECT_EQ(left.back(), last);
+        EXPECT_EQ(
+            platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"])->markers()[0].position,
+            marker);
+    }
+}
+
+/// As many as the user wants, each file once, and none after a cancel.
+TEST_F(BatchRunTest, WorksOnSeveralFilesAtATime) {
+    platform::UserDefaults &defaults = platform::UserDefaults::standard();
+    const std::vector<BatchFile> files(10);
+    for (const int limit : {1, 2, 0}) {
+        defaults.setValue("QMMaxThreadsBatch", limit);
+        const int expected =
+            limit > 0 ? std::min(limit, platform::physicalCores()) : platform::physicalCores();
+        std::mutex mutex;
+        std::set<pthread_t> threads;
+        std::atomic<int> done = 0;
+        std::barrier all(std::min(expected, 10));
+        workSideBySide(files, *_task, [&](const BatchFile &, QMProcessing &) {
+            std::unique_lock lock(mutex);
+            const bool isFirst = threads.insert(pthread_self()).second;
+            lock.unlock();
+            if (isFirst)
+                all.arrive_and_wait();
+            ++done;
+        });
+        EXPECT_EQ(int(threads.size()), std::min(expected, 10));
+        EXPECT_EQ(done, 10);
+    }
+    defaults.setValue("QMMaxThreadsBatch", 1);
+    int done = 0;
+    workSideBySide(files, *_task, [&](const BatchFile &, QMProcessing &task) {
+        ++done;
+        task.cancel();
+    });
+    EXPECT_EQ(done, 1);
+    defaults.setValue("QMMaxThreadsBatch", {});
+}

@@ -1,0 +1,45 @@
+#include "app/batch/OutputNames.h"
+
+#include "app/batch/QMBatchProcessor.h"
+#include "app/formats/QMWaveFormat.h"
+
+#include <QFile>
+#include <gtest/gtest.h>
+
+TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
+    const NameSource song = {"Take 12",
+                             {{"QMTitle", "A/B %artist"}, {"QMArtist", "Ann"}, {"QMTrack", 3}},
+                             {"Take 12", "Take", "12"}};
+    const QString umlauts = QString(200, QChar(0xE4));
+    const struct {
+        const char *pattern;
+        QString name;
+    } cases[] = {
+        {"", "Take 12.wav"},
+        {"%artist - %title", "Ann - A-B %artist.wav"}, // a tag is no pattern, and no folder
+        {"%name-%track", "Take 12-3.wav"},
+        {"\\2 \\1 \\3 \\10", "12 Take \\3 Take0.wav"},
+        {"x.WAVE", "x.WAVE"},
+        {"x.wa", "x.wa.wav"},
+        {"%album", "Take 12.wav"}, // and not a hidden file
+        {"../%year", "..-.wav"},
+    };
+    QMBatchProcessor processor;
+    processor.doChangeName = true;
+    for (const auto &[pattern, name] : cases) {
+        processor.newName = pattern;
+        EXPECT_EQ(outputName(processor, song, QMWaveFormat()), name) << pattern;
+    }
+    processor.newName = umlauts;
+    EXPECT_LE(QFile::encodeName(outputName(processor, song, QMWaveFormat())).size(), 250);
+    EXPECT_TRUE(outputName(processor, song, QMWaveFormat()).endsWith(".wav"));
+}
+
+TEST(OutputMetadata, TakesTheBatchesTagsAndKeepsTheOthers) {
+    const QVariantMap own = {{"QMTitle", "A/B"}, {"QMComment", "old"}, {"QMYear", "%nil"}, {"QMArtwork", 1}};
+    QMBatchProcessor processor;
+    processor.metadata = {{"QMTitle", "%title (Remastered)"}, {"QMComment", "%nil"}, {"QMAlbum", "%album"}};
+    processor.removeArtwork = true;
+    const QVariantMap expected = {{"QMTitle", "A/B (Remastered)"}, {"QMYear", "%nil"}};
+    EXPECT_EQ(outputMetadata(processor, {"x", own, {}}, own), expected);
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+class QWidget;
+
+QWidget *batchActions();
+QWidget *batchFiles();
+QWidget *batchInformation();
+QWidget *batchWarnings();
+QWidget *joinFiles();
+QWidget *noFilesToJoin();
