@@ -205,7 +205,7 @@ void FakeDevices::runWhile(const std::function<void()> &work) {
     std::jthread thread([this](const std::stop_token &stop) {
         while (!stop.stop_requested()) {
             run(0.01);
-            std::this_thread::yield(); // to who waits for the lock
+            std::this_thread::sleep_for(std::chrono::microseconds(20)); // so that others get the lock
         }
     });
     work();

@@ -21,6 +21,10 @@ public:
 
     void finish() {
         _source->stopStreaming();
+        waitForEnd();
+    }
+    /// Until there is no more to come.
+    void waitForEnd() {
         if (_thread.joinable())
             _thread.join();
     }

@@ -228,9 +228,10 @@ TEST_F(RecorderSource, TellsOfAnotherRateByATitle) {
 
 TEST_F(RecorderSource, BeginsAnewInAnotherFormat) {
     const auto source = sourceFor("microphone");
-    auto puller = std::make_unique<Puller>(source);
-    puller->run(devices, 1);
+    Puller puller(source);
+    puller.run(devices, 1);
     source->setConfiguration(QMRecorderSource::Mono);
+    puller.waitForEnd();
     devices.run(1);
     source->start();
     const AudioBlock block(source->format(), 1000);
