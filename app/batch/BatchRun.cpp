@@ -3,6 +3,7 @@
 #include "app/batch/BatchWork.h"
 #include "framework/base/TempFilesVolume.h"
 #include "framework/services/QMTaskMultiSplitter.h"
+#include "platform/events/OneOfMany.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Machine.h"
 #include "platform/system/UserDefaults.h"
@@ -65,6 +66,7 @@ void workSideBySide(const std::vector<BatchFile> &files, QMProcessing &task,
     Line line(files, task, QStorageInfo(tempFilesVolume()).bytesAvailable() / 2);
     QMTaskMultiSplitter shares(task, int(files.size()));
     const auto pull = [&] {
+        const platform::OneOfMany here;
         while (const BatchFile *file = line.take()) {
             work(*file, *shares.retrieveNextSlave());
             line.finish(*file);

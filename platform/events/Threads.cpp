@@ -1,6 +1,7 @@
 #include "platform/events/Threads.h"
 
 #include "platform/base/Log.h"
+#include "platform/events/OneOfMany.h"
 
 #include <QCoreApplication>
 #include <QSocketNotifier>
@@ -237,7 +238,20 @@ void inMainAfter(double seconds, Job job) {
     inMainAsync([delay, job = std::move(job)] { QTimer::singleShot(delay, [job] { run(job); }); });
 }
 
-void async(Job job) { pool().add(std::move(job)); }
+static thread_local bool isOneOfMany = false;
+
+OneOfMany::OneOfMany() : _before(std::exchange(isOneOfMany, true)) {}
+OneOfMany::~OneOfMany() { isOneOfMany = _before; }
+bool OneOfMany::isHere() { return isOneOfMany; }
+
+void async(Job job) {
+    if (OneOfMany::isHere())
+        job = [job = std::move(job)] {
+            const OneOfMany here;
+            job();
+        };
+    pool().add(std::move(job));
+}
 
 namespace {
 
@@ -271,7 +285,8 @@ void parallelCalls(int count, const std::function<void(int)> &function, void (Co
     if (count <= 0)
         return;
     const std::shared_ptr<ParallelCalls> calls(new ParallelCalls{function, count});
-    const int threads = pool().isFull() ? 1 : std::min<int>(count, std::thread::hardware_concurrency());
+    const bool isAlone = OneOfMany::isHere() && pool().isFull();
+    const int threads = isAlone ? 1 : std::min<int>(count, std::thread::hardware_concurrency());
     for (int helper = 1; helper < threads; ++helper)
         async([calls] { calls->run(); });
     calls->run();

@@ -69,8 +69,8 @@ void async(Job job);
 
 void parallelCalls(int count, const std::function<void(int)> &function, void (Completion::*wait)() const);
 
-/// Calls a function with 0 to count - 1, on all cores that have no jobs of their own. The caller takes part.
-/// After an exception no further call begins, and the caller gets it.
+/// Calls a function with 0 to count - 1, on all cores. The caller takes part. After an exception no further
+/// call begins, and the caller gets it.
 template <class F>
     requires std::is_void_v<std::invoke_result_t<F &, int>>
 void parallel(int count, F &&function) {
