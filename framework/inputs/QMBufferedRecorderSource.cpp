@@ -67,8 +67,11 @@ void QMBufferedRecorderSource::start() {
     _pulled = _sound;
 }
 
+/// Who asked for the format when it had changed already can't take what came before: that is at its end.
 bool QMBufferedRecorderSource::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
-    if (_pulled && int(_pulled->format().channels) == buffers.count())
+    if (_pulled && int(_pulled->format().channels) != buffers.count())
+        _pulled.reset();
+    if (_pulled)
         return _pulled->pull(buffers, frames);
     frames = 0;
     return false;
