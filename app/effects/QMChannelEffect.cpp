@@ -36,6 +36,11 @@ static void mix(const AudioBuffers &channels, const QMChannelGains &gains, int t
         std::fill_n(sum, frames, 0.0F);
 }
 
+void QMChannelEffect::start() {
+    QMLiveEffect::start();
+    _gains = SmoothChange(settings());
+}
+
 void QMChannelEffect::transformData(const AudioBuffers &buffers, int64_t &frames) {
     if (buffers.count() != settings().channels())
         return;

@@ -30,6 +30,7 @@ public:
     std::shared_ptr<QMAudioSource> another() const override {
         return std::make_shared<QMChannelEffect>(effectName(), settings());
     }
+    void start() override;
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
 private:

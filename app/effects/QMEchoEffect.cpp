@@ -17,6 +17,7 @@ QMEchoEffect::QMEchoEffect(const QMEcho &echo) : QMLiveEffect(echo), _echo(echo)
 
 void QMEchoEffect::start() {
     QMLiveEffect::start();
+    _echo = SmoothChange(settings());
     _lines.assign(format().channels, Line(size_t(format().rate * LineSeconds)));
     _place = 0;
 }
