@@ -1,9 +1,9 @@
 #include "plugins/mp3/Mp3Tags.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
-#include "framework/model/QMMarkerList.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Text.h"
 #include "plugins/mp3/MpegFrames.h"
@@ -87,18 +87,13 @@ QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag, const QByte
     return tag;
 }
 
-QMMarkerList::Markers markersOf(const QVariantMap &metadata) {
-    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    return list ? list->markers() : QMMarkerList::Markers();
-}
-
 bool wantsTrailing(const QVariantMap &metadata) {
     return metadata["QMTagversion"].toString().startsWith("id3v1") || metadata[HasTrailing].toBool();
 }
 
 /// Whether an ID3v1 tag says everything, and as it is.
 bool fitsInTrailing(const QVariantMap &metadata) {
-    if (metadata.contains("QMArtwork") || !markersOf(metadata).empty())
+    if (metadata.contains("QMArtwork") || !markersIn(metadata).empty())
         return false;
     const QVariantMap told = tagsFromTrailing(makeTrailing(metadata, true));
     return std::ranges::all_of(QMid3Converter::textKeys(), [&](const QString &key) {
@@ -120,7 +115,7 @@ QByteArray makeLeading(const QVariantMap &metadata, bool isNewSound, double seco
 
 double secondsOf(CFile &file, const QVariantMap &metadata) {
     const Mp3Audio audio = Mp3Audio::in(file);
-    return markersOf(metadata).empty() ? 0 : MpegFrames::find(file, audio.start, audio.end).seconds;
+    return markersIn(metadata).empty() ? 0 : MpegFrames::find(file, audio.start, audio.end).seconds;
 }
 
 Result<> copyAudio(CFile &from, const QString &copy, const QByteArray &leading, const QByteArray &trailing,
