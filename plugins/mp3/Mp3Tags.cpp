@@ -101,6 +101,14 @@ bool fitsInTrailing(const QVariantMap &metadata) {
     });
 }
 
+/// The version of ID3v2 that is to be written: 2, 3 or 4. 0: ID3v1 is wanted, and has room for everything.
+int tagVersion(const QVariantMap &metadata) {
+    const QStringList version = metadata.value("QMTagversion", "id3v2.3").toString().split('.');
+    if (version[0] == "id3v2")
+        return std::clamp(version.value(1).toInt(), 2, 4);
+    return fitsInTrailing(metadata) ? 0 : 3;
+}
+
 /// The whole ID3v2 tag; nothing for version 0.
 QByteArray makeLeading(const QVariantMap &metadata, bool isNewSound, double seconds = 0) {
     const int version = tagVersion(metadata);
@@ -167,13 +175,6 @@ QVariantMap readMp3Tags(const QString &path) {
         metadata["QMTagversion"] = QString("id3v2.%1").arg(converter.version());
     }
     return metadata;
-}
-
-int tagVersion(const QVariantMap &metadata) {
-    const QStringList version = metadata.value("QMTagversion", "id3v2.3").toString().split('.');
-    if (version[0] == "id3v2")
-        return std::clamp(version.value(1).toInt(), 2, 4);
-    return fitsInTrailing(metadata) ? 0 : 3;
 }
 
 int64_t bytesOfNewTag(const QVariantMap &metadata) { return makeLeading(metadata, true).size(); }
