@@ -232,6 +232,13 @@ VorbisComments changedVorbisComments(const VorbisComments &old, const QVariantMa
     return changed;
 }
 
+QByteArray valueBehind(const QByteArray &beginning, const VorbisComments &comments) {
+    for (const QByteArray &comment : comments)
+        if (comment.left(beginning.size()).compare(beginning, Qt::CaseInsensitive) == 0)
+            return comment.mid(beginning.size());
+    return {};
+}
+
 CommentBlock CommentBlock::fromBytes(const QByteArray &bytes) {
     CIOHandle from(bytes);
     from.SetNumberType(CStream::LittleEndian);
