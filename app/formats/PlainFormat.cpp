@@ -6,6 +6,7 @@
 #include "app/formats/QMRingBufferWriter.h"
 #include "app/formats/SampleDecoder.h"
 #include "app/formats/WaveTags.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/Speakers.h"
 #include "platform/system/UserDefaults.h"
@@ -32,11 +33,6 @@ QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantM
         reasons += tr("The tracks will become channels of one file.");
     return reasons + volumesLost(tracks) + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) +
            effectsLost(tracks);
-}
-
-static QMMarkerList::Markers markersIn(const QVariantMap &metadata) {
-    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    return list ? list->markers() : QMMarkerList::Markers();
 }
 
 /// Not where the file has another rate than the sound, by which markers are counted.

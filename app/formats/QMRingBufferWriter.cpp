@@ -1,6 +1,7 @@
 #include "app/formats/QMRingBufferWriter.h"
 
 #include "app/formats/PlainFormat.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/Speakers.h"
@@ -92,10 +93,7 @@ void QMRingBufferWriter::makeTag(bool isForNewSound) {
 }
 
 QMMarkerList::Markers QMRingBufferWriter::markers() const {
-    const auto list = platform::archivedObject<QMMarkerList>(_metadata["QMMarkerList"]);
-    if (!list)
-        return {};
-    auto markers = QMMarkerList::scaledMarkers(list->markers(), _resampleFactor);
+    auto markers = QMMarkerList::scaledMarkers(markersIn(_metadata), _resampleFactor);
     for (QMMarker &marker : markers)
         marker.position = std::clamp<int64_t>(marker.position, 0, UINT32_MAX);
     return markers;

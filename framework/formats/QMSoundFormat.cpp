@@ -1,9 +1,9 @@
 #include "framework/formats/QMSoundFormat.h"
 
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
-#include "framework/model/QMMarkerList.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/base/Errors.h"
@@ -98,8 +98,7 @@ QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {
 }
 
 QStringList QMSoundFormat::markersLost(const QVariantMap &metadata) {
-    const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    if (!markers || markers->markers().empty())
+    if (markersIn(metadata).empty())
         return {};
     return {tr("Markers will be lost.")};
 }

@@ -5,6 +5,7 @@
 #include "framework/formats/Id3Chapters.h"
 #include "framework/formats/Id3Text.h"
 #include "framework/formats/MarkerColors.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "platform/base/Log.h"
 #include "platform/base/Text.h"
 #include "platform/system/UserDefaults.h"
@@ -428,8 +429,7 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     }
     putTags(frames, metadata, _version);
 
-    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    const Markers markers = list ? list->markers() : Markers();
+    const Markers markers = markersIn(metadata);
     const double rate = metadata["QMOriginalSampleRate"].toDouble();
     if (markers.empty() || rate >= 1) {
         Markers chapters = QMMarkerList::scaledMarkers(markers, InMilliseconds / std::max(rate, 1.0));

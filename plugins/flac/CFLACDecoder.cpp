@@ -131,13 +131,7 @@ bool CFLACDecoder::start() {
                 Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
 }
 
-uint32_t CFLACDecoder::speakers() const {
-    const QByteArray name = SpeakersComment;
-    for (const QByteArray &comment : _comments)
-        if (comment.toUpper().startsWith(name))
-            return comment.mid(name.size()).toUInt(nullptr, 0);
-    return 0;
-}
+uint32_t CFLACDecoder::speakers() const { return valueBehind(SpeakersComment, _comments).toUInt(nullptr, 0); }
 
 Result<CSoundDecoder::Block> CFLACDecoder::ReadBlock() {
     std::swap(_block, _samples);

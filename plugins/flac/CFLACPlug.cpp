@@ -41,8 +41,7 @@ public:
     using QMGenericFormat::QMGenericFormat;
 
     bool recognises(QByteArrayView beginning) const override {
-        const int64_t start = std::min<int64_t>(startOfFlac(beginning), beginning.size());
-        return beginning.sliced(start).startsWith("fLaC") || isOggOf(beginning, FlacInOgg);
+        return beginning.startsWith("fLaC") || isOggOf(beginning, FlacInOgg);
     }
 
 protected:

@@ -1,6 +1,7 @@
 #include "plugins/flac/FlacTags.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
@@ -121,29 +122,20 @@ bool changePackets(Blocks &packets, const QVariantMap &metadata) {
 
 } // namespace
 
-int64_t startOfFlac(QByteArrayView beginning) {
-    constexpr qsizetype HeaderBytes = 10;
-    if (!beginning.startsWith("ID3") || beginning.size() < HeaderBytes)
-        return 0;
-    int64_t size = 0;
-    for (const char byte : beginning.first(HeaderBytes).sliced(6))
-        size = size << 7 | (byte & 0x7F);
-    return HeaderBytes + size;
-}
-
 Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
                           const QVariantMap &metadata, QMProcessing &task) {
     const auto progress = [&](double fraction) { return task.progressTask(fraction); };
     CFile from(CFileRec(path), CFile::ReadOnly);
-    const int64_t length = from.GetStreamLength();
-    const QByteArray beginning = from.ReadBytes(std::min<int64_t>(length, 10));
-    if (beginning.startsWith("OggS"))
+    if (from.ReadBytes(4) == "OggS")
         return copyOggWithHeaders(
             path, copy, type, [&](Blocks &packets) { return changePackets(packets, metadata); }, progress);
 
     CFile to(CFileRec(copy, type), CFile::ReadWrite);
     from.SetMarker(0);
-    if (Result<> copied = copyBytes(from, std::min(startOfFlac(beginning), length), to, progress); !copied)
+    Cid3Header().ParseFromStream(from); // which some programs put before all else
+    const int64_t start = from.GetMarker();
+    from.SetMarker(0);
+    if (Result<> copied = copyBytes(from, start, to, progress); !copied)
         return copied;
     Blocks blocks = readBlocks(from);
     if (blocks.empty() || !changeBlocks(blocks, metadata))
@@ -151,7 +143,7 @@ Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::Fi
     to.WriteData("fLaC", 4);
     for (const Block &block : blocks)
         to.WriteData(block.constData(), block.size());
-    if (Result<> copied = copyBytes(from, length - from.GetMarker(), to, progress); !copied)
+    if (Result<> copied = copyBytes(from, from.GetStreamLength() - from.GetMarker(), to, progress); !copied)
         return copied;
     to.CloseFile();
     return resultOf(to);

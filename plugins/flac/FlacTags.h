@@ -3,7 +3,6 @@
 #include "platform/base/Result.h"
 #include "platform/system/FileTypes.h"
 
-#include <QByteArrayView>
 #include <QVariantMap>
 
 class QMProcessing;
@@ -14,9 +13,6 @@ inline constexpr char SpeakersComment[] = "WAVEFORMATEXTENSIBLE_CHANNEL_MASK=";
 /// Where the metadata has what other programs keep in blocks of their own: each begins with four letters, by
 /// which its program is known.
 inline constexpr char ApplicationsKey[] = "QMFlacApplications";
-
-/// Some programs put an ID3 tag before all else.
-int64_t startOfFlac(QByteArrayView beginning);
 
 /// Copies a FLAC file with other tags, markers and cover. The sound and all else stay as they are. Fails
 /// where something else lies in the file.

@@ -1,9 +1,9 @@
 #include "plugins/mp3/Mp3Tags.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
-#include "framework/model/QMMarkerList.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Text.h"
 #include "plugins/mp3/MpegFrames.h"
@@ -87,23 +87,26 @@ QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag, const QByte
     return tag;
 }
 
-QMMarkerList::Markers markersOf(const QVariantMap &metadata) {
-    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    return list ? list->markers() : QMMarkerList::Markers();
-}
-
 bool wantsTrailing(const QVariantMap &metadata) {
     return metadata["QMTagversion"].toString().startsWith("id3v1") || metadata[HasTrailing].toBool();
 }
 
 /// Whether an ID3v1 tag says everything, and as it is.
 bool fitsInTrailing(const QVariantMap &metadata) {
-    if (metadata.contains("QMArtwork") || !markersOf(metadata).empty())
+    if (metadata.contains("QMArtwork") || !markersIn(metadata).empty())
         return false;
     const QVariantMap told = tagsFromTrailing(makeTrailing(metadata, true));
     return std::ranges::all_of(QMid3Converter::textKeys(), [&](const QString &key) {
         return metadata[key].toString() == told[key].toString();
     });
+}
+
+/// The version of ID3v2 that is to be written: 2, 3 or 4. 0: ID3v1 is wanted, and has room for everything.
+int tagVersion(const QVariantMap &metadata) {
+    const QStringList version = metadata.value("QMTagversion", "id3v2.3").toString().split('.');
+    if (version[0] == "id3v2")
+        return std::clamp(version.value(1).toInt(), 2, 4);
+    return fitsInTrailing(metadata) ? 0 : 3;
 }
 
 /// The whole ID3v2 tag; nothing for version 0.
@@ -120,7 +123,7 @@ QByteArray makeLeading(const QVariantMap &metadata, bool isNewSound, double seco
 
 double secondsOf(CFile &file, const QVariantMap &metadata) {
     const Mp3Audio audio = Mp3Audio::in(file);
-    return markersOf(metadata).empty() ? 0 : MpegFrames::find(file, audio.start, audio.end).seconds;
+    return markersIn(metadata).empty() ? 0 : MpegFrames::find(file, audio.start, audio.end).seconds;
 }
 
 Result<> copyAudio(CFile &from, const QString &copy, const QByteArray &leading, const QByteArray &trailing,
@@ -172,13 +175,6 @@ QVariantMap readMp3Tags(const QString &path) {
         metadata["QMTagversion"] = QString("id3v2.%1").arg(converter.version());
     }
     return metadata;
-}
-
-int tagVersion(const QVariantMap &metadata) {
-    const QStringList version = metadata.value("QMTagversion", "id3v2.3").toString().split('.');
-    if (version[0] == "id3v2")
-        return std::clamp(version.value(1).toInt(), 2, 4);
-    return fitsInTrailing(metadata) ? 0 : 3;
 }
 
 int64_t bytesOfNewTag(const QVariantMap &metadata) { return makeLeading(metadata, true).size(); }

@@ -28,9 +28,6 @@ struct Mp3Audio {
 /// Empty when the file can't be read.
 QVariantMap readMp3Tags(const QString &path);
 
-/// The version of ID3v2 that is to be written: 2, 3 or 4. 0: ID3v1 is wanted, and has room for everything.
-int tagVersion(const QVariantMap &metadata);
-
 /// The room that the ID3v2 tag of a new file needs. 0: it gets none.
 int64_t bytesOfNewTag(const QVariantMap &metadata);
 

@@ -49,10 +49,7 @@ int channelsFrom(const QString &text) {
 
 /// How the file was encoded, as far as it says so.
 QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
-    const QByteArray name = "ENCODER_OPTIONS=";
-    const auto found = std::ranges::find_if(
-        sound.comments, [&](const QByteArray &comment) { return comment.toUpper().startsWith(name); });
-    const QString options = found == sound.comments.end() ? QString() : QString::fromUtf8(*found);
+    const QString options = QString::fromUtf8(valueBehind("ENCODER_OPTIONS=", sound.comments));
     int bitRate = int(numberBehind(options, "--bitrate"));
     if (bitRate == 0)
         bitRate = averageBitRate > 6 ? int(averageBitRate) : 128;

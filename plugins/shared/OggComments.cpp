@@ -95,13 +95,10 @@ std::optional<OggSound> soundFrom(const std::vector<QByteArray> &packets) {
         return {};
     CIOHandle from(packets[0]);
     from.SetNumberType(CStream::LittleEndian);
-    quint8 channels;
     quint32 rate;
-    from.SetMarker(name == Vorbis ? 11 : 9);
-    from >> channels;
     from.SetMarker(12);
     from >> rate;
-    return OggSound{channels, double(rate), CommentBlock::fromBytes(packets[1].mid(name.size())).comments};
+    return OggSound{double(rate), CommentBlock::fromBytes(packets[1].mid(name.size())).comments};
 }
 
 } // namespace

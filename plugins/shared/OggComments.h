@@ -17,7 +17,6 @@ bool isOggOf(QByteArrayView beginning, QByteArrayView codec);
 
 /// What a file of Ogg Vorbis or Opus says about its sound.
 struct OggSound {
-    int channels = 0;
     double rate = 0; ///< of Opus: that of the original
     VorbisComments comments;
 

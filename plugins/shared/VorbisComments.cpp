@@ -3,6 +3,7 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/base/CString.h"
 #include "framework/formats/Artwork.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "plugins/shared/Chapters.h"
 #include "plugins/shared/PictureBlock.h"
 
@@ -159,9 +160,8 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
     }
     if (name == CommentName::Description && !isDescription && metadata["QMComment"].toString().isEmpty())
         comments.push_back({"COMMENT", ""}); // or else the description would be taken for it
-    if (const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]))
-        for (const auto &[called, value] : chaptersFromMarkers(markers->markers(), rate))
-            add(called, value);
+    for (const auto &[called, value] : chaptersFromMarkers(markersIn(metadata), rate))
+        add(called, value);
     if (const auto artwork = metadata["QMArtwork"].value<QImage>(); !artwork.isNull())
         add(Picture, QString::fromLatin1(PictureBlock::ofArtwork(artwork).bytes().toBase64()));
     for (auto entry = metadata.lowerBound(OtherKeys);
@@ -230,6 +230,13 @@ VorbisComments changedVorbisComments(const VorbisComments &old, const QVariantMa
         if (!stays(comment))
             changed.push_back(comment.line());
     return changed;
+}
+
+QByteArray valueBehind(const QByteArray &beginning, const VorbisComments &comments) {
+    for (const QByteArray &comment : comments)
+        if (comment.left(beginning.size()).compare(beginning, Qt::CaseInsensitive) == 0)
+            return comment.mid(beginning.size());
+    return {};
 }
 
 CommentBlock CommentBlock::fromBytes(const QByteArray &bytes) {

@@ -30,6 +30,9 @@ VorbisComments vorbisComments(const QVariantMap &metadata, double rate,
 VorbisComments changedVorbisComments(const VorbisComments &old, const QVariantMap &metadata, double rate,
                                      CommentName name = CommentName::Comment);
 
+/// What stands behind a beginning such as "ENCODER=", in the first comment that has it. Empty: none has.
+QByteArray valueBehind(const QByteArray &beginning, const VorbisComments &comments);
+
 /// The block or packet that holds comments, behind its name.
 struct CommentBlock {
     QByteArray encoder;
