@@ -18,11 +18,6 @@ const platform::CommandTable &QMAnalysisCommands::commands() const {
     return table;
 }
 
-bool QMAnalysisCommands::validate(platform::CommandItem &) {
-    const auto track = _document.currentTrack();
-    return track && track->sound()->length() > 0;
-}
-
 void QMAnalysisCommands::waveformStats() { QMStatisticsController::showStatistics(_document); }
 
 void QMAnalysisCommands::sonogram() { QMSonogramDocument::makeSonogramFromDocument(_document); }

@@ -11,7 +11,6 @@ public:
     using QMDocumentCommands::QMDocumentCommands;
 
     const platform::CommandTable &commands() const override;
-    bool validate(platform::CommandItem &item) override;
 
 private:
     void waveformStats();

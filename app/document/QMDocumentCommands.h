@@ -13,6 +13,8 @@ public:
     platform::CommandTarget *nextTarget() const override {
         return _next ? _next : platform::CommandTarget::nextTarget();
     }
+    /// Unless told otherwise, the current track has to have some sound.
+    bool validate(platform::CommandItem &item) override;
 
 protected:
     QMSoundDocument &_document;

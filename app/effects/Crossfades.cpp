@@ -1,7 +1,6 @@
 #include "app/effects/Crossfades.h"
 
 #include "app/document/UndoStep.h"
-#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/effects/ApplyToTrack.h"
 #include "framework/effects/QMFadingsEffect.h"
 #include "framework/model/QMSound.h"
@@ -9,21 +8,7 @@
 #include "framework/model/QMTrackPiece.h"
 #include "platform/base/Errors.h"
 
-#include <cmath>
-
 using platform::Result;
-
-static const QVariantMap defaults = {{"duration", 0.2}};
-
-static QMSettingsDialog *durationDialog(const QString &title, const QString &settingsName) {
-    auto *dialog = new QMSettingsDialog("FadingTimeWindow", settingsName, defaults);
-    dialog->setWindowTitle(title);
-    return dialog;
-}
-
-static int64_t framesOf(const QVariant &settings, const QMTrack &track) {
-    return std::llround(settings.toMap()["duration"].toDouble() * track.sound()->quality().rate());
-}
 
 /// What comes into the place of the sound itself, which fades already.
 static QMTrackPiece pieceOf(const QMSoundData &data) {
@@ -72,11 +57,7 @@ Result<> QMTransitionAction::apply(QMTrack &track, const QMSoundSelection &selec
 // --- Around a place
 
 QMCrossfadeAction::QMCrossfadeAction() :
-    QMStandardBatchAction("QMCrossfadeAction", tr("Crossfade at the Insertion Point"), defaults) {}
-
-QMSettingsDialog *QMCrossfadeAction::makeController() const {
-    return durationDialog(title(), "QMXFadeSettings");
-}
+    QMTimedFadeAction("QMCrossfadeAction", tr("Crossfade at the Insertion Point"), "QMXFadeSettings") {}
 
 bool QMCrossfadeAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
     return track.sound()->length() > 100 && selected.isEmpty();
@@ -85,7 +66,7 @@ bool QMCrossfadeAction::canChange(const QMTrack &track, const QMSoundSelection &
 Result<> QMCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                   QMProcessing &task) const {
     const int64_t place = selected.start();
-    const int64_t end = track.extendSelection({place, place}, framesOf(settings(), track)).end();
+    const int64_t end = track.extendSelection({place, place}, fadingFrames(track)).end();
     const int64_t start = place - (end - place);
     if (start < 0 || start == end)
         return platform::errorWithText(tr("There is too little sound around the insertion point."));
@@ -95,16 +76,12 @@ Result<> QMCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &select
 // --- The ends of a loop
 
 QMLoopCrossfadeAction::QMLoopCrossfadeAction() :
-    QMStandardBatchAction("QMLoopCrossfadeAction", tr("Loop Crossfade"), defaults) {}
-
-QMSettingsDialog *QMLoopCrossfadeAction::makeController() const {
-    return durationDialog(title(), "QMSymmetricFadeSettings");
-}
+    QMTimedFadeAction("QMLoopCrossfadeAction", tr("Loop Crossfade"), "QMSymmetricFadeSettings") {}
 
 Result<> QMLoopCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                       QMProcessing &task) const {
     const QMSoundSelection range = rangeForEffect(track, selected);
-    const int64_t start = range.start(), end = range.end(), length = framesOf(settings(), track);
+    const int64_t start = range.start(), end = range.end(), length = fadingFrames(track);
     if (range.length() < 2 * length)
         return platform::errorWithText(
             tr("The selection has to be at least twice the length of the fading time."));

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "framework/effects/QMStandardBatchAction.h"
-
-#include <QCoreApplication>
+#include "app/effects/Fades.h"
 
 // Crossfades put two stretches over one another: one fades out while the other fades in, and the track
 // becomes as much shorter. They work on all channels.
@@ -25,12 +23,11 @@ private:
 };
 
 /// Puts what lies behind a place over what lies before it.
-class QMCrossfadeAction : public QMStandardBatchAction {
+class QMCrossfadeAction : public QMTimedFadeAction {
     Q_DECLARE_TR_FUNCTIONS(QMCrossfadeAction)
 public:
     QMCrossfadeAction();
     QString nameWithSettings(const QVariant &) const override { return tr("Crossfade"); }
-    QMSettingsDialog *makeController() const override;
     bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
 
 protected:
@@ -39,11 +36,10 @@ protected:
 };
 
 /// Puts the end of a range over its beginning, so that it can be played again and again without a jump.
-class QMLoopCrossfadeAction : public QMStandardBatchAction {
+class QMLoopCrossfadeAction : public QMTimedFadeAction {
     Q_DECLARE_TR_FUNCTIONS(QMLoopCrossfadeAction)
 public:
     QMLoopCrossfadeAction();
-    QMSettingsDialog *makeController() const override;
 
 protected:
     platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,

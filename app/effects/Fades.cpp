@@ -31,25 +31,34 @@ Result<> QMFadingsAction::apply(QMTrack &track, const QMSoundSelection &selected
     return fade(effect, title(), track, selected, task);
 }
 
-// --- In and out
+// --- Over a time
 
-static const QVariantMap fadeDefaults = {{"duration", 0.2}};
+static const QVariantMap timeDefaults = {{"duration", 0.2}};
 
-QMSymmetricFadeAction::QMSymmetricFadeAction() :
-    QMStandardBatchAction("QMSymmetricFadeAction", tr("Symmetric Fade"), fadeDefaults) {
-    setNeedsStretch();
-}
+QMTimedFadeAction::QMTimedFadeAction(const QString &className, const QString &title,
+                                     const QString &settingsName) :
+    QMStandardBatchAction(className, title, timeDefaults), _settingsName(settingsName) {}
 
-QMSettingsDialog *QMSymmetricFadeAction::makeController() const {
-    auto *dialog = new QMSettingsDialog("FadingTimeWindow", "QMSymmetricFadeSettings", fadeDefaults);
+QMSettingsDialog *QMTimedFadeAction::makeController() const {
+    auto *dialog = new QMSettingsDialog("FadingTimeWindow", _settingsName, timeDefaults);
     dialog->setWindowTitle(title());
     return dialog;
 }
 
+int64_t QMTimedFadeAction::fadingFrames(const QMTrack &track) const {
+    return std::llround(settings().toMap()["duration"].toDouble() * track.sound()->quality().rate());
+}
+
+// --- In and out
+
+QMSymmetricFadeAction::QMSymmetricFadeAction() :
+    QMTimedFadeAction("QMSymmetricFadeAction", tr("Symmetric Fade"), "QMSymmetricFadeSettings") {
+    setNeedsStretch();
+}
+
 Result<> QMSymmetricFadeAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                       QMProcessing &task) const {
-    const double seconds = settings().toMap()["duration"].toDouble();
-    const int64_t length = std::llround(seconds * track.sound()->quality().rate());
+    const int64_t length = fadingFrames(track);
     const auto effect = std::make_shared<QMFadingsEffect>();
     effect->setInLength(length);
     effect->setOutLength(length);

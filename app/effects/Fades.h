@@ -26,12 +26,25 @@ private:
     const int _curve;
 };
 
+/// The base of fades and crossfades whose only setting is how long they take: "duration", in seconds.
+class QMTimedFadeAction : public QMStandardBatchAction {
+public:
+    /// The dialog remembers the time under the last name.
+    QMTimedFadeAction(const QString &className, const QString &title, const QString &settingsName);
+    QMSettingsDialog *makeController() const override;
+
+protected:
+    int64_t fadingFrames(const QMTrack &track) const;
+
+private:
+    const QString _settingsName;
+};
+
 /// Fades it in at its beginning and out at its end.
-class QMSymmetricFadeAction : public QMStandardBatchAction {
+class QMSymmetricFadeAction : public QMTimedFadeAction {
     Q_DECLARE_TR_FUNCTIONS(QMSymmetricFadeAction)
 public:
     QMSymmetricFadeAction();
-    QMSettingsDialog *makeController() const override;
     double approximateDuration() const override { return 0.5; }
 
 protected:

@@ -24,11 +24,6 @@ const CommandTable &QMDenoisingCommands::commands() const {
     return table;
 }
 
-bool QMDenoisingCommands::validate(platform::CommandItem &) {
-    const auto track = _document.currentTrack();
-    return track && track->sound()->length() > 0;
-}
-
 /// Tells it over the waveform for a moment.
 static void tell(const QMSoundDocument &document, const QMTrack &track, const QString &message) {
     if (!document.window())

@@ -10,7 +10,6 @@ class QMDenoisingCommands : public QMDocumentCommands {
 public:
     using QMDocumentCommands::QMDocumentCommands;
     const platform::CommandTable &commands() const override;
-    bool validate(platform::CommandItem &item) override;
 
 private:
     void sampleNoise();

@@ -19,7 +19,6 @@ protected:
     void updateSettings() override { _view->setCurve(curve()); }
 
     double rate() const { return _rate; } ///< of the track
-    QMCurveView &view() const { return *_view; }
 
     /// Shows these bands, and lets the points of the curve and the button "makeFlat" change them.
     void showBands(const QMBands &bands);

@@ -19,7 +19,6 @@ public:
 
 protected:
     void generate(float *samples, int channels, int64_t frames) override;
-    double deviation() const { return _deviation; }
 
 private:
     void makeBlock(int64_t number, int channels);

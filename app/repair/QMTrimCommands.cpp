@@ -3,8 +3,6 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/repair/QMTrimSilence.h"
 #include "framework/dialogs/QMSettingsDialog.h"
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
 
 static constexpr const char *SettingsKey = "QMTrimSettings";
@@ -12,11 +10,6 @@ static constexpr const char *SettingsKey = "QMTrimSettings";
 const platform::CommandTable &QMTrimCommands::commands() const {
     static const auto table = platform::CommandTable().add("trimSilence:", &QMTrimCommands::trimSilence);
     return table;
-}
-
-bool QMTrimCommands::validate(platform::CommandItem &) {
-    const auto track = _document.currentTrack();
-    return track && track->sound()->length() > 0;
 }
 
 void QMTrimCommands::trimSilence() {
