@@ -126,10 +126,7 @@ void QMSoundRecorderSource::tellRate() {
 
 QMChannelMap QMSoundRecorderSource::channelMap() const {
     const auto device = inputDevice();
-    if (!device)
-        return {};
-    const auto own = _channels.isEmpty() ? std::nullopt : QMChannelMap::fromList(_channels, device->inputs);
-    return own ? *own : QMChannelMap::forDevice(*device, QMChannelMap::Input);
+    return device ? QMChannelMap::forDevice(*device, QMChannelMap::Input, _channels) : QMChannelMap();
 }
 
 void QMSoundRecorderSource::updateRouting() {
