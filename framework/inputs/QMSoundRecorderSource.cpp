@@ -159,8 +159,7 @@ static std::span<const Pair> speakersOf(int configuration) {
 }
 
 AudioBuffers QMSoundRecorderSource::select(const AudioTurn &turn, const Routing &routing) const {
-    const int inputs = turn.input.count();
-    const QMChannelMap map = routing.map.available == inputs ? routing.map : QMChannelMap::inOrder(inputs);
+    const QMChannelMap map = routing.map.fittedTo(turn.input.count());
     AudioBuffers selected;
     for (const auto &[one, other] : speakersOf(routing.configuration)) {
         const int first = map.channels[one], second = map.channels[other];

@@ -35,6 +35,9 @@ struct QMChannelMap {
                                   const QVariantList &own = {});
     void store(const platform::AudioDevice &device, Direction direction) const;
 
+    /// The same for a turn with so many channels: in order if the map is for another device.
+    QMChannelMap fittedTo(int count) const { return count == available ? *this : inOrder(count); }
+
     /// How many speakers have channels of their own, from the first on. There are always two.
     int layout() const;
 };
