@@ -15,24 +15,21 @@
 using platform::AudioDevice;
 using platform::Devices;
 
-static constexpr std::array Speakers = {"fl", "fr", "bl", "br", "c", "lfr"};
-
 /// The device itself, as settings that a form shows and changes.
 class QMRecordSettingsController::DeviceSettings : public platform::Settings {
 public:
     DeviceSettings(AudioDevice device, QMChannelMap::Direction direction, const QVariantList &channelMap) :
-        device(std::move(device)), direction(direction) {
-        const auto own = channelMap.isEmpty() ? std::nullopt : QMChannelMap::fromList(channelMap, channels());
-        map = own ? *own : QMChannelMap::forDevice(this->device, direction);
-    }
+        device(std::move(device)),
+        direction(direction),
+        map(QMChannelMap::forDevice(this->device, direction, channelMap)) {}
 
     const QStringList &channels() const {
         return direction == QMChannelMap::Input ? device.inputs : device.outputs;
     }
 
     QVariant value(const QString &key) const override {
-        if (const auto speaker = std::ranges::find(Speakers, key); speaker != Speakers.end())
-            return map.channels[size_t(speaker - Speakers.begin())];
+        if (const auto speaker = QMChannelMap::speakerNamed(key))
+            return map.channels[*speaker];
         const QMDeviceWish wish = QMDeviceWish::forDevice(device, direction);
         if (key == "dataSource")
             return device.port;
@@ -49,8 +46,8 @@ public:
 
     void setValue(const QString &key, const QVariant &value) override {
         QMDeviceWish wish = QMDeviceWish::forDevice(device, direction);
-        if (const auto speaker = std::ranges::find(Speakers, key); speaker != Speakers.end())
-            map.channels[size_t(speaker - Speakers.begin())] = value.toInt();
+        if (const auto speaker = QMChannelMap::speakerNamed(key))
+            map.channels[*speaker] = value.toInt();
         else if (key == "dataSource")
             QMErrorPresenter::presentFailure(Devices::shared().setPort(device.id, value.toString()));
         else if (key == "rate")
@@ -133,7 +130,7 @@ void QMRecordSettingsController::fillLists() {
     QList<std::pair<QString, QVariant>> entries;
     for (int i = 0; i < _settings->channels().size(); i++)
         entries.append({nameOf(_settings->channels()[i], i), i});
-    for (const char *speaker : Speakers)
+    for (const char *speaker : QMChannelMap::Speakers)
         fillList(speaker, entries);
 
     entries.clear();

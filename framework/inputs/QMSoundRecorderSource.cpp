@@ -126,10 +126,7 @@ void QMSoundRecorderSource::tellRate() {
 
 QMChannelMap QMSoundRecorderSource::channelMap() const {
     const auto device = inputDevice();
-    if (!device)
-        return {};
-    const auto own = _channels.isEmpty() ? std::nullopt : QMChannelMap::fromList(_channels, device->inputs);
-    return own ? *own : QMChannelMap::forDevice(*device, QMChannelMap::Input);
+    return device ? QMChannelMap::forDevice(*device, QMChannelMap::Input, _channels) : QMChannelMap();
 }
 
 void QMSoundRecorderSource::updateRouting() {
@@ -162,8 +159,7 @@ static std::span<const Pair> speakersOf(int configuration) {
 }
 
 AudioBuffers QMSoundRecorderSource::select(const AudioTurn &turn, const Routing &routing) const {
-    const int inputs = turn.input.count();
-    const QMChannelMap map = routing.map.available == inputs ? routing.map : QMChannelMap::inOrder(inputs);
+    const QMChannelMap map = routing.map.fittedTo(turn.input.count());
     AudioBuffers selected;
     for (const auto &[one, other] : speakersOf(routing.configuration)) {
         const int first = map.channels[one], second = map.channels[other];

@@ -8,10 +8,13 @@
 using platform::AudioDevice;
 using platform::UserDefaults;
 
-static constexpr std::array Speakers = {"fl", "fr", "bl", "br", "c", "lfr"};
-
 static QString keyFor(const AudioDevice &device, QMChannelMap::Direction direction) {
     return (direction == QMChannelMap::Input ? "QMInputMap" : "QMOutputMap") + typeOfDevice(device);
+}
+
+std::optional<size_t> QMChannelMap::speakerNamed(const QString &name) {
+    const auto speaker = std::ranges::find(Speakers, name);
+    return speaker == Speakers.end() ? std::nullopt : std::optional(size_t(speaker - Speakers.begin()));
 }
 
 QMChannelMap QMChannelMap::inOrder(int available) {
@@ -40,13 +43,13 @@ std::optional<QMChannelMap> QMChannelMap::fromList(const QVariantList &list, con
     QMChannelMap map = byNames(channels);
     for (const QVariant &value : list) {
         const QVariantMap entry = value.toMap();
-        const auto speaker = std::ranges::find(Speakers, entry["id"].toString());
-        if (speaker == Speakers.end())
+        const auto speaker = speakerNamed(entry["id"].toString());
+        if (!speaker)
             continue;
         const int channel = entry["channel"].toInt();
         if (channel < 0 || channel >= map.available)
             return {};
-        map.channels[size_t(speaker - Speakers.begin())] = channel;
+        map.channels[*speaker] = channel;
     }
     return map;
 }
@@ -58,8 +61,11 @@ QVariantList QMChannelMap::list() const {
     return list;
 }
 
-QMChannelMap QMChannelMap::forDevice(const AudioDevice &device, Direction direction) {
+QMChannelMap QMChannelMap::forDevice(const AudioDevice &device, Direction direction,
+                                     const QVariantList &own) {
     const QStringList &channels = direction == Input ? device.inputs : device.outputs;
+    if (const auto map = own.isEmpty() ? std::nullopt : fromList(own, channels))
+        return *map;
     const QString key = keyFor(device, direction);
     if (const auto chosen = fromList(UserDefaults::standard().value(key).toList(), channels))
         return *chosen;

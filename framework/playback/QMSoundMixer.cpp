@@ -53,10 +53,8 @@ QMSoundMixer::Heard QMSoundMixer::heard(AudioTime now) const {
 }
 
 void QMSoundMixer::take(const AudioTurn &turn) {
-    const int outputs = turn.output.count();
-    const QMChannelMap map = _map.read([&](const QMChannelMap &map) {
-        return map.available == outputs ? map : QMChannelMap::inOrder(outputs);
-    });
+    const QMChannelMap map =
+        _map.read([&](const QMChannelMap &map) { return map.fittedTo(turn.output.count()); });
     _layout = map.layout();
 
     const bool on = _on;
