@@ -281,10 +281,7 @@ void QMSonogramController::withPaper(const std::function<void(const SonogramPape
 void QMSonogramController::printDocument() {
     withPaper([this](const SonogramPaper &paper) {
         askToPrint(this, _document->displayName(), [paper](QPainter &painter, const QSizeF &page) {
-            const double scale =
-                std::min(page.width() / paper.size().width(), page.height() / paper.size().height());
-            painter.scale(scale, scale);
-            paper.paint(painter, scale);
+            paper.paint(painter, fitToPage(painter, page, paper.size()));
         });
     });
 }

@@ -13,7 +13,6 @@ public:
 
     void setData(const QMSoundData &data);
     void setLook(const SonogramLook &look);
-    const SonogramLook &look() const { return _look; }
 
     /// All that are seen, for a view on paper: it makes none itself.
     void setColumns(const std::map<int64_t, SonogramColumn> &columns);

@@ -104,8 +104,7 @@ void QMSpectrumController::printDocument() {
         plot.view()->setPrinting(true);
         plot.view()->setZoomLevel(zoomLevel(), leftPos());
         plot.frequencies()->setZoomLevel(zoomLevel(), leftPos());
-        const double scale = std::min(page.width() / plot.width(), page.height() / plot.height());
-        painter.scale(scale, scale);
+        fitToPage(painter, page, plot.size());
         plot.render(&painter);
     });
 }

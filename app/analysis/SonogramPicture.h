@@ -4,8 +4,6 @@
 
 #include <QImage>
 
-class QMSonogramView;
-
 /// How the columns of a sonogram become a picture.
 struct SonogramLook {
     SonogramAnalysis analysis;

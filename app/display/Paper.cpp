@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <algorithm>
 
 static constexpr int DotsPerInch = 600; // finer pictures would only take more time and memory
 
@@ -28,4 +29,10 @@ void askToPrint(QWidget *window, const QString &name, const Paint &paint) {
     QObject::connect(dialog, qOverload<QPrinter *>(&QPrintDialog::accepted), window,
                      [window, paint](QPrinter *printer) { print(window, *printer, paint); });
     dialog->open();
+}
+
+double fitToPage(QPainter &painter, const QSizeF &page, const QSizeF &size) {
+    const double scale = std::min(page.width() / size.width(), page.height() / size.height());
+    painter.scale(scale, scale);
+    return scale;
 }

@@ -22,8 +22,7 @@ QMPowerMeter::QMPowerMeter(double rate) :
 double QMPowerMeter::scale(int frames, double window) { return 1.5 / (double(frames) * Size * window); }
 
 void QMPowerMeter::measure(const float *samples, QMPowers &powers) {
-    std::transform(_window.begin(), _window.end(), samples, _samples.begin(),
-                   [](float window, float sample) { return std::isfinite(sample) ? window * sample : 0; });
+    applyWindow(_window, samples, _samples.data());
     _transform.fft(_samples.data(), _bins.data());
     const auto scale = float(QMPowerMeter::scale(frames(), 0.375));
     for (size_t i = 0; i < powers.size(); i++)

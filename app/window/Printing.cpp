@@ -7,10 +7,9 @@
 
 #include <QPainter>
 #include <QPointer>
-#include <algorithm>
 
 void paintOnPage(QMTrackListView &tracks, QPainter &painter, const QSizeF &page) {
-    const double scale = std::min(page.width() / tracks.width(), page.height() / tracks.height());
+    const double scale = fitToPage(painter, page, tracks.size());
     const auto setPrinting = [&](bool printing) {
         for (const QMTrackView *view : tracks.trackViews()) {
             view->soundView()->setPatient(printing);
@@ -18,7 +17,6 @@ void paintOnPage(QMTrackListView &tracks, QPainter &painter, const QSizeF &page)
         }
     };
     setPrinting(true);
-    painter.scale(scale, scale);
     tracks.render(&painter, {}, {}, QWidget::DrawChildren);
     setPrinting(false);
 }

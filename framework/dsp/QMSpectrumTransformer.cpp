@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cmath>
 #include <functional>
 
 /// The window before the transform is the other half of it.
@@ -19,15 +18,12 @@ void QMSpectrumTransformer::prepare(int channels, int size) {
     }
 }
 
-/// A damaged sample, which is no number, counts as silence: it would spread over all frequencies.
-static float within(float window, float sample) { return std::isfinite(sample) ? window * sample : 0; }
-
 /// Only the difference that the effect makes is transformed back: where there is none, the samples stay what
 /// they are.
 void QMSpectrumTransformer::transformData(const platform::AudioBuffers &buffers, int64_t &frames) {
     prepare(buffers.count(), int(frames));
     for (int i = 0; i < buffers.count(); i++) {
-        std::transform(_window.begin(), _window.end(), buffers.samples<float>(i), _samples.begin(), within);
+        applyWindow(_window, buffers.samples<float>(i), _samples.data());
         _transform->fft(_samples.data(), _spectra[size_t(i)].data());
     }
     _originals = _spectra;

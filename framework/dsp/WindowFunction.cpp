@@ -1,5 +1,6 @@
 #include "framework/dsp/WindowFunction.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -42,4 +43,9 @@ std::vector<float> sineWindow(int size) {
     for (int i = 0; i < size; i++)
         window.push_back(float(std::sin(std::numbers::pi * (i + 0.5) / size)));
     return window;
+}
+
+void applyWindow(const std::vector<float> &window, const float *samples, float *within) {
+    std::transform(window.begin(), window.end(), samples, within,
+                   [](float factor, float sample) { return std::isfinite(sample) ? factor * sample : 0; });
 }

@@ -23,3 +23,7 @@ std::vector<float> blockWindow(WindowFunction function, int size);
 /// For blocks that overlap by half and are multiplied before and after they are changed: the squares add up
 /// to 1.
 std::vector<float> sineWindow(int size);
+
+/// Samples as a window leaves them, for a spectrum. A damaged one, which is no number, counts as silence: it
+/// would spread over all frequencies.
+void applyWindow(const std::vector<float> &window, const float *samples, float *within);
