@@ -45,7 +45,7 @@ void makeColumns(const SonogramSource &source, const std::vector<int64_t> &colum
                  const std::atomic<bool> &cancelled,
                  const std::function<void(int64_t, SonogramColumn &&)> &take) {
     const int blocks = quickly ? 1 : source.blocksPerColumn();
-    const size_t part = blocks > 1 ? 4 : 32; // neighbours share what is read
+    const auto part = size_t(std::clamp(32 / blocks, 4, 32)); // neighbours share the maker and what it reads
     platform::parallel(int((columns.size() + part - 1) / part), [&](int index) {
         const size_t first = size_t(index) * part;
         ColumnMaker maker(source, cancelled);
