@@ -3,6 +3,7 @@
 #include "framework/controls/QMTrashIcon.h"
 #include "platform/base/KeyedArchive.h"
 #include "platform/base/PropertyList.h"
+#include "platform/base/Text.h"
 
 #include <QMimeData>
 #include <algorithm>
@@ -48,7 +49,7 @@ int ActionList::rowCount(const QModelIndex &parent) const {
 QVariant ActionList::data(const QModelIndex &index, int role) const {
     const QString &name = _actions[index.row()].name;
     if (role == Qt::ToolTipRole)
-        return "<p>" + name.toHtmlEscaped() + "</p>";
+        return platform::asToolTip(name);
     return role == Qt::DisplayRole || role == Qt::EditRole ? name : QVariant();
 }
 

@@ -221,7 +221,7 @@ void QMSonogramController::doSetSettings(const QVariantMap &settings) {
 
 // What it shows
 
-void QMSonogramController::showTitle() { setWindowTitle(_document->displayName().replace("[*]", "[*][*]")); }
+void QMSonogramController::showTitle() { setWindowTitle(_document->windowTitle()); }
 
 void QMSonogramController::showLook() {
     _plot->setLook(_document->look());

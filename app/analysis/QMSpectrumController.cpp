@@ -24,7 +24,7 @@ static constexpr double ClosestZoom = 0.5; ///< bins a point
 QMSpectrumController::QMSpectrumController(const std::shared_ptr<QMSpectrumDocument> &document) :
     _document(document), _plot(new SpectrumPlot(document->spectrum())) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
-    setWindowTitle(document->displayName().replace("[*]", "[*][*]"));
+    setWindowTitle(document->windowTitle());
     _toolBar = new ArrangedToolBar(
         "QMSpectrumDocumentToolbar",
         {"QMSpectrumDisplay", ArrangedToolBar::FlexibleSpace, "QMSpectrumPrint", "QMSpecturmSettings"},

@@ -4,7 +4,6 @@
 #include "platform/desktop/Forms.h"
 
 #include <QCoreApplication>
-#include <QDropEvent>
 #include <QMimeData>
 
 static constexpr auto CopiedRows = "COPIED_ROWS_TYPE";
@@ -81,13 +80,6 @@ bool ActionListView::dropMimeData(int row, const QMimeData *data, Qt::DropAction
             copies.push_back(action);
     insert(row, copies);
     return !copies.empty();
-}
-
-/// After a move, the list that a drag came from would remove what is selected there.
-void ActionListView::dropEvent(QDropEvent *event) {
-    if (event->source() != this)
-        event->setDropAction(Qt::CopyAction);
-    OrderedList::dropEvent(event);
 }
 
 #include "moc_ActionListView.cpp"

@@ -24,5 +24,4 @@ protected:
     QStringList mimeTypes() const override;
     QMimeData *mimeData(const QList<QListWidgetItem *> &items) const override;
     bool dropMimeData(int row, const QMimeData *data, Qt::DropAction action) override;
-    void dropEvent(QDropEvent *event) override;
 };

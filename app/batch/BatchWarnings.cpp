@@ -4,7 +4,6 @@
 #include "framework/dialogs/QMGenericModalController.h"
 #include "platform/desktop/Appearance.h"
 
-#include <QTextBlock>
 #include <QTextEdit>
 
 /// The usual red and yellow read badly on white, or on black.

@@ -30,8 +30,7 @@ public:
 private:
     /// Links may lead to where one has been already, and even round in circles.
     bool isNew(const QFileInfo &entry) {
-        const FileState state = FileState::of(entry.filePath());
-        const bool isNew = _seen.emplace(state.device, state.file).second;
+        const bool isNew = _seen.insert(FileState::of(entry.filePath()).id()).second;
         if (!isNew)
             _report.warnOf(entry.fileName(), tr("It is there under another name, too, and is taken once."));
         return isNew;
@@ -76,7 +75,7 @@ private:
     BatchReport &_report;
     const QMProcessing &_task;
     const QRegularExpression _filter;
-    std::set<std::pair<quint64, quint64>> _seen; ///< device and file
+    std::set<FileState::Id> _seen;
 };
 
 } // namespace

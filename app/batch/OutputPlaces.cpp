@@ -11,7 +11,7 @@ using platform::Result;
 
 OutputPlaces::OutputPlaces(const std::vector<BatchFile> &sources) {
     for (const BatchFile &source : sources)
-        _taken.insert(idOf(source.state));
+        _taken.insert(source.state.id());
 }
 
 /// "Song.wav", "Song-2.wav", "Song-3.wav", …
@@ -28,7 +28,7 @@ Result<OutputPlaces::Old> OutputPlaces::place(const QString &finished, const QSt
     const QString wanted = folder.filePath(name);
     const FileState old = FileState::of(wanted);
     const bool isOwn = old.isSameFile(source.state) && !keepsSource;
-    const bool mayReplace = QFileInfo(wanted).isFile() && (isOwn || !_taken.contains(idOf(old)));
+    const bool mayReplace = QFileInfo(wanted).isFile() && (isOwn || !_taken.contains(old.id()));
     const bool isReplaced = mayReplace && platform::replaceAndTrash(finished, wanted);
 
     QString path = wanted;
@@ -40,7 +40,7 @@ Result<OutputPlaces::Old> OutputPlaces::place(const QString &finished, const QSt
         if (moved.error().code != EEXIST)
             return moved.error();
     }
-    _taken.insert(idOf(FileState::of(path)));
+    _taken.insert(FileState::of(path).id());
     if (!isReplaced)
         return mayReplace ? StaysHere : None;
     return isOwn ? SourceInTrash : InTrash;

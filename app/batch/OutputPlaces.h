@@ -24,9 +24,6 @@ public:
                                 bool keepsSource);
 
 private:
-    using Id = std::pair<quint64, quint64>;
-    static Id idOf(const FileState &file) { return {file.device, file.file}; }
-
-    std::mutex _mutex;   ///< guards the places, too
-    std::set<Id> _taken; ///< sources and results
+    std::mutex _mutex;              ///< guards the places, too
+    std::set<FileState::Id> _taken; ///< sources and results
 };

@@ -53,7 +53,7 @@ QMBatchProcessorController::QMBatchProcessorController(
 QMBatchProcessorController::~QMBatchProcessorController() { delete takeCentralWidget(); }
 
 void QMBatchProcessorController::showTitle() {
-    setWindowTitle(_document->displayName().replace("[*]", "[*][*]") + "[*]");
+    setWindowTitle(_document->windowTitle() + "[*]");
     setWindowModified(_document->isEdited());
 }
 

@@ -94,11 +94,4 @@ bool FileListView::dropMimeData(int row, const QMimeData *data, Qt::DropAction) 
     return !paths.isEmpty();
 }
 
-/// The files stay where they are, whatever the file manager would like.
-void FileListView::dropEvent(QDropEvent *event) {
-    if (event->source() != this)
-        event->setDropAction(Qt::CopyAction);
-    OrderedList::dropEvent(event);
-}
-
 #include "moc_FileListView.cpp"

@@ -19,7 +19,6 @@ protected:
     void dragEnterEvent(QDragEnterEvent *event) override;
     QStringList mimeTypes() const override;
     bool dropMimeData(int row, const QMimeData *data, Qt::DropAction action) override;
-    void dropEvent(QDropEvent *event) override;
 
 private:
     void paste();

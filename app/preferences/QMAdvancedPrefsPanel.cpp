@@ -2,6 +2,7 @@
 
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/PropertyList.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Settings.h"
 #include "platform/system/UserDefaults.h"
 
@@ -56,7 +57,7 @@ public:
     QVariant data(const QModelIndex &index, int role) const override {
         const QString key = row(index)["pref"].toString();
         if (role == Qt::ToolTipRole)
-            return "<p>" + explanation(index).toHtmlEscaped() + "</p>";
+            return platform::asToolTip(explanation(index));
         if (index.column() == Name)
             return role == Qt::DisplayRole ? text(key + "-Name") : QVariant();
         const QVariant value = _settings.value(key);

@@ -1,6 +1,7 @@
 #include "app/preferences/QMTempFilesPrefsPanel.h"
 
 #include "framework/base/TempFilesVolume.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Settings.h"
 
 #include <QDir>
@@ -78,7 +79,7 @@ void QMTempFilesPrefsPanel::addVolume(const Volume &volume) {
     auto *row = new QTreeWidgetItem(_list, {volume.name});
     row->setData(Name, Identifier, tempFilesIdentifier(volume));
     row->setData(Name, Path, volume.path);
-    row->setToolTip(Name, "<p>" + volume.path.toHtmlEscaped() + "</p>");
+    row->setToolTip(Name, platform::asToolTip(volume.path));
     row->setDisabled(true);
     arrange(row);
     _asked.push_back({row, volume.local, platform::askVolume(volume)});

@@ -30,6 +30,8 @@ void Document::setPath(const QString &path) {
 
 QString Document::displayName() const { return _path.isEmpty() ? _name : QFileInfo(_path).fileName(); }
 
+QString Document::windowTitle() const { return displayName().replace("[*]", "[*][*]"); }
+
 void Document::setName(const QString &name) {
     if (name.isEmpty())
         return;

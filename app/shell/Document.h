@@ -44,6 +44,8 @@ public:
 
     /// The file's name; without a file the name that it was given, else "Untitled" with a number.
     QString displayName() const;
+    /// The same for QWidget::setWindowTitle, which would take a "[*]" in it for the mark of changes.
+    QString windowTitle() const;
     void setName(const QString &name); ///< empty: it keeps the one it has
 
     /// Null before it was shown, and after it was closed.

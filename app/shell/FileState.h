@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <utility>
 
 /// Which file a path leads to, and what was written there last. Differs as soon as another program has
 /// changed or replaced the file.
@@ -12,8 +13,8 @@ struct FileState {
 
     static FileState of(const QString &path);
     bool exists() const { return file != 0; }
-    bool isSameFile(const FileState &other) const {
-        return exists() && device == other.device && file == other.file;
-    }
+    using Id = std::pair<quint64, quint64>;
+    Id id() const { return {device, file}; }
+    bool isSameFile(const FileState &other) const { return exists() && id() == other.id(); }
     bool operator==(const FileState &) const = default;
 };

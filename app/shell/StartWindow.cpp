@@ -4,6 +4,7 @@
 #include "app/shell/FileDrops.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "app/shell/RecentFiles.h"
+#include "platform/base/Text.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -65,7 +66,7 @@ void StartWindow::addRecentFiles(QVBoxLayout &column) const {
         QPushButton *file =
             button(QString(name).replace('&', "&&"), {.command = "openRecentDocument:", .tag = index});
         file->setFlat(true);
-        file->setToolTip("<p>" + paths[index].toHtmlEscaped() + "</p>");
+        file->setToolTip(platform::asToolTip(paths[index]));
         files->addWidget(file, 0, Qt::AlignCenter);
     }
     column.addLayout(files);

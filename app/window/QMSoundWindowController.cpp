@@ -191,8 +191,7 @@ void QMSoundWindowController::makeCurrentTrackKey() {
 // What the document says
 
 void QMSoundWindowController::showTitle() {
-    const QString name = _document->displayName().replace("[*]", "[*][*]"); // shown as it is
-    setWindowTitle(name + "[*]");
+    setWindowTitle(_document->windowTitle() + "[*]");
     setWindowModified(_document->isEdited());
 }
 

@@ -3,6 +3,7 @@
 #include "framework/dialogs/TaskPanel.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/Forms.h"
 #include "platform/desktop/WindowFrames.h"
@@ -84,17 +85,12 @@ void QMConcreteTaskController::View::show(const QMTaskStatus &status) {
     pause.setToolTip(pause.text());
 }
 
-/// Plain text might be taken for markup.
-static QString asToolTip(const QString &text) {
-    return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>";
-}
-
 /// That of its type, by its name: the file may not exist yet, or lie on a slow network.
 void QMConcreteTaskController::View::showIcon(const QString &file) const {
     auto &label = part<QLabel>("icon");
-    if (label.toolTip() == asToolTip(file))
+    if (label.toolTip() == platform::asToolTip(file))
         return;
-    label.setToolTip(asToolTip(file));
+    label.setToolTip(platform::asToolTip(file));
     const QMimeType type = QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
     const QIcon icon = QIcon::fromTheme(type.iconName(), QIcon::fromTheme(type.genericIconName()));
     label.setPixmap(icon.pixmap(32));
@@ -105,7 +101,7 @@ void QMConcreteTaskController::View::showIcon(const QString &file) const {
 void QMConcreteTaskController::View::showText(const char *name, const QString &text) const {
     auto &label = part<QLabel>(name);
     label.setText(label.fontMetrics().elidedText(text, Qt::ElideMiddle, label.width()));
-    label.setToolTip(asToolTip(text));
+    label.setToolTip(platform::asToolTip(text));
 }
 
 std::unique_ptr<QMTaskView>

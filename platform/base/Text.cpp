@@ -88,4 +88,8 @@ int compareNames(const QString &a, const QString &b) {
     return collator.compare(a, b);
 }
 
+QString asToolTip(const QString &text) {
+    return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>";
+}
+
 } // namespace platform

@@ -29,4 +29,7 @@ QByteArray encodeText(const QString &text, Encoding encoding);
 /// As people sort in their language: "a9" before "a10". Less than, equal to or greater than 0.
 int compareNames(const QString &a, const QString &b);
 
+/// For tool tips, which might take plain text for markup, and only break the lines of that.
+QString asToolTip(const QString &text);
+
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/desktop/OrderedList.h"
 
+#include <QDropEvent>
 #include <QKeyEvent>
 #include <QPainter>
 #include <algorithm>
@@ -65,6 +66,14 @@ void OrderedList::keyPressEvent(QKeyEvent *event) {
     if (!_hint.isEmpty() && (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace))
         return removeSelected();
     QListWidget::keyPressEvent(event);
+}
+
+/// After a move, whatever a drag came from would remove it there: another list its rows, a file manager
+/// files.
+void OrderedList::dropEvent(QDropEvent *event) {
+    if (event->source() != this)
+        event->setDropAction(Qt::CopyAction);
+    QListWidget::dropEvent(event);
 }
 
 void OrderedList::paintEvent(QPaintEvent *event) {

@@ -30,6 +30,7 @@ public Q_SLOTS:
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
 
 private:
     QString _hint; ///< empty: rows can't be removed
