@@ -1,6 +1,7 @@
 #include "app/document/QMClipboardCommands.h"
 
 #include "app/document/QMPasteOver.h"
+#include "app/document/TrackEdits.h"
 #include "framework/base/QMPasteboard.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -163,13 +164,9 @@ void QMClipboardCommands::pasteToNew() {
     const Piece piece = clipboard();
     const QMSoundQuality quality = current->sound()->quality();
     const int64_t position = current->sound()->safeSelection().start();
-    const auto edit = [=, this](const auto &, const QMSoundSelection &,
-                                QMProcessing &task) -> platform::Result<> {
-        const auto fitting = converted(*piece, quality, task);
-        if (!fitting)
-            return fitting.error();
-        platform::inMain([&] { addAsTrack(*fitting, position); });
-        return {};
+    const auto edit = [=, this](const auto &, const QMSoundSelection &, QMProcessing &task) {
+        return useInMain(converted(*piece, quality, task),
+                         [&](const QMTrackPiece &fitting) { addAsTrack(fitting, position); });
     };
     piece->data.quality() == quality ? _document.editAtOnce(current, tr("Copy Sound"), edit)
                                      : _document.editInBackground(current, tr("Copy Sound"), edit);

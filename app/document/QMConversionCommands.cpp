@@ -22,24 +22,18 @@ bool QMConversionCommands::validate(platform::CommandItem &item) {
 }
 
 void QMConversionCommands::convertTo(int channels, const QString &name) {
-    const auto convert = [=, this](const auto &track, const auto &,
-                                   QMProcessing &task) -> platform::Result<> {
-        const auto converted = withChannels(track, channels, task);
-        if (!converted)
-            return converted.error();
-        platform::inMain([&] { _document.replaceTracks({track}, {*converted}, name); });
-        return {};
+    const auto convert = [=, this](const auto &track, const auto &, QMProcessing &task) {
+        return useInMain(withChannels(track, channels, task),
+                         [&](const auto &converted) { _document.replaceTracks({track}, {converted}, name); });
     };
     _document.editInBackground(_document.currentTrack(), name, convert);
 }
 
 void QMConversionCommands::splitTrack() {
-    const auto split = [this](const auto &track, const auto &, QMProcessing &task) -> platform::Result<> {
-        const auto sides = splitChannels(track, task);
-        if (!sides)
-            return sides.error();
-        platform::inMain([&] { _document.replaceTracks({track}, *sides, tr("Split Track")); });
-        return {};
+    const auto split = [this](const auto &track, const auto &, QMProcessing &task) {
+        return useInMain(splitChannels(track, task), [&](const QMTracks &sides) {
+            _document.replaceTracks({track}, sides, tr("Split Track"));
+        });
     };
     _document.editInBackground(_document.currentTrack(), tr("Split Track"), split);
 }

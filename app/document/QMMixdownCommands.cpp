@@ -43,14 +43,6 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
 
 // --- Several tracks
 
-/// Has what an edit answers used on the main thread.
-template <class T, class F> static platform::Result<> use(const platform::Result<T> &made, const F &use) {
-    if (!made)
-        return made.error();
-    platform::inMain([&] { use(*made); });
-    return {};
-}
-
 static int channelsOf(const QMTrack &track) { return track.sound()->quality().channels(); }
 
 /// The current track and a neighbour, in their order: the one below, unless only the one above has as many
@@ -78,16 +70,16 @@ void QMMixdownCommands::mergeTrack() {
                                            [&](const auto &track) { return _document.indexOf(track) < 0; });
             }))
             return platform::Result<>();
-        return use(merged(tracks, master, task),
-                   [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
+        return useInMain(merged(tracks, master, task),
+                         [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
     };
     _document.editInBackground(_document.currentTrack(), tr("Merge tracks"), merge);
 }
 
-void QMMixdownCommands::bounceDocument(const Use &useMix) {
+void QMMixdownCommands::bounceDocument(const Use &use) {
     const auto bounce = [=, this](const auto &, const auto &, QMProcessing &task) {
         const Tracks tracks = platform::inMain([&] { return _document.tracks(); });
-        return use(mixOfAll(tracks, task), useMix);
+        return useInMain(mixOfAll(tracks, task), use);
     };
     _document.editInBackground(_document.currentTrack(), tr("Bounce Document"), bounce);
 }
@@ -110,7 +102,7 @@ void QMMixdownCommands::flattenToNew() {
 
 void QMMixdownCommands::flattenTrack() {
     const auto bounce = [this](const auto &track, const auto &, QMProcessing &task) {
-        return use(bounced(track, task), [&](const Track &bounced) {
+        return useInMain(bounced(track, task), [&](const Track &bounced) {
             _document.replaceTracks({track}, {bounced}, tr("Bounce Track"));
         });
     };
@@ -128,7 +120,7 @@ static void clear(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, c
 
 void QMMixdownCommands::applyEnvelope() {
     const auto apply = [](const auto &track, const auto &, QMProcessing &task) {
-        return use(playedBy(track, false, task), [&](const auto &rendered) {
+        return useInMain(playedBy(track, false, task), [&](const auto &rendered) {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
                 const auto sound = track->sound();
                 sound->exchange(rendered->data(), sound->selection(), {0, sound->length()});

@@ -1,12 +1,21 @@
 #pragma once
 
 #include "framework/effects/QMBatchAction.h"
+#include "platform/events/Threads.h"
 
 class QMSound;
 
 // Edits of whole tracks, for the commands of documents and for files that nobody sees. On a worker, which has
 // access to the tracks if they are a document's. Those given stay as they are; the answers are new ones,
 // nothing of which can be undone.
+
+/// Has what an edit answers used on the main thread, unless it failed.
+template <class T, class F> platform::Result<> useInMain(const platform::Result<T> &made, const F &use) {
+    if (!made)
+        return made.error();
+    platform::inMain([&] { use(*made); });
+    return {};
+}
 
 /// Another sample rate and depth, as the settings of the user's question say it.
 struct QualityChange {

@@ -155,10 +155,6 @@ void QMMarkerList::removeMarkers(const Markers &markers) {
 
 void QMMarkerList::removeMarker(const QMMarker &marker) { removeMarkers({marker}); }
 
-void QMMarkerList::removeMarkersFrom(int64_t from, int64_t to) {
-    replaceMarkersWith(without(*_markers, markersFrom(from, to)));
-}
-
 Markers QMMarkerList::scaledMarkers(Markers markers, double ratio) {
     for (QMMarker &marker : markers)
         marker.position = scaledPosition(marker.position, ratio);

@@ -36,7 +36,6 @@ public:
     void addMarker(const QMMarker &marker);
     void removeMarkers(const Markers &markers);
     void removeMarker(const QMMarker &marker);
-    void removeMarkersFrom(int64_t from, int64_t to);
     /// Makes room of the range's length at its start, and puts in these, whose positions count from there.
     void insertMarkers(const Markers &markers, const QMSoundSelection &range);
     /// Takes the range out, with its markers.

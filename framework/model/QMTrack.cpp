@@ -260,8 +260,6 @@ QMSoundSelection QMTrack::extendedSelection() const {
     return {clip.start, clip.end};
 }
 
-QMSoundSelection QMTrack::selectionForEffect() const { return selectionForEffect(_sound->selection()); }
-
 QMSoundSelection QMTrack::selectionForEffect(const QMSoundSelection &selection) const {
     const QMSoundSelection inside = selection.within(_sound->length());
     if (!inside.isEmpty())

@@ -93,7 +93,6 @@ public:
     /// The whole clip that holds the middle of what is selected, or else the nearest.
     QMSoundSelection extendedSelection() const;
     /// What effects work on: what is selected, or else the clip around it.
-    QMSoundSelection selectionForEffect() const;
     QMSoundSelection selectionForEffect(const QMSoundSelection &selection) const;
     int64_t smartEditLength() const;
 

@@ -103,7 +103,7 @@ TEST_F(MarkerPalette, FollowsTheListRowByRow) {
     document->undoManager()->breakGroup();
     table->selectRow(4000);
     const QPersistentModelIndex last = table->model()->index(4999, 0), chosen = table->currentIndex();
-    document->markers()->removeMarkersFrom(800, 1599);
+    document->markers()->removeMarkers(document->markers()->markersFrom(800, 1599));
     EXPECT_EQ(last.row(), 4989);
     EXPECT_EQ(chosen.row(), 3990);
     EXPECT_TRUE(table->selectionModel()->isRowSelected(3990));

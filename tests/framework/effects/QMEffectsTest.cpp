@@ -8,7 +8,8 @@
 #include <gtest/gtest.h>
 
 static platform::Result<> change(QMAudioSource &effect, QMTrack &track) {
-    return applyToTrack(effect, track, track.selectionForEffect(), *QMTaskController::taskWithName(""));
+    const QMSoundSelection range = track.selectionForEffect(track.sound()->selection());
+    return applyToTrack(effect, track, range, *QMTaskController::taskWithName(""));
 }
 
 TEST(QMFadingsEffect, FadesBothEndsOfWhatItIsAppliedTo) {
