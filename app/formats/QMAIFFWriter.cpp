@@ -97,6 +97,7 @@ Result<> QMAIFFWriter::endWriteData() {
 Result<> QMAIFFWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
     Cid3Header().ParseFromStream(from); // which may lie in front
+    makeTag(false);
     quint32 form, length, type;
     from >> form >> length >> type;
     from.OpenChunkList();

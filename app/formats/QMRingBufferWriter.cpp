@@ -75,7 +75,6 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
                                       const QVariantMap &metadata) {
     _metadata = metadata;
     _settings = format.settingsFromMetadata(metadata);
-    makeTag(false);
     QFile::resize(path, 0); // what it held, if it is there already
     const uint32_t type = format.fileTypes().front();
     _file = std::make_unique<CFile>(CFileRec(path, {type, fourChars("VLPR")}), CFile::ReadWrite);

@@ -44,6 +44,8 @@ protected:
     platform::Result<> waitForBlock(); ///< which the file belongs to until then
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();
+    /// To be written with the samples, which startConversion does for new ones.
+    void makeTag(bool isForNewSound);
     void writeTag(); ///< as a chunk of the file, where there is anything to say
     platform::Result<> copyChunk(uint32_t id, CFile &from, int64_t start, int64_t size);
     /// What went wrong with the file since the last call.
@@ -61,7 +63,6 @@ protected:
     double resampleFactor() const { return _resampleFactor; }
 
 private:
-    void makeTag(bool isForNewSound);
     platform::Result<> convert();
     platform::Result<> writeSamples(std::byte *samples, int64_t frames);
     platform::Result<> writeSound(const QMSoundData &data, QMProcessing &task);

@@ -94,6 +94,7 @@ Result<> QMWaveWriter::endWriteData() {
 Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
     Cid3Header().ParseFromStream(from); // which may lie in front
+    makeTag(false);
     const std::optional<WaveChunks> chunks = WaveChunks::read(from);
     const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
     const auto format = find(fourChars("fmt ")), samples = find(fourChars("data"));
