@@ -21,8 +21,7 @@ public:
     /// In a track's metadata: the archive that its effects came from. They are saved with the same bytes as
     /// long as they are the same.
     static constexpr char KeptEffects[] = "QMKeptEffects";
-    /// In the metadata of a track or a document: chunks that other editions wrote, as pairs of an identifier
-    /// and the content.
+    /// In the metadata of a track or a document: chunks that other editions wrote.
     static constexpr char KeptChunks[] = "QMKeptChunks";
 
     QString formatName() const override { return "Velmora"; }

@@ -1,5 +1,6 @@
 #include "app/formats/QMVelmoraReader.h"
 
+#include "app/formats/KeptChunks.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/StoredSamples.h"
 #include "framework/base/ArchivedImage.h"
@@ -76,18 +77,18 @@ static StreamDescription readFormat(CStream &file) {
     return format;
 }
 
-/// The chunks of the list that only other editions know, for the writer.
-static QVariantList readOthers(CStream &file, QByteArrayView known) {
-    QVariantList others;
+/// Keeps the chunks of the list that only other editions know, for the writer.
+static void keepOthers(CStream &file, QByteArrayView known, QVariantMap &metadata) {
+    KeptChunks others;
     int64_t size = 0;
     file.RewindChunkList();
     while (const quint32 id = file.OpenChunk(&size)) {
         const std::array<char, 4> letters = platform::lettersOf(id);
         if (!known.contains(QByteArrayView(letters)) && size <= MostArchiveBytes)
-            others.push_back(QVariantList{id, file.ReadBytes(size)});
+            others.push_back({id, file.ReadBytes(size)});
         file.CloseChunk();
     }
-    return others;
+    keepChunks(others, metadata, QMVelmoraFormat::KeptChunks);
 }
 
 /// Halves are joined first, so that each piece is moved a few times only, however many there are.
@@ -170,9 +171,7 @@ static Result<std::shared_ptr<QMTrack>> readTrack(CFile &file, QMProcessing &tas
     const QByteArray effects = readBytes(file, fourChars("effs"));
     if (!effects.isEmpty())
         metadata[QMVelmoraFormat::KeptEffects] = effects;
-    if (const QVariantList others = readOthers(file, "form offs endn effs vols envs mdat gapc data");
-        !others.isEmpty())
-        metadata[QMVelmoraFormat::KeptChunks] = others;
+    keepOthers(file, "form offs endn effs vols envs mdat gapc data", metadata);
 
     const auto track = QMTrack::trackForSound(QMSound::soundWithData(*data));
     QVariantMap objects = track->metadata()->objects(); // what a new track has
@@ -190,8 +189,7 @@ static QVariantMap readMetadata(CStream &file) {
     platform::ArchiveDecoders decoders = imageDecoders();
     decoders.insert(QMMarkerList::decoders());
     QVariantMap metadata = readArchive(file, fourChars("mdat"), decoders).toMap();
-    if (const QVariantList others = readOthers(file, "trck mdat"); !others.isEmpty())
-        metadata[QMVelmoraFormat::KeptChunks] = others;
+    keepOthers(file, "trck mdat", metadata);
     return metadata;
 }
 

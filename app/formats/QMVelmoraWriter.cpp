@@ -1,5 +1,6 @@
 #include "app/formats/QMVelmoraWriter.h"
 
+#include "app/formats/KeptChunks.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "framework/base/ArchivedImage.h"
 #include "framework/base/CFile.h"
@@ -165,8 +166,9 @@ void QMVelmoraWriter::writeChunk(uint32_t chunk, const QByteArray &content) {
 
 /// And takes them out of the metadata.
 void QMVelmoraWriter::writeKeptChunks(QVariantMap &metadata) {
-    for (const QVariant &chunk : metadata.take(QMVelmoraFormat::KeptChunks).toList())
-        writeChunk(chunk.toList().value(0).toUInt(), chunk.toList().value(1).toByteArray());
+    for (const auto &[id, content] : keptChunks(metadata, QMVelmoraFormat::KeptChunks))
+        writeChunk(id, content);
+    metadata.remove(QMVelmoraFormat::KeptChunks);
 }
 
 void QMVelmoraWriter::startTrack(const QMSoundQuality &quality, const QMSoundQuality &stored,
