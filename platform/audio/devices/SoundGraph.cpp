@@ -28,6 +28,10 @@ void SoundGraph::added(void *self, uint32_t id, uint32_t, const char *typeName, 
         add(graph->_channels);
     else if (type == PW_TYPE_INTERFACE_Node && ServerNode::isDevice(properties))
         add(graph->_nodes);
+    else if (type == PW_TYPE_INTERFACE_Node && ServerNode::isPlayer(properties))
+        add(graph->_players);
+    else if (type == PW_TYPE_INTERFACE_Client)
+        add(graph->_clients);
     else if (type == PW_TYPE_INTERFACE_Device && textOf(properties, PW_KEY_MEDIA_CLASS) == "Audio/Device")
         add(graph->_cards);
     else if (type == PW_TYPE_INTERFACE_Metadata)
@@ -37,7 +41,7 @@ void SoundGraph::added(void *self, uint32_t id, uint32_t, const char *typeName, 
 void SoundGraph::removed(void *self, uint32_t id) {
     auto *graph = static_cast<SoundGraph *>(self);
     if (graph->_channels.erase(id) + graph->_nodes.erase(id) + graph->_cards.erase(id) +
-        graph->_values.erase(id))
+        graph->_values.erase(id) + graph->_players.erase(id) + graph->_clients.erase(id))
         graph->_changed();
 }
 
@@ -127,6 +131,45 @@ AudioDevice SoundGraph::describe(const ServerNode &node) const {
 const ServerCard *SoundGraph::cardOf(const ServerNode &node) const {
     const auto card = _cards.find(node.card);
     return card == _cards.end() ? nullptr : &card->second;
+}
+
+const ServerClient *SoundGraph::programOf(const ServerNode &player) const {
+    const auto client = _clients.find(player.client);
+    const bool isKnown = client != _clients.end() && !client->second.program.id.isEmpty();
+    return isKnown && !player.passesOn ? &client->second : nullptr;
+}
+
+std::vector<AudioProgram> SoundGraph::programs() const {
+    std::vector<AudioProgram> programs;
+    for (const auto &[id, player] : _players)
+        if (const ServerClient *client = programOf(player))
+            if (std::ranges::find(programs, client->program.id, &AudioProgram::id) == programs.end())
+                programs.push_back(client->program);
+    return programs;
+}
+
+/// Whether a channel of a program is recorded on a side: 0 is left.
+static bool isOnSide(const ServerChannel &channel, size_t side, bool hasSurround) {
+    if (channel.name.startsWith("AUX"))
+        return channel.number == side;
+    if (channel.name == "MONO" || channel.name == (side == 0 ? "FL" : "FR"))
+        return true;
+    // The device's other speakers only repeat what those in front play, unless the sound is made for them.
+    return hasSurround && channel.name != "LFE" && !channel.name.endsWith(side == 0 ? 'R' : 'L');
+}
+
+std::vector<SoundGraph::Exit> SoundGraph::exitsOf(const QString &program) const {
+    std::vector<Exit> exits;
+    for (const auto &[id, channel] : _channels) {
+        const auto player = _players.find(channel.node);
+        const ServerClient *client = player == _players.end() ? nullptr : programOf(player->second);
+        if (!client || channel.isEntry || (!program.isEmpty() && client->program.id != program))
+            continue;
+        for (const size_t side : {0, 1})
+            if (isOnSide(channel, side, player->second.hasSurround))
+                exits.emplace_back(id, side);
+    }
+    return exits;
 }
 
 bool SoundGraph::setVolumes(const QString &device, const std::vector<float> &volumes) const {

@@ -10,6 +10,9 @@ struct StreamEnd {
     uint64_t serial = 0; ///< tells the device from another of that name
     std::vector<uint32_t> channels;
 
+    /// Of programs; none for a device, or when it is for all programs. Their channels come and go while the
+    /// stream stays, so there are only places for a left and a right one here.
+    std::optional<QString> program() const;
     bool operator==(const StreamEnd &) const = default;
 };
 
