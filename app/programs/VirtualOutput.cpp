@@ -74,10 +74,10 @@ static Result<> startProcess() {
 
 /// Also one that another run of the editor has started.
 static void endProcess() {
-    const QByteArray arguments = QByteArray("-c") + '\0' + processFile().toUtf8() + '\0';
+    const QByteArray wanted = QByteArray("pipewire\0-c\0", 12) + processFile().toUtf8() + '\0';
     for (const QString &process : QDir("/proc").entryList(QDir::Dirs)) {
         const auto command = platform::readFile("/proc/" + process + "/cmdline");
-        if (command && command->endsWith(arguments))
+        if (command && command->endsWith(wanted))
             kill(process.toInt(), SIGTERM);
     }
 }

@@ -73,7 +73,10 @@ static int bitsOf(const spa_pod *format) {
 static int channelsOf(const spa_pod *format) {
     const spa_pod_prop *property = spa_pod_find_prop(format, nullptr, SPA_FORMAT_AUDIO_channels);
     int32_t channels = 0;
-    return property && spa_pod_get_int(&property->value, &channels) >= 0 ? channels : 0;
+    uint32_t count, choice;
+    if (property) // a stream's format may still be a choice, of one
+        spa_pod_get_int(spa_pod_get_values(&property->value, &count, &choice), &channels);
+    return channels;
 }
 
 void ServerNode::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, const spa_pod *value) {

@@ -93,7 +93,8 @@ TEST_F(ProgramsInServer, PlayOnTheVirtualOutput) {
     const auto source = makeSource();
     EXPECT_TRUE(source->setRunningState(true));
     const PlayingProgram elsewhere("elsewhere", {0.25f});
-    std::optional<PlayingProgram> program(std::in_place, "one", std::vector{0.125f}, VirtualOutput::Id);
+    std::optional<PlayingProgram> program(std::in_place, "one", std::vector{0.125f},
+                                          QStringList("--device=" + VirtualOutput::Id));
     EXPECT_TRUE(hears(*source, 0.125));
     RecordedProgram().choose();
     EXPECT_TRUE(hears(*source, 0.375)) << "it is heard once";

@@ -97,4 +97,19 @@ TEST(Programs, AreRecordedEachByItself) {
     EXPECT_TRUE(comesTrue([&] { return one.level() == 0.25 && all.level() == 0.375; }));
 }
 
+TEST(Programs, KeepTheirLevelOnManySpeakers) {
+    const AudioServer server;
+    const auto devices = Devices::ofServer();
+    server.plugIn("surround", "FL FR FC LFE RL RR");
+    EXPECT_TRUE(comesTrue([&] { return devices->list().size() == 4; }));
+    const ProgramRecording stereo(*devices, "stereo"), film(*devices, "film");
+    const PlayingProgram first("stereo", {0.25f}, {"--device=surround"});
+    const PlayingProgram second(
+        "film", {0.0625f},
+        {"--device=surround", "--channels=6",
+         "--channel-map=front-left,front-right,front-center,lfe,rear-left,rear-right"});
+    EXPECT_TRUE(comesTrue([&] { return stereo.level() == 0.25; }));
+    EXPECT_TRUE(comesTrue([&] { return film.level() == 3 * 0.0625; })) << "front, centre and back";
+}
+
 } // namespace
