@@ -57,8 +57,12 @@ void QMDriverCommunicator::run(platform::Result<> (*change)(), const Texts &text
         const platform::Result<> done = change();
         platform::inMainAsync([=, this] {
             _isChanging = false;
-            done ? QMErrorPresenter::showMessage(texts.success, texts.successDescription)
-                 : QMErrorPresenter::showMessage(texts.failure, done.error().text);
+            if (!done)
+                return QMErrorPresenter::showMessage(texts.failure, done.error().text);
+            QMErrorPresenter::showInfo({.message = texts.success,
+                                        .description = texts.successDescription,
+                                        .icon = QMessageBox::Information},
+                                       nullptr);
         });
     });
 }
