@@ -74,13 +74,13 @@ void QMDriverCommunicator::checkVVDInstalled() {
         return;
     _offered.start();
     // "Do not show this again" goes with the first button, and means no.
-    const QMErrorPresenter::Info offer = {.message = tr("VVD is not installed"),
-                                          .description =
-                                              tr("Programs that play on it are recorded together, and you "
-                                                 "hear them as before. Install it now?"),
-                                          .buttons = {tr("Cancel"), tr("Install VVD")},
-                                          .silenceKey = "QMCheckVVD",
-                                          .escape = QMErrorPresenter::First};
+    const QMErrorPresenter::Info offer = {
+        .message = tr("VVD is not installed"),
+        .description =
+            tr("“%1”, from which you record, is part of it. Install it now?").arg(VirtualOutput::name()),
+        .buttons = {tr("Cancel"), tr("Install VVD")},
+        .silenceKey = "QMCheckVVD",
+        .escape = QMErrorPresenter::First};
     QMErrorPresenter::showInfo(offer, nullptr, [this](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::Second)
             installVVD();

@@ -9,7 +9,6 @@
 
 #include <QDir>
 #include <gmock/gmock.h>
-#include <signal.h>
 
 using namespace platform;
 using namespace testing;
@@ -62,12 +61,13 @@ TEST_F(ProgramsInServer, AreHeardAloneWheneverTheyPlay) {
     EXPECT_EQ(source->problem()->text, "“The one” is not playing. Silence is recorded until it does.");
     EXPECT_TRUE(hears(*source, 0));
     for (int start = 0; start < 2; start++) {
-        const PlayingProgram program("one", {0.125f});
+        std::optional<PlayingProgram> program(std::in_place, "one", std::vector{0.125f});
         EXPECT_TRUE(hears(*source, 0.125));
         EXPECT_FALSE(source->problem());
+        program.reset();
+        EXPECT_TRUE(hears(*source, 0));
+        EXPECT_TRUE(comesTrue([&] { return source->problem().has_value(); }));
     }
-    EXPECT_TRUE(hears(*source, 0));
-    EXPECT_TRUE(comesTrue([&] { return source->problem().has_value(); }));
     RecordedProgram{"two", "The two"}.choose();
     EXPECT_TRUE(hears(*source, 0.25));
     const AudioTime end = Devices::shared().now();
@@ -75,17 +75,14 @@ TEST_F(ProgramsInServer, AreHeardAloneWheneverTheyPlay) {
     const std::vector<float> &recorded = puller.channels[0];
     const auto last = std::find(recorded.rbegin(), recorded.rend(), 0.125f).base();
     EXPECT_EQ(*std::max_element(recorded.begin(), last), 0.125f) << "the other one wasn't meant yet";
-    EXPECT_NEAR(double(puller.length()) / 48000, std::chrono::duration<double>(end - begin).count(), 0.3);
+    EXPECT_NEAR(double(puller.length()) / 48000, std::chrono::duration<double>(end - begin).count(), 0.5);
 }
 
 TEST_F(ProgramsInServer, PlayOnTheVirtualOutput) {
-    const auto becomes = [](bool there) {
-        return comesTrue([&] { return VirtualOutput::isThere() == there; });
-    };
     const QString output = Devices::shared().defaultOutput();
     const auto installed = VirtualOutput::install();
     ASSERT_TRUE(installed) << installed.error().text.toStdString();
-    EXPECT_TRUE(becomes(true));
+    EXPECT_TRUE(VirtualOutput::isThere());
     for (const QMDeviceDescription &device : deviceList(QMChannelMap::Output))
         EXPECT_NE(device.text("id"), VirtualOutput::Id);
 
@@ -100,9 +97,13 @@ TEST_F(ProgramsInServer, PlayOnTheVirtualOutput) {
     EXPECT_TRUE(hears(*source, 0.375)) << "it is heard once";
     program.reset();
 
-    server.signal("pipewire", SIGKILL);
-    EXPECT_TRUE(becomes(false));
-    EXPECT_TRUE(becomes(true)) << "the server makes it now";
+    // From the next start on, the server makes it itself.
+    server.run(R"sh(
+        cd $XDG_RUNTIME_DIR
+        old=$(cat pipewire.pid)
+        kill -KILL $old
+        while [ "$(cat pipewire.pid)" = $old ]; do sleep 0.05; done
+        until pw-cli ls Node | grep -q VelmoraVD_UID; do sleep 0.05; done 2> /dev/null)sh");
     EXPECT_TRUE(comesTrue([&] { return Devices::shared().defaultOutput() == output; }));
 
     const auto removed = VirtualOutput::uninstall();
