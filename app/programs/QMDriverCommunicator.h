@@ -5,7 +5,6 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
-#include <functional>
 
 /// Installs and removes the virtual output as the user wishes, and tells how that went.
 class QMDriverCommunicator : public platform::CommandTarget {

@@ -13,14 +13,15 @@ QMSystemRecorderSource::QMSystemRecorderSource() {
 void QMSystemRecorderSource::setDevice(const QMDeviceDescription &description) {
     _device = description;
     beginAnew();
-    record(_program);
+    record();
 }
 
 void QMSystemRecorderSource::setSettings(const QVariantMap &settings) {
     _hasItsOwn = settings.contains("bundleID");
-    const auto program = _hasItsOwn ? RecordedProgram::fromSettings(settings) : RecordedProgram::chosen();
-    if (program != _program)
-        record(program);
+    const QString before = _program.id;
+    _program = _hasItsOwn ? RecordedProgram::fromSettings(settings) : RecordedProgram::chosen();
+    if (_program.id != before)
+        record();
 }
 
 void QMSystemRecorderSource::followChoice(const platform::Notice &) {
@@ -28,9 +29,8 @@ void QMSystemRecorderSource::followChoice(const platform::Notice &) {
         setSettings({});
 }
 
-void QMSystemRecorderSource::record(const RecordedProgram &program) {
-    _program = program;
-    moveTo(program.id == VirtualOutput::Id ? program.id : AudioRoute::Program + program.id);
+void QMSystemRecorderSource::record() {
+    moveTo(_program.id == VirtualOutput::Id ? _program.id : AudioRoute::Program + _program.id);
 }
 
 platform::Result<> QMSystemRecorderSource::startPushing() {

@@ -24,7 +24,7 @@ protected:
 
 private:
     void followChoice(const platform::Notice &);
-    void record(const RecordedProgram &program);
+    void record();
 
     RecordedProgram _program = RecordedProgram::chosen();
     bool _hasItsOwn = false; ///< program, whatever the user chooses

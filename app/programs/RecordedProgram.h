@@ -19,6 +19,4 @@ struct RecordedProgram {
     QString title() const { return name.isEmpty() ? id : name; }
     /// Whether it can be heard now.
     bool isThere() const;
-
-    bool operator==(const RecordedProgram &) const = default;
 };

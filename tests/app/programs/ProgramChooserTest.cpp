@@ -3,7 +3,6 @@
 #include "tests/support/FakeDevices.h"
 
 #include <QComboBox>
-#include <QLabel>
 #include <gmock/gmock.h>
 
 using namespace testing;

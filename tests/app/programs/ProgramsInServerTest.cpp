@@ -7,7 +7,6 @@
 #include "tests/support/PlayingProgram.h"
 #include "tests/support/Puller.h"
 
-#include <QDir>
 #include <gmock/gmock.h>
 
 using namespace platform;
