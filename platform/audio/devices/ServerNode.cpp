@@ -22,7 +22,13 @@ bool ServerNode::isDevice(const spa_dict *properties) {
 }
 
 bool ServerNode::isPlayer(const spa_dict *properties) {
-    return textOf(properties, PW_KEY_MEDIA_CLASS) == "Stream/Output/Audio";
+    return textOf(properties, PW_KEY_MEDIA_CLASS) == "Stream/Output/Audio" || isStudio(properties);
+}
+
+bool ServerNode::isStudio(const spa_dict *properties) {
+    return !spa_dict_lookup(properties, PW_KEY_MEDIA_CLASS) &&
+           textOf(properties, PW_KEY_MEDIA_CATEGORY) == "Duplex" &&
+           textOf(properties, PW_KEY_MEDIA_ROLE) == "DSP";
 }
 
 ServerNode::ServerNode(pw_registry *registry, uint32_t id, const spa_dict *properties,
@@ -34,6 +40,7 @@ ServerNode::ServerNode(pw_registry *registry, uint32_t id, const spa_dict *prope
     client(idOf(properties, PW_KEY_CLIENT_ID)),
     plays(isOneOf(properties, OutputClasses)),
     records(isOneOf(properties, InputClasses)),
+    linksItself(isStudio(properties)),
     _changed(std::move(changed)) {
     static constexpr pw_node_events Events = {PW_VERSION_NODE_EVENTS, info, parameter};
     listen(Events);

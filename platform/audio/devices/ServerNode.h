@@ -22,6 +22,7 @@ public:
     const uint32_t card;   ///< the hardware that it belongs to, if any
     const uint32_t client; ///< the program that it belongs to, if any
     const bool plays, records;
+    const bool linksItself; ///< to devices, as programs for studios do; what its channels are is its secret
     QString description;
     uint32_t part = SPA_ID_INVALID; ///< of the card
     uint32_t entries = 0;           ///< channels that it has, listed already or not
@@ -33,6 +34,7 @@ public:
     std::vector<float> volumes;
 
 private:
+    static bool isStudio(const spa_dict *properties);
     static void info(void *self, const pw_node_info *info);
     static void parameter(void *self, int, uint32_t id, uint32_t, uint32_t, const spa_pod *value);
     void addRates(uint32_t choice, std::span<const int32_t> rates);

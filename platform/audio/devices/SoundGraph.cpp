@@ -36,12 +36,18 @@ void SoundGraph::added(void *self, uint32_t id, uint32_t, const char *typeName, 
         add(graph->_cards);
     else if (type == PW_TYPE_INTERFACE_Metadata)
         add(graph->_values);
+    else if (type == PW_TYPE_INTERFACE_Link) {
+        graph->_links[id] = {idOf(properties, PW_KEY_LINK_OUTPUT_PORT),
+                             idOf(properties, PW_KEY_LINK_INPUT_PORT)};
+        graph->_changed();
+    }
 }
 
 void SoundGraph::removed(void *self, uint32_t id) {
     auto *graph = static_cast<SoundGraph *>(self);
     if (graph->_channels.erase(id) + graph->_nodes.erase(id) + graph->_cards.erase(id) +
-        graph->_values.erase(id) + graph->_players.erase(id) + graph->_clients.erase(id))
+        graph->_values.erase(id) + graph->_players.erase(id) + graph->_clients.erase(id) +
+        graph->_links.erase(id))
         graph->_changed();
 }
 
@@ -133,41 +139,48 @@ const ServerCard *SoundGraph::cardOf(const ServerNode &node) const {
     return card == _cards.end() ? nullptr : &card->second;
 }
 
-const ServerClient *SoundGraph::programOf(const ServerNode &player) const {
+const AudioProgram *SoundGraph::programOf(const ServerNode &player) const {
     const auto client = _clients.find(player.client);
     const bool isKnown = client != _clients.end() && !client->second.program.id.isEmpty();
-    return isKnown && !player.passesOn ? &client->second : nullptr;
+    return isKnown && !player.passesOn ? &client->second.program : nullptr;
 }
 
 std::vector<AudioProgram> SoundGraph::programs() const {
     std::vector<AudioProgram> programs;
-    for (const auto &[id, player] : _players)
-        if (const ServerClient *client = programOf(player))
-            if (std::ranges::find(programs, client->program.id, &AudioProgram::id) == programs.end())
-                programs.push_back(client->program);
+    for (const Exit &exit : exits())
+        if (std::ranges::find(programs, exit.program->id, &AudioProgram::id) == programs.end())
+            programs.push_back(*exit.program);
     return programs;
 }
 
-/// Whether a channel of a program is recorded on a side: 0 is left.
-static bool isOnSide(const ServerChannel &channel, size_t side, bool hasSurround) {
-    if (channel.name.startsWith("AUX"))
-        return channel.number == side;
-    if (channel.name == "MONO" || channel.name == (side == 0 ? "FL" : "FR"))
-        return true;
-    // The device's other speakers only repeat what those in front play, unless the sound is made for them.
-    return hasSurround && channel.name != "LFE" && !channel.name.endsWith(side == 0 ? 'R' : 'L');
+/// Whether a speaker is on a side, or in the middle.
+static bool isOnSide(size_t side, const ServerChannel &speaker) {
+    if (speaker.name.startsWith("AUX"))
+        return speaker.number == side;
+    return speaker.name != "LFE" && !speaker.name.endsWith(side == 0 ? 'R' : 'L');
 }
 
-std::vector<SoundGraph::Exit> SoundGraph::exitsOf(const QString &program) const {
+bool SoundGraph::isHeardOn(size_t side, const ServerChannel &exit, const ServerNode &player) const {
+    if (player.linksItself)
+        return std::ranges::any_of(_links, [&](const auto &entry) {
+            const auto &[from, to] = entry.second;
+            const auto speaker = _channels.find(to);
+            return from == exit.id && speaker != _channels.end() && _nodes.contains(speaker->second.node) &&
+                   isOnSide(side, speaker->second);
+        });
+    // The device's other speakers only repeat what those in front play, unless the sound is made for them.
+    static const QStringList Others = {"FC", "SL", "SR", "RL", "RR", "RC"};
+    return isOnSide(side, exit) && (player.hasSurround || !Others.contains(exit.name));
+}
+
+std::vector<SoundGraph::Exit> SoundGraph::exits() const {
     std::vector<Exit> exits;
     for (const auto &[id, channel] : _channels) {
         const auto player = _players.find(channel.node);
-        const ServerClient *client = player == _players.end() ? nullptr : programOf(player->second);
-        if (!client || channel.isEntry || (!program.isEmpty() && client->program.id != program))
-            continue;
+        const AudioProgram *program = player == _players.end() ? nullptr : programOf(player->second);
         for (const size_t side : {0, 1})
-            if (isOnSide(channel, side, player->second.hasSurround))
-                exits.emplace_back(id, side);
+            if (program && !channel.isEntry && isHeardOn(side, channel, player->second))
+                exits.emplace_back(program, id, side);
     }
     return exits;
 }

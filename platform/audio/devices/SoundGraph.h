@@ -26,10 +26,14 @@ public:
     std::vector<const ServerChannel *> channels(uint32_t node, bool isEntry, size_t count) const;
 
     std::vector<AudioProgram> programs() const;
-    /// A channel of something that a program plays, and the side on which it is recorded: 0 is left.
-    using Exit = std::pair<uint32_t, size_t>;
-    /// All that there are of a program at the moment; without an id those of all programs.
-    std::vector<Exit> exitsOf(const QString &program) const;
+    /// A channel by which a program is heard, and the side on which it is recorded: 0 is left.
+    struct Exit {
+        const AudioProgram *program;
+        uint32_t channel;
+        size_t side;
+    };
+    /// Those of all programs.
+    std::vector<Exit> exits() const;
 
     /// Both answer whether there is such a device, and port.
     bool setVolumes(const QString &device, const std::vector<float> &volumes) const;
@@ -43,7 +47,8 @@ private:
     AudioDevice describe(const ServerNode &node) const;
     QString value(const QString &name, const QString &key) const;
     /// Null: it only passes on what others play, or the server hasn't said yet whose it is.
-    const ServerClient *programOf(const ServerNode &player) const;
+    const AudioProgram *programOf(const ServerNode &player) const;
+    bool isHeardOn(size_t side, const ServerChannel &exit, const ServerNode &player) const;
 
     const std::function<void()> _changed;
     pw_registry *const _registry;
@@ -54,6 +59,7 @@ private:
     std::map<uint32_t, ServerCard> _cards;
     std::map<uint32_t, ServerValues> _values;
     std::map<uint32_t, ServerClient> _clients;
+    std::map<uint32_t, std::pair<uint32_t, uint32_t>> _links; ///< from a channel to another one
 };
 
 } // namespace platform

@@ -91,12 +91,13 @@ auto StreamNode::linksIn(const SoundGraph &graph) const -> std::optional<std::ve
     std::vector<Ends> links;
     for (size_t i = 0; i < outputs.size(); i++)
         links.emplace_back(outputs[i]->id, _ends.output.channels[i]);
-    if (const auto program = _ends.input.program())
-        for (const auto &[exit, side] : graph.exitsOf(*program))
-            links.emplace_back(exit, inputs[side]->id);
-    else
-        for (size_t i = 0; i < inputs.size(); i++)
-            links.emplace_back(_ends.input.channels[i], inputs[i]->id);
+    const auto program = _ends.input.program();
+    for (size_t i = 0; !program && i < inputs.size(); i++)
+        links.emplace_back(_ends.input.channels[i], inputs[i]->id);
+    if (program)
+        for (const SoundGraph::Exit &exit : graph.exits())
+            if (program->isEmpty() || exit.program->id == *program)
+                links.emplace_back(exit.channel, inputs[exit.side]->id);
     return links;
 }
 

@@ -5,7 +5,8 @@
 
 #include <cmath>
 #include <gmock/gmock.h>
-#include <mutex>
+#include <pipewire/filter.h>
+#include <pipewire/pipewire.h>
 
 using namespace platform;
 using namespace testing;
@@ -110,6 +111,56 @@ TEST(Programs, KeepTheirLevelOnManySpeakers) {
          "--channel-map=front-left,front-right,front-center,lfe,rear-left,rear-right"});
     EXPECT_TRUE(comesTrue([&] { return stereo.level() == 0.25; }));
     EXPECT_TRUE(comesTrue([&] { return film.level() == 3 * 0.0625; })) << "front, centre and back";
+}
+
+/// A program as studios have them: it links its channels itself, or the user does.
+class StudioProgram {
+public:
+    StudioProgram() : _loop(pw_thread_loop_new("studio", nullptr)) {
+        static constexpr pw_filter_events Events = {.version = PW_VERSION_FILTER_EVENTS, .process = process};
+        auto *properties =
+            pw_properties_new(PW_KEY_NODE_NAME, "studio", PW_KEY_MEDIA_TYPE, "Audio", PW_KEY_MEDIA_CATEGORY,
+                              "Duplex", PW_KEY_MEDIA_ROLE, "DSP", nullptr);
+        _filter = pw_filter_new_simple(pw_thread_loop_get_loop(_loop), "studio", properties, &Events, this);
+        _port = pw_filter_add_port(
+            _filter, PW_DIRECTION_OUTPUT, PW_FILTER_PORT_FLAG_MAP_BUFFERS, 0,
+            pw_properties_new(PW_KEY_FORMAT_DSP, "32 bit float mono audio", PW_KEY_PORT_NAME, "bus", nullptr),
+            nullptr, 0);
+        pw_filter_connect(_filter, PW_FILTER_FLAG_RT_PROCESS, nullptr, 0);
+        pw_thread_loop_start(_loop);
+    }
+    ~StudioProgram() {
+        pw_thread_loop_stop(_loop);
+        pw_filter_destroy(_filter);
+        pw_thread_loop_destroy(_loop);
+    }
+
+private:
+    static void process(void *self, spa_io_position *position) {
+        const auto frames = uint32_t(position->clock.duration);
+        if (void *samples = pw_filter_get_dsp_buffer(static_cast<StudioProgram *>(self)->_port, frames))
+            std::fill_n(static_cast<float *>(samples), frames, 0.25f);
+    }
+
+    pw_thread_loop *const _loop;
+    pw_filter *_filter;
+    void *_port;
+};
+
+TEST(Programs, OfStudiosAreRecordedAsDevicesPlayThem) {
+    const AudioServer server;
+    const auto devices = Devices::ofServer();
+    const StudioProgram studio;
+    const ProgramRecording all(*devices, "");
+    EXPECT_TRUE(comesTrue([&] { return server.run("pw-link -o").contains("studio:bus"); }));
+    EXPECT_THAT(devices->programs(), IsEmpty()) << "nobody hears it yet";
+    server.run("pw-link studio:bus velmora.first:playback_FL");
+    server.run("pw-link studio:bus velmora.first:playback_FR");
+    EXPECT_TRUE(comesTrue([&] { return all.level() == 0.25; }));
+    EXPECT_EQ(devices->programs().size(), 1);
+    server.run("pw-link -d studio:bus velmora.first:playback_FL");
+    server.run("pw-link -d studio:bus velmora.first:playback_FR");
+    EXPECT_TRUE(comesTrue([&] { return all.level() == 0; }));
 }
 
 } // namespace
