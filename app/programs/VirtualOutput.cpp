@@ -80,6 +80,7 @@ static void endProcess() {
         if (command && command->endsWith(wanted))
             kill(process.toInt(), SIGTERM);
     }
+    QFile::remove(processFile());
 }
 
 Result<> VirtualOutput::install() {
