@@ -19,7 +19,9 @@ ProgramChooser::ProgramChooser(std::shared_ptr<QMSoundSourceFactory> factory) :
     _note(new QLabel(tr("Silence is recorded while it isn't playing."))) {
     auto *title = new QLabel(tr("Record from:"));
     title->setBuddy(_list);
+    constexpr int Letters = 40; // programs may call themselves whatever they like
     _list->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    _list->setMaximumWidth(Letters * fontMetrics().averageCharWidth());
     _note->setForegroundRole(QPalette::PlaceholderText);
     QSizePolicy room = _note->sizePolicy();
     room.setRetainSizeWhenHidden(true); // nothing else moves
