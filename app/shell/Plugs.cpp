@@ -28,5 +28,6 @@ void loadPlugs() {
     LOAD(loadBatch)
     LOAD(loadJoining)
     LOAD(loadExports)
+    LOAD(loadPrograms)
     loadBundles(builtInBundles());
 }
