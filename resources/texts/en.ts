@@ -217,7 +217,15 @@
     </message>
     <message>
         <source>iTunes warning</source>
-        <translation>The library must copy the file, since the original is deleted afterwards.</translation>
+        <translation>It becomes an M4A file in your folder for music, where music programs find it.</translation>
+    </message>
+    <message>
+        <source>The directory %1 could not be created!</source>
+        <translation>The folder %1 could not be created.</translation>
+    </message>
+    <message>
+        <source>Make sure that you have sufficient privileges to write to this location.</source>
+        <translation>Choose a folder in which you may write.</translation>
     </message>
     <message>
         <source>Quality string</source>
