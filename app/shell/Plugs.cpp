@@ -28,6 +28,7 @@ void loadPlugs() {
     LOAD(loadBatch)
     LOAD(loadJoining)
     LOAD(loadExports)
+    LOAD(loadBurning)
     LOAD(loadPrograms)
     loadBundles(builtInBundles());
 }

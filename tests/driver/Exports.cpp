@@ -1,3 +1,6 @@
+#include "app/burning/QMBurningCommands.h"
+#include "app/burning/QMBurningController.h"
+#include "framework/services/QMTaskController.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
@@ -31,7 +34,24 @@ static QString split(Driver &driver, Words &words) {
     return saveWith("splitAccordingToMarkers:", driver, folder);
 }
 
+/// Needs no drive.
+static QString burnLayout(Driver &driver, Words &words) {
+    const QString path = QFileInfo(words.next("A path")).absoluteFilePath();
+    QVariantMap settings = QMBurningController::settingsFor(driver.document());
+    if (!words.atEnd())
+        settings.insert(words.json().toMap());
+    const auto written = QMBurningCommands::writeLayout(driver.document().contents(), settings, path,
+                                                        *QMTaskController::taskWithName("Layout"));
+    if (!written)
+        throw Refusal{written.error().text};
+    return {};
+}
+
 static const Lines lines = {
+    {"burn-layout PATH [{\"KEY\": VALUE}]",
+     "Writes the table of contents of an audio CD, and its sound to PATH.wav. The keys are those of the\n"
+     "form \"Burning\".",
+     burnLayout},
     {"save-selection PATH", "Saves what is selected as a file of its own.", saveSelection},
     {"export-track PATH", "Saves the current track as a file of its own.", exportTrack},
     {"split FOLDER [{\"KEY\": VALUE}]",

@@ -4,6 +4,7 @@
 ///     gallery --save FOLDER [NAME...]
 ///                               saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/burning/QMBurningController.h"
 #include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
 #include "app/document/QMSoundSaveController.h"
@@ -188,6 +189,14 @@ QWidget *splitSound() {
     return panel;
 }
 
+QWidget *burning() {
+    static const auto document =
+        QMSoundDocument::documentFromSound(QMSound::soundWithSilenceOfQuality({44100, 2, 2}, 441'000));
+    auto *dialog = new QMBurningController(*document);
+    dialog->runNonmodal();
+    return dialog;
+}
+
 QWidget *sampleSettings() {
     auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
     dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
@@ -319,6 +328,7 @@ const struct {
                 {"Navigator", navigator},
                 {"SaveSound", saveSound},
                 {"SplitSound", splitSound},
+                {"Burning", burning},
                 {"MarkerPopover", markerPopover},
                 {"MarkerPalette", markerPalette},
                 {"ActionPalette", actionPalette},
