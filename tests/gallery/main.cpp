@@ -12,6 +12,7 @@
 #include "app/effects/QMAmplifyAction.h"
 #include "app/effects/QMEchoAction.h"
 #include "app/effects/QMNormalizeAction.h"
+#include "app/effects/QMSoundTouchAction.h"
 #include "app/effects/QMStereoAction.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
@@ -103,6 +104,13 @@ template <class Action, auto... Arguments> QWidget *effect() {
     return dialog;
 }
 constexpr auto echo = effect<QMEchoAction>;
+
+QWidget *pitchAndSpeed() {
+    auto *dialog = static_cast<QMEffectController *>(QMSoundTouchAction().makeController());
+    dialog->setTrack(QMTrack::trackForSound(QMSound::soundWithData(QMSoundData::silence({}, 88'200))));
+    dialog->runNonmodal();
+    return dialog;
+}
 
 QWidget *formatSettings(const QString &form) {
     auto *dialog = new QMFormatController(form);
@@ -273,6 +281,7 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
+                {"PitchAndSpeed", pitchAndSpeed},
                 {"Equalizer3", equalizer3},
                 {"Equalizer5", equalizer5},
                 {"Equalizer10", equalizer10},
