@@ -14,9 +14,6 @@ public:
 
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
 
-    /// As the field of the new length has it.
-    QString resLength() const;
-
 protected:
     void updateSettings() override;
     bool validateDialog() override;
@@ -26,6 +23,7 @@ private:
     int64_t length() const; ///< frames of what is to be changed
     double rate() const;
     double tempo() const;
+    QString resLength() const; ///< how long that gets, as the field has it
     bool setResLength();
 
     QMSoundTouchSettings *const _touch;

@@ -11,8 +11,9 @@ const QVariantMap QMSoundTouchSettings::defaults = {
     {"semitones", true}, {"quality", 1},        {"lock", false}};
 
 QVariantMap QMSoundTouchSettings::parameters(const QVariantMap &settings) {
-    return {{"pitch", std::exp2(settings["pitch"].toDouble() / 12)},
-            {"speed", std::exp2(settings["logspeed"].toDouble())},
+    const auto ratio = [](double octaves) { return double(float(std::exp2(octaves))); }; // 1.5 is just that
+    return {{"pitch", ratio(settings["pitch"].toDouble() / 12)},
+            {"speed", ratio(settings["logspeed"].toDouble())},
             {"quality", settings["quality"].toInt() + 1}};
 }
 

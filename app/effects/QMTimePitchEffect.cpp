@@ -24,7 +24,7 @@ static bool isPossibleRatio(double ratio) {
 }
 
 bool QMTimePitch::isPossible(const QVariantMap &parameters) {
-    return isPossibleRatio(parameters["pitch"].toFloat()) && isPossibleRatio(parameters["speed"].toFloat());
+    return isPossibleRatio(parameters["pitch"].toDouble()) && isPossibleRatio(parameters["speed"].toDouble());
 }
 
 QMTimePitch::QMTimePitch(const QVariantMap &parameters) {
@@ -57,6 +57,9 @@ void QMTimePitchTransformer::prepare() {
     _before = AudioBlock();
     _faded = 0;
     _resamplers.clear();
+    _stretcher = nullptr;
+    if (format().isEmpty())
+        return; // there is no source
     _stretcher = _realTime || std::abs(_now.stretch() - 1) > 1e-6 ? makeStretcher() : nullptr;
     for (uint32_t channel = 0; channel < format().channels; channel++) {
         if (_realTime)
@@ -87,7 +90,7 @@ void QMTimePitchTransformer::follow(QMTimePitch wanted) {
 }
 
 bool QMTimePitchTransformer::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
-    if (_realTime)
+    if (_realTime && _stretcher)
         follow(wanted());
     const int64_t asked = std::exchange(frames, 0);
     while (frames < asked) {
@@ -171,7 +174,7 @@ int64_t QMTimePitchTransformer::untilEnd(const AudioBuffers &buffers, int64_t ca
         came = std::min(left, frames);
         buffers.silence(0, came * Sample);
     }
-    return std::min(came, left);
+    return std::clamp<int64_t>(came, 0, std::max<int64_t>(left, 0));
 }
 
 QMTimePitchEffect::QMTimePitchEffect(const QMTimePitch &settings) :

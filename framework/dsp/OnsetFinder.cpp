@@ -36,8 +36,6 @@ OnsetFinder::~OnsetFinder() = default;
 
 int64_t OnsetFinder::framesAhead() const { return (_around + 8) * _hop; }
 
-int64_t OnsetFinder::framesBefore() const { return (_around + 6) * _hop; }
-
 std::vector<int64_t> OnsetFinder::findTo(int64_t place, const PulledSound &sound) {
     std::vector<int64_t> onsets;
     for (; (_judged - 3) * _hop < place; _judged++) {

@@ -13,9 +13,8 @@ public:
     explicit OnsetFinder(double rate);
     ~OnsetFinder();
 
-    /// Frames behind a place, and before it, that it must hear to know all onsets up to there.
+    /// Frames behind a place that it must hear to know all onsets up to there.
     int64_t framesAhead() const;
-    int64_t framesBefore() const;
 
     /// The onsets between where it stopped the last time and that place, in their order.
     std::vector<int64_t> findTo(int64_t place, const PulledSound &sound);

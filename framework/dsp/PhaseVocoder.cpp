@@ -57,10 +57,7 @@ static double fadeIn(double frequency, double limit) {
 PhaseVocoder::PhaseVocoder(double rate, int size, int channels, const Range &range) :
     _rate(rate), _size(size), _channels(channels), _window(blockWindow(WindowFunction::Hann, size)) {
     const double bin = rate / size;
-    const auto level = [&](int i) {
-        const double upper = std::isfinite(range.to) ? fadeIn(i * bin, range.to) : 0;
-        return float(fadeIn(i * bin, range.from) - upper);
-    };
+    const auto level = [&](int i) { return float(fadeIn(i * bin, range.from) - fadeIn(i * bin, range.to)); };
     _first = 0;
     while (_first < size / 2 && level(_first) <= 0)
         _first++;
@@ -158,6 +155,12 @@ std::vector<PhaseVocoder::Peak> PhaseVocoder::peaksOf(const std::vector<float> &
     return peaks;
 }
 
+// The library's product takes much longer, as it cares for infinite numbers.
+static Bin turned(const Bin &a, const Bin &turn) {
+    return {a.real() * turn.real() - a.imag() * turn.imag(), a.real() * turn.imag() + a.imag() * turn.real()};
+}
+static Bin turnBetween(const Bin &from, const Bin &to) { return turned(to, std::conj(from)); }
+
 /// On the unit circle.
 static Bin direction(const Bin &bin) {
     const float length = std::sqrt(std::norm(bin));
@@ -184,12 +187,9 @@ void PhaseVocoder::turnPeaks(Frame &frame, const Frame &last) const {
         for (int channel = 0; channel < _channels; channel++) {
             const Spectrum &then = last.spectra[size_t(channel)], &before = frame.before[size_t(channel)];
             for (int i = std::max(peak.bin - 1, 0); i <= std::min(peak.bin + 1, int(then.size()) - 1); i++)
-                sum += Bin(then[size_t(i)].real() * before[size_t(i)].real() +
-                               then[size_t(i)].imag() * before[size_t(i)].imag(),
-                           then[size_t(i)].imag() * before[size_t(i)].real() -
-                               then[size_t(i)].real() * before[size_t(i)].imag());
+                sum += turnBetween(before[size_t(i)], then[size_t(i)]);
         }
-        const Bin turn = direction(last.turns[size_t(peak.bin)] * direction(sum));
+        const Bin turn = direction(turned(last.turns[size_t(peak.bin)], direction(sum)));
         std::fill(frame.turns.begin() + first, frame.turns.begin() + peak.end, turn);
         first = peak.end;
     }
@@ -235,6 +235,19 @@ void PhaseVocoder::turnHome(Frame &frame) const {
     }
 }
 
+/// How well some bins of a frame, as they are turned, go on from the last one: 1 is exactly.
+float PhaseVocoder::fit(const Frame &frame, const Frame &last, int first, int end) const {
+    float alike = 0, powerThen = 0, powerBefore = 0;
+    for (int channel = 0; channel < _channels; channel++)
+        for (size_t i = size_t(first); i < size_t(end); i++) {
+            const Bin &then = last.spectra[size_t(channel)][i], &before = frame.before[size_t(channel)][i];
+            alike += turnBetween(turned(before, frame.turns[i]), turned(then, last.turns[i])).real();
+            powerThen += std::norm(then);
+            powerBefore += std::norm(before);
+        }
+    return std::clamp(alike / std::sqrt(powerThen * powerBefore + 1e-30F), 0.0F, 1.0F);
+}
+
 /// Noise that doesn't go on from piece to piece would get quieter where these overlap. This makes up for it.
 std::vector<float> PhaseVocoder::gains(const Frame &frame, const Frame &last) const {
     std::vector<float> gains = _levels;
@@ -244,30 +257,11 @@ std::vector<float> PhaseVocoder::gains(const Frame &frame, const Frame &last) co
         return gains;
     int first = 0;
     for (const int end : _bands) {
-        float alike = 0, powerThen = 0, powerBefore = 0;
-        for (int channel = 0; channel < _channels; channel++) {
-            const Spectrum &then = last.spectra[size_t(channel)], &before = frame.before[size_t(channel)];
-            for (int i = first; i < end; i++) {
-                const size_t bin = size_t(i);
-                const Bin turn(last.turns[bin].real() * frame.turns[bin].real() +
-                                   last.turns[bin].imag() * frame.turns[bin].imag(),
-                               last.turns[bin].imag() * frame.turns[bin].real() -
-                                   last.turns[bin].real() * frame.turns[bin].imag());
-                const float real =
-                    then[bin].real() * before[bin].real() + then[bin].imag() * before[bin].imag();
-                const float imaginary =
-                    then[bin].imag() * before[bin].real() - then[bin].real() * before[bin].imag();
-                alike += real * turn.real() - imaginary * turn.imag();
-                powerThen += std::norm(then[bin]);
-                powerBefore += std::norm(before[bin]);
-            }
-        }
-        const float fit = std::clamp(alike / std::sqrt(powerThen * powerBefore + 1e-30F), 0.0F, 1.0F);
-        // How much the fades of a piece, and of those one or two hops away, have in common.
+        const float fit = this->fit(frame, last, first, end);
+        // How much the fades of a piece have in common with themselves, and with those one or two hops away.
         const float power = 0.4861F + 0.4721F * fit + 0.0418F * fit * fit;
-        const float gain = 1 / std::sqrt(power);
         for (int i = first; i < end; i++)
-            gains[size_t(i)] *= gain;
+            gains[size_t(i)] /= std::sqrt(power);
         first = end;
     }
     return gains;
@@ -283,10 +277,8 @@ void PhaseVocoder::synthesise(Frame &frame, const Frame &last, Worker &worker) c
     for (int channel = 0; channel < _channels; channel++) {
         std::ranges::fill(worker.bins, Bin());
         for (size_t i = 0; i < gains.size(); i++) {
-            const Bin &bin = frame.spectra[size_t(channel)][i], &turn = frame.turns[i];
-            worker.bins[i + size_t(_first)] = {
-                gains[i] * (bin.real() * turn.real() - bin.imag() * turn.imag()),
-                gains[i] * (bin.real() * turn.imag() + bin.imag() * turn.real())};
+            worker.bins[i + size_t(_first)] =
+                gains[i] * turned(frame.spectra[size_t(channel)][i], frame.turns[i]);
         }
         worker.transform.ifft(worker.bins.data(), worker.samples.data());
         std::vector<float> &samples = frame.samples[size_t(channel)];

@@ -19,9 +19,9 @@ void TimeMap::setStretch(double stretch, double time) {
         return;
     moveTo(time);
     const Place now = placeAt(time);
-    if (!now.isFixed)
+    if (now.near == Near::None)
         _last = {now.place, time, false};
-    else if (!_next.empty() && time > _last.time + zones().after)
+    else if (now.near == Near::NextOnset)
         moveTo(timeOf(_next.front().place));
     _stretch = stretch;
 }
@@ -52,23 +52,23 @@ static double between(double time, double time1, double place1, double time2, do
 TimeMap::Place TimeMap::placeAt(double time) const {
     const auto [after, before] = zones();
     if (time <= _last.time + after)
-        return {_last.place + time - _last.time, _last.isOnset};
+        return {_last.place + time - _last.time, _last.isOnset ? Near::LastOnset : Near::None};
     const double back = Return * _rate;
     const double left = _last.place + after, leftTime = _last.time + after, even = left + back;
     if (_next.empty()) {
         if (after > 0 && time < timeOf(even))
-            return {between(time, leftTime, left, timeOf(even), even), false};
-        return {_last.place + (time - _last.time) / _stretch, false};
+            return {between(time, leftTime, left, timeOf(even), even)};
+        return {_last.place + (time - _last.time) / _stretch};
     }
     const Mark &next = _next.front();
     const double right = next.place - before, rightTime = timeOf(next.place) - before, until = right - back;
     if (time >= rightTime)
-        return {right + time - rightTime, next.isOnset};
+        return {right + time - rightTime, next.isOnset ? Near::NextOnset : Near::None};
     if (even >= until)
-        return {between(time, leftTime, left, rightTime, right), false};
+        return {between(time, leftTime, left, rightTime, right)};
     if (time < timeOf(even))
-        return {between(time, leftTime, left, timeOf(even), even), false};
+        return {between(time, leftTime, left, timeOf(even), even)};
     if (time < timeOf(until))
-        return {between(time, timeOf(even), even, timeOf(until), until), false};
-    return {between(time, timeOf(until), until, rightTime, right), false};
+        return {between(time, timeOf(even), even, timeOf(until), until)};
+    return {between(time, timeOf(until), until, rightTime, right)};
 }

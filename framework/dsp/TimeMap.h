@@ -29,9 +29,10 @@ public:
 
     /// Each time is at least the one before.
     void moveTo(double time);
+    enum class Near { None, LastOnset, NextOnset };
     struct Place {
         double place;
-        bool isFixed; ///< near an onset, where time runs as it did
+        Near near = Near::None; ///< there, time runs as it did
     };
     Place placeAt(double time) const;
 

@@ -125,7 +125,7 @@ StretchedPiece TimeStretcher::nextPiece() {
     StretchedPiece piece = {.time = _time, .isEven = _map.stretch() == 1};
     piece.place = placeFor(even);
     const TimeMap::Mark &last = _map.last();
-    const bool within = last.isOnset && even.isFixed && double(_time) - last.time == even.place - last.place;
+    const bool within = even.near == TimeMap::Near::LastOnset;
     if (last.isOnset && !within)
         piece.onsetBefore = std::llround(last.time);
     if (const TimeMap::Mark *onset = within ? &last : _map.next(); onset && onset->isOnset) {
@@ -206,7 +206,7 @@ int64_t TimeStretcher::placeFor(const TimeMap::Place &even) const {
     const int64_t place = std::llround(even.place), next = _place + _hop;
     const bool best = _quality == Quality::Best;
     const int64_t reach = std::llround((best ? 0.006 : 0.009) * _rate);
-    if (_place == StretchedPiece::None || even.isFixed)
+    if (_place == StretchedPiece::None || even.near != TimeMap::Near::None)
         return place;
     if (std::abs(next - place) <= reach)
         return next;

@@ -98,6 +98,11 @@ TEST(QMSoundTouchAction, IsRepeatedWithTheParametersOfTheEffect) {
     EXPECT_EQ(action.recorded(), QVariant(QVariantMap{{"pitch", 2.0}, {"speed", 0.5}, {"quality", 1}}));
     again.setRecorded(action.recorded().toMap());
     EXPECT_EQ(again.recorded(), action.recorded());
+
+    again.setRecorded({{"pitch", 0.2F}, {"speed", 5.0F}, {"quality", 2}});
+    const auto track = trackOf(dataOf(tone(10'000)));
+    ASSERT_TRUE(apply(again, *track, {0, 10'000})) << "just possible";
+    EXPECT_EQ(track->sound()->length(), 2000);
 }
 
 /// As in a preview in which the user moves everything there is.
