@@ -33,7 +33,6 @@ void benchAnalysis();
 void benchCodecTools();
 void benchEffects();
 void benchFilters();
-void benchPitchAndSpeed();
 void benchRateConversion();
 void benchRepair();
 void benchTransform();

@@ -83,6 +83,22 @@ TEST(QMSoundTouchAction, MovesWhatFollowsAndKeepsMarkersWithTheirSound) {
     setSmartEdits(0);
 }
 
+TEST(QMSoundTouchAction, KeepsMarkersWithTheirSoundInABatch) {
+    setSmartEdits(0);
+    const auto markers =
+        std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"within", 40'000, 0}, {"behind", 80'000, 0}});
+    const auto track = trackOf(dataOf(tone(90'000)));
+    track->sound()->setSelection({30'000, 60'000});
+    QMSoundTouchAction action;
+    action.setSettings(QVariantMap{{"logspeed", 1.0}});
+    const auto done = action.perform({{track}, {{"QMMarkerList", platform::archivedValue(markers)}}},
+                                     *QMTaskController::taskWithName(""));
+    ASSERT_TRUE(done);
+    const auto moved = platform::archivedObject<QMMarkerList>(done->metadata["QMMarkerList"])->markers();
+    EXPECT_EQ(moved[0].position, 35'000);
+    EXPECT_EQ(moved[1].position, 65'000);
+}
+
 TEST(QMSoundTouchAction, RefusesWhatNoDialogOffers) {
     for (const double octaves : {-3.0, 3.0, -HUGE_VAL, std::nan("")}) {
         const auto track = trackOf(dataOf(tone(1000)));
