@@ -29,7 +29,7 @@ Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &
 /// Markers belong to the first track, and stay with its sound. What was changed there is selected now, and
 /// has so many frames more than before.
 static void moveMarkers(QMBatchSound &sound, int64_t growth) {
-    const auto before = platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"]);
+    const auto before = platform::archivedObject<QMMarkerList>(sound.metadata.value("QMMarkerList"));
     if (!before || growth == 0)
         return;
     const QMSoundSelection changed = sound.tracks.front()->sound()->selection();
