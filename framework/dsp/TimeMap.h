@@ -39,9 +39,8 @@ public:
     /// If nothing changes before.
     double timeOf(double place) const { return _last.time + (place - _last.place) * _stretch; }
     const Mark &last() const { return _last; }
-    const Mark *next() const {
-        return _next.empty() ? nullptr : &_next.front();
-    } ///< its time isn't known yet
+    /// Its time isn't known yet. Null: there is none, as far as is known.
+    const Mark *next() const { return _next.empty() ? nullptr : &_next.front(); }
 
 private:
     struct Zones {
