@@ -681,11 +681,11 @@
     </message>
     <message>
         <source>QMOldPitchSpeed-Name</source>
-        <translation>Older pitch and speed method</translation>
+        <translation>Quick method for pitch and speed</translation>
     </message>
     <message>
         <source>QMOldPitchSpeed-Desc</source>
-        <translation>Sounds as in earlier versions.</translation>
+        <translation>Always, whatever quality is chosen.</translation>
     </message>
     <message>
         <source>QMGenericAUView-Name</source>

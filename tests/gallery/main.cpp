@@ -13,6 +13,7 @@
 #include "app/effects/QMAmplifyAction.h"
 #include "app/effects/QMEchoAction.h"
 #include "app/effects/QMNormalizeAction.h"
+#include "app/effects/QMSoundTouchAction.h"
 #include "app/effects/QMStereoAction.h"
 #include "app/exports/SplitPanel.h"
 #include "app/formats/QMAIFFFormat.h"
@@ -105,6 +106,13 @@ template <class Action, auto... Arguments> QWidget *effect() {
     return dialog;
 }
 constexpr auto echo = effect<QMEchoAction>;
+
+QWidget *pitchAndSpeed() {
+    auto *dialog = static_cast<QMEffectController *>(QMSoundTouchAction().makeController());
+    dialog->setTrack(QMTrack::trackForSound(QMSound::soundWithData(QMSoundData::silence({}, 88'200))));
+    dialog->runNonmodal();
+    return dialog;
+}
 
 QWidget *formatSettings(const QString &form) {
     auto *dialog = new QMFormatController(form);
@@ -292,6 +300,7 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
+                {"PitchAndSpeed", pitchAndSpeed},
                 {"Equalizer3", equalizer3},
                 {"Equalizer5", equalizer5},
                 {"Equalizer10", equalizer10},
