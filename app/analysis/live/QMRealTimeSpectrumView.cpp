@@ -1,0 +1,109 @@
+#include "app/analysis/live/QMRealTimeSpectrumView.h"
+
+#include "app/analysis/live/QMRealTimeCapture.h"
+#include "framework/dsp/WindowResponse.h"
+#include "framework/editor/QMVelmoraController.h"
+
+#include <QPainter>
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+double spectrumRange(double control) { return control * 50 + 40; }
+double spectrumGain(double control) { return std::pow(4, control); }
+
+void QMRealTimeSpectrumView::setSettings(const QVariantMap &settings) {
+    _channels = settings["stereo"].toBool() ? 2 : 1;
+    _jump = settings["jump"].toInt();
+    _isLogarithmic = settings["logScale"].toBool();
+    _control = settings["vscale"].toDouble();
+    // Frequencies above those that are shown would appear among them if samples were left out.
+    const auto frames = unsigned(_jump * settings["size"].toInt());
+    _spectrum.emplace(std::countr_zero(std::bit_floor(frames)), WindowFunction::Hann);
+    _levels.clear();
+    arrange();
+}
+
+double QMRealTimeSpectrumView::levelOf(double amplitude) const {
+    constexpr double Linear = 5.66; // a single tone of music is far below full scale
+    const double level = _isLogarithmic
+                             ? 1 + 20 * std::log10(std::max(amplitude, 1e-9)) / spectrumRange(_control)
+                             : amplitude * Linear * spectrumGain(_control);
+    return std::clamp(level, 0.0, 1.0);
+}
+
+void QMRealTimeSpectrumView::advance(const QMRealTimeCapture &capture) {
+    using Channel = QMRealTimeCapture::Channel;
+    const double mean = windowMean(WindowFunction::Hann);
+    std::vector<float> samples(size_t(_spectrum->size()));
+    _levels.assign(size_t(_channels), {});
+    for (int channel = 0; channel < _channels; ++channel) {
+        capture.getSound(capture.position() - int64_t(samples.size()), samples,
+                         _channels == 1 ? Channel::Both : Channel(channel));
+        const auto &bins = _spectrum->of(samples.data());
+        for (size_t bin = 0; bin <= (bins.size() - 1) / size_t(_jump); ++bin)
+            _levels[size_t(channel)].push_back(float(levelOf(double(std::abs(bins[bin])) / mean)));
+    }
+    updatePlot({{}, plot().size()});
+}
+
+std::vector<LiveView::Line> QMRealTimeSpectrumView::columns() const {
+    const double highest = QMRealTimeCapture::Rate / 2000 / _jump, step = highest > 12  ? 4
+                                                                          : highest > 6 ? 2
+                                                                                        : 1;
+    std::vector<Line> lines;
+    for (double kilohertz = 0; kilohertz < highest; kilohertz += step / 2)
+        lines.push_back(
+            {kilohertz / highest, std::fmod(kilohertz, step) == 0 ? tr("%1 kHz").arg(kilohertz) : QString()});
+    return lines;
+}
+
+std::vector<LiveView::Line> QMRealTimeSpectrumView::rows() const {
+    std::vector<Line> lines;
+    const auto add = [&](double level, const QString &label) {
+        if (_channels == 1)
+            lines.push_back({level, label});
+        else
+            lines.insert(lines.end(), {{(1 + level) / 2, label}, {(1 - level) / 2, label}});
+    };
+    const double range = spectrumRange(_control), step = range > 60 * _channels ? 20 : 10;
+    for (double decibels = 0; _isLogarithmic && decibels <= range; decibels += step)
+        add(1 - decibels / range, tr("%1 dB").arg(-decibels));
+    for (double level = 0; !_isLogarithmic && level <= 1; level += 0.25)
+        add(level, QString::number(level / levelOf(1e-4) * 1e-4, 'g', 2));
+    return lines;
+}
+
+/// Of each column of points: what lies between two bins, or the highest of those that it covers.
+std::vector<double> QMRealTimeSpectrumView::heights(const std::vector<float> &levels) const {
+    std::vector<double> heights;
+    const double step = double(levels.size() - 1) / plot().width();
+    for (int x = 0; x < plot().width(); ++x) {
+        const auto bin = size_t(x * step), end = std::min(size_t((x + 1) * step), levels.size() - 1);
+        const double part = x * step - double(bin);
+        heights.push_back(end > bin + 1 ? double(*std::max_element(&levels[bin], &levels[end]))
+                                        : double(levels[bin]) * (1 - part) + double(levels[bin + 1]) * part);
+    }
+    return heights;
+}
+
+void QMRealTimeSpectrumView::paintPlot(QPainter &painter, const QRect &) {
+    const QColor color = QMVelmoraController::colorForKey("QMWaveformColor");
+    const QColor area = mixed(QMVelmoraController::colorForKey("QMBackgroundColor"), color, 0.35);
+    const double base = plot().height() / double(_channels);
+    for (size_t channel = 0; channel < _levels.size(); ++channel) {
+        const double height = channel == 0 ? -base : base;
+        const std::vector<double> levels = heights(_levels[channel]);
+        QList<QLineF> outline;
+        painter.setRenderHint(QPainter::Antialiasing, false);
+        for (int x = 0; x < int(levels.size()); ++x) {
+            const double level = levels[size_t(x)] * height;
+            painter.fillRect(QRectF(x, base, 1, level).normalized(), area);
+            if (x > 0)
+                outline.emplaceBack(x - 0.5, base + levels[size_t(x) - 1] * height, x + 0.5, base + level);
+        }
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(color, 1.3 * scale()));
+        painter.drawLines(outline);
+    }
+}
