@@ -4,6 +4,7 @@
 #include "app/shell/Documents.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "platform/desktop/Commands.h"
+#include "tests/gallery/Inputs.h"
 #include "tests/gallery/Waveforms.h"
 #include "tests/support/Samples.h"
 
@@ -60,6 +61,19 @@ QWidget *sonogram() {
 QWidget *sonogramSettings() {
     sonogram();
     perform("settings:", *Documents::shared().all().back());
+    return QApplication::activeModalWidget();
+}
+
+QWidget *liveWindow(const char *command) {
+    openStudio();
+    platform::perform({.command = command});
+    pass(2500);
+    return QApplication::activeWindow();
+}
+
+QWidget *waterfallSettings() {
+    QWidget *waterfall = liveWindow("showWaterfall:");
+    platform::perform({.command = "settings:"}, platform::firstTarget(waterfall));
     return QApplication::activeModalWidget();
 }
 

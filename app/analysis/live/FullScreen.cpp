@@ -13,7 +13,10 @@ static QLabel *pictureOf(QWidget &view) {
 }
 
 FullScreen::FullScreen(QWidget *view) :
-    QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint), _view(view), _still(pictureOf(*view)) {
+    QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint),
+    _keepOn(tr("Live analysis")),
+    _view(view),
+    _still(pictureOf(*view)) {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(view->window()->windowTitle());
     setWindowIcon(view->window()->windowIcon());

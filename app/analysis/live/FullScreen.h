@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/system/Session.h"
+
 #include <QLabel>
 #include <QPointer>
 
@@ -24,6 +26,7 @@ private:
     void fade(double from, double to);
     void giveBack();
 
+    const platform::KeepScreenOn _keepOn;
     QPointer<QWidget> _view; ///< null: it is back
     QPointer<QLabel> _still; ///< in its place
 };

@@ -110,7 +110,8 @@ void LiveInput::showEvent(QShowEvent *) { setCapture(QMRealTimeCapture::forInput
 
 /// Who listens may do so with the window out of the way, but not when it is closed.
 void LiveInput::hideEvent(QHideEvent *event) {
-    if (!event->spontaneous() || !_capture->playThrough())
+    const bool listens = event->spontaneous() && _capture && _capture->playThrough();
+    if (!listens)
         setCapture(nullptr);
 }
 

@@ -69,7 +69,7 @@ void LiveView::paintBackground() {
         const double x = std::floor(place * (_plot.width() - thick));
         painter.fillRect(QRectF(x, 0, thick, _plot.height()), faint);
         const double width = metrics.horizontalAdvance(label);
-        const double from = std::clamp(x - width / 2, double(-_plot.x()), this->width() - _plot.x() - width);
+        const double from = std::clamp(x - width / 2, 0.0, this->width() - _plot.x() - width);
         painter.drawText(QPointF(from, _plot.height() + gap / 2 + metrics.ascent()), label);
     }
     for (const auto &[place, label] : rows()) {

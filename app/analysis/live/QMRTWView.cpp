@@ -20,10 +20,16 @@ QRect QMRTWView::placeOf(size_t column) const {
     return {int(column) * columnWidth(), 0, columnWidth(), plot().height()};
 }
 
+/// With an edge on both sides, so that one sees it among the bars.
+QRect QMRTWView::cursor() const {
+    const QRect place = placeOf(_peaks.next());
+    return place.adjusted(0, 0, 2 * place.width(), 0);
+}
+
 void QMRTWView::add(Peaks &&peaks) {
-    updatePlot(placeOf(_peaks.next()));
+    updatePlot(cursor());
     _peaks.add(std::move(peaks));
-    updatePlot(placeOf(_peaks.next()));
+    updatePlot(cursor());
 }
 
 void QMRTWView::advance(const QMRealTimeCapture &capture) {
@@ -89,5 +95,6 @@ void QMRTWView::paintPlot(QPainter &painter, const QRect &part) {
             painter.fillRect(QRectF(bar.x(), bar.bottom() - tip, bar.width(), tip), Qt::red);
         }
     }
-    painter.fillRect(placeOf(_peaks.next()), QMVelmoraController::colorForKey("QMInsertionColor"));
+    painter.fillRect(cursor(), QMVelmoraController::colorForKey("QMBackgroundColor"));
+    painter.fillRect(placeOf(_peaks.next() + 1), QMVelmoraController::colorForKey("QMInsertionColor"));
 }

@@ -26,6 +26,7 @@ private:
 
     int columnWidth() const;
     QRect placeOf(size_t column) const;
+    QRect cursor() const;
     void add(Peaks &&peaks);
 
     int _speed = 2;

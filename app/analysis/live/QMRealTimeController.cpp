@@ -18,6 +18,7 @@ QMRealTimeController::QMRealTimeController(const QString &form, const QString &f
     platform::loadForm(form, this);
     _view = static_cast<LiveView *>(findChild<QWidget *>("view"));
     _input = findChild<LiveInput *>("input");
+    _view->setAccessibleName(windowTitle());
     platform::rememberFrame(this, frameKey);
 
     connect(_input, &LiveInput::advanced, _view, &LiveView::advance);
