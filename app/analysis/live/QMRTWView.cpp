@@ -8,6 +8,10 @@
 #include <algorithm>
 #include <cmath>
 
+using platform::UserDefaults;
+
+QMRTWView::QMRTWView() { UserDefaults::standard().observe(this, "QMGridStatus", &QMRTWView::followGrid); }
+
 void QMRTWView::setSettings(const QVariantMap &settings) {
     _speed = settings["speed"].toInt();
     _peaks.clear();
@@ -59,7 +63,7 @@ std::vector<LiveView::Line> QMRTWView::columns() const {
     const double seconds = double(_peaks.count()) / (10 * _speed);
     std::vector<Line> lines;
     const double step = seconds > 40 ? 10 : seconds > 20 ? 5 : seconds > 8 ? 2 : 1;
-    const bool hasLines = platform::UserDefaults::standard().integer("QMGridStatus") == 0;
+    const bool hasLines = UserDefaults::standard().integer("QMGridStatus") == 0;
     for (double second = 0; hasLines && _peaks.count() > 0 && second <= seconds; second += step)
         lines.push_back({second / seconds, tr("%1 s").arg(second)});
     return lines;
@@ -67,7 +71,7 @@ std::vector<LiveView::Line> QMRTWView::columns() const {
 
 /// Lanes with lines between them, and at half of the full level.
 void QMRTWView::paintGround(QPainter &painter) const {
-    const int64_t grid = platform::UserDefaults::standard().integer("QMGridStatus");
+    const int64_t grid = UserDefaults::standard().integer("QMGridStatus");
     if (grid >= 2)
         return;
     shadeLanes(painter, 2);

@@ -2,6 +2,7 @@
 
 #include "app/analysis/live/LiveView.h"
 #include "app/analysis/live/Sweep.h"
+#include "platform/events/Notifications.h"
 
 #include <array>
 
@@ -12,6 +13,8 @@
 class QMRTWView : public LiveView {
 public:
     using Peaks = std::array<float, 2>;
+
+    QMRTWView();
 
     void advance(const QMRealTimeCapture &capture) override;
     void restart() override { _seen = -1; }
@@ -24,6 +27,7 @@ private:
     void paintGround(QPainter &painter) const override;
     void paintPlot(QPainter &painter, const QRect &part) override;
 
+    void followGrid(const platform::Notice &) { arrange(); }
     int columnWidth() const;
     QRect placeOf(size_t column) const;
     QRect cursor() const;
