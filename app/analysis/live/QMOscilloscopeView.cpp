@@ -11,10 +11,13 @@
 static constexpr int LongestWave = 2205;
 
 void QMOscilloscopeView::setSettings(const QVariantMap &settings) {
-    _channels = settings["stereo"].toBool() ? 2 : 1;
-    _span = settings["hscale"].toDouble();
+    const int channels = settings["stereo"].toBool() ? 2 : 1;
+    const double span = settings["hscale"].toDouble();
+    if (channels != _channels || span != _span)
+        _samples.clear();
+    _channels = channels;
+    _span = span;
     _gain = settings["vscale"].toDouble();
-    _samples.clear();
     arrange();
 }
 

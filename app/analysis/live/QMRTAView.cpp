@@ -13,10 +13,10 @@ static constexpr int LogSize = 13;
 QMRTAView::QMRTAView() : _spectrum(LogSize, WindowFunction::Hann) {}
 
 void QMRTAView::setSettings(const QVariantMap &settings) {
-    _energies.resize(size_t(settings["bands"].toInt()));
+    if (const auto bands = size_t(settings["bands"].toInt()); bands != _energies.size())
+        _energies.assign(bands, 0);
     _delay = 0.2 * std::pow(4, 3 - settings["speed"].toInt());
     _range = settings["vscale"].toDouble();
-    restart();
     arrange();
 }
 

@@ -25,7 +25,7 @@ QMRealTimeController::QMRealTimeController(const QString &form, const QString &f
     connect(_input, &LiveInput::restarted, _view, &LiveView::restart);
     connect(_input, &LiveInput::problemChanged, _view, &LiveView::setMessage);
     connect(findChild<QToolButton *>("fullScreen"), &QToolButton::clicked, this,
-            &QMRealTimeController::goFullScreen);
+            [this] { platform::perform({.command = "goFullScreen:"}, this); });
     auto *space = new QShortcut(Qt::Key_Space, this); // comes before the keys of a control with the focus
     connect(space, &QShortcut::activated, _input, &LiveInput::toggleHold);
 

@@ -13,14 +13,17 @@ double spectrumRange(double control) { return control * 50 + 40; }
 double spectrumGain(double control) { return std::pow(4, control); }
 
 void QMRealTimeSpectrumView::setSettings(const QVariantMap &settings) {
-    _channels = settings["stereo"].toBool() ? 2 : 1;
-    _jump = settings["jump"].toInt();
     _isLogarithmic = settings["logScale"].toBool();
     _control = settings["vscale"].toDouble();
+    const int channels = settings["stereo"].toBool() ? 2 : 1, jump = settings["jump"].toInt();
     // Frequencies above those that are shown would appear among them if samples were left out.
-    const auto frames = unsigned(_jump * settings["size"].toInt());
-    _spectrum.emplace(std::countr_zero(std::bit_floor(frames)), WindowFunction::Hann);
-    _levels.clear();
+    const auto frames = std::bit_floor(unsigned(jump * settings["size"].toInt()));
+    if (channels != _channels || jump != _jump || !_spectrum || unsigned(_spectrum->size()) != frames) {
+        _channels = channels;
+        _jump = jump;
+        _spectrum.emplace(std::countr_zero(frames), WindowFunction::Hann);
+        _amplitudes.clear();
+    }
     arrange();
 }
 
@@ -36,13 +39,13 @@ void QMRealTimeSpectrumView::advance(const QMRealTimeCapture &capture) {
     using Channel = QMRealTimeCapture::Channel;
     const double mean = windowMean(WindowFunction::Hann);
     std::vector<float> samples(size_t(_spectrum->size()));
-    _levels.assign(size_t(_channels), {});
+    _amplitudes.assign(size_t(_channels), {});
     for (int channel = 0; channel < _channels; ++channel) {
         capture.getSound(capture.position() - int64_t(samples.size()), samples,
                          _channels == 1 ? Channel::Both : Channel(channel));
         const auto &bins = _spectrum->of(samples.data());
         for (size_t bin = 0; bin <= (bins.size() - 1) / size_t(_jump); ++bin)
-            _levels[size_t(channel)].push_back(float(levelOf(double(std::abs(bins[bin])) / mean)));
+            _amplitudes[size_t(channel)].push_back(double(std::abs(bins[bin])) / mean);
     }
     updatePlot({{}, plot().size()});
 }
@@ -75,25 +78,26 @@ std::vector<LiveView::Line> QMRealTimeSpectrumView::rows() const {
 }
 
 /// Of each column of points: what lies between two bins, or the highest of those that it covers.
-std::vector<double> QMRealTimeSpectrumView::heights(const std::vector<float> &levels) const {
-    std::vector<double> heights;
-    const double step = double(levels.size() - 1) / plot().width();
+std::vector<double> QMRealTimeSpectrumView::levels(const std::vector<double> &amplitudes) const {
+    std::vector<double> levels;
+    const double step = double(amplitudes.size() - 1) / plot().width();
     for (int x = 0; x < plot().width(); ++x) {
-        const auto bin = size_t(x * step), end = std::min(size_t((x + 1) * step), levels.size() - 1);
+        const auto bin = size_t(x * step), end = std::min(size_t((x + 1) * step), amplitudes.size() - 1);
         const double part = x * step - double(bin);
-        heights.push_back(end > bin + 1 ? double(*std::max_element(&levels[bin], &levels[end]))
-                                        : double(levels[bin]) * (1 - part) + double(levels[bin + 1]) * part);
+        levels.push_back(end > bin + 1
+                             ? levelOf(*std::max_element(&amplitudes[bin], &amplitudes[end]))
+                             : levelOf(amplitudes[bin]) * (1 - part) + levelOf(amplitudes[bin + 1]) * part);
     }
-    return heights;
+    return levels;
 }
 
 void QMRealTimeSpectrumView::paintPlot(QPainter &painter, const QRect &) {
     const QColor color = QMVelmoraController::colorForKey("QMWaveformColor");
     const QColor area = mixed(QMVelmoraController::colorForKey("QMBackgroundColor"), color, 0.35);
     const double base = plot().height() / double(_channels);
-    for (size_t channel = 0; channel < _levels.size(); ++channel) {
+    for (size_t channel = 0; channel < _amplitudes.size(); ++channel) {
         const double height = channel == 0 ? -base : base;
-        const std::vector<double> levels = heights(_levels[channel]);
+        const std::vector<double> levels = this->levels(_amplitudes[channel]);
         QList<QLineF> outline;
         painter.setRenderHint(QPainter::Antialiasing, false);
         for (int x = 0; x < int(levels.size()); ++x) {

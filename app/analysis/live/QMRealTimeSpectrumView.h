@@ -20,14 +20,14 @@ private:
     std::vector<Line> rows() const override;
     void paintPlot(QPainter &painter, const QRect &part) override;
     double levelOf(double amplitude) const; ///< 0 to 1
-    std::vector<double> heights(const std::vector<float> &levels) const;
+    std::vector<double> levels(const std::vector<double> &amplitudes) const;
 
     int _channels = 1;
     int _jump = 2;
     bool _isLogarithmic = true;
     double _control = 0.8;
     std::optional<BlockSpectrum> _spectrum;
-    std::vector<std::vector<float>> _levels; ///< of the bins, a channel each
+    std::vector<std::vector<double>> _amplitudes; ///< of the bins, a channel each
 };
 
 double spectrumRange(double control); ///< dB from the upper edge to the lower one

@@ -161,6 +161,7 @@ TEST_F(LiveWindows, ShowWhatADocumentPlays) {
     };
     EXPECT_TRUE(comesTrue(isSeen));
     devices.runWhile([&] { document->close(); });
+    QTest::qWait(20); // what it still has to tell doesn't bring it back
     EXPECT_LT(list->findText("Song"), 0);
 }
 
