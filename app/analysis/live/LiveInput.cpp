@@ -3,36 +3,19 @@
 #include "app/analysis/live/QMRealTimeCapture.h"
 #include "framework/inputs/QMLocalStreamSource.h"
 #include "framework/inputs/QMLocalStreamer.h"
-#include "platform/desktop/Appearance.h"
+#include "platform/desktop/Forms.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QHBoxLayout>
 #include <QHideEvent>
 #include <QToolButton>
 
-LiveInput::LiveInput() :
-    _input(defaultDevice(QMChannelMap::Input)),
-    _hold(new QToolButton),
-    _list(new QComboBox),
-    _listen(new QCheckBox(tr("&Listen"))) {
-    _hold->setCheckable(true);
-    _hold->setFocusPolicy(Qt::TabFocus);
-    _hold->setIcon(platform::tintedIcon(":/icons/pause.svg"));
-    _hold->setToolTip(tr("Holds the picture (Space)"));
-    _hold->setAccessibleName(tr("Hold"));
-    _list->setToolTip(tr("What is shown"));
-    _list->setAccessibleName(tr("Input"));
-    _list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    _list->setMinimumContentsLength(18);
-    _listen->setToolTip(tr("Plays the input. Use headphones with a microphone."));
-    auto *row = new QHBoxLayout(this);
-    row->setContentsMargins({});
-    row->addWidget(_hold);
-    row->addWidget(_list);
-    row->addWidget(_listen);
-
+LiveInput::LiveInput() : _input(defaultDevice(QMChannelMap::Input)) {
+    platform::loadForm("LiveInput", this);
+    _hold = findChild<QToolButton *>("hold");
+    _list = findChild<QComboBox *>("inputs");
+    _listen = findChild<QCheckBox *>("listen");
     connect(_list, &QComboBox::activated, this,
             [this](int index) { setInput(_inputs[_list->itemData(index).toUInt()]); });
     connect(_hold, &QToolButton::toggled, this, [this](bool isHeld) {
@@ -73,10 +56,10 @@ void LiveInput::fillList() {
 }
 
 void LiveInput::setInput(const QMDeviceDescription &input) {
-    _input = input;
+    _input = input; // which may be one of the list
     fillList();
     if (_capture)
-        setCapture(QMRealTimeCapture::forInput(input));
+        setCapture(QMRealTimeCapture::forInput(_input));
 }
 
 void LiveInput::setCapture(const std::shared_ptr<QMRealTimeCapture> &capture) {

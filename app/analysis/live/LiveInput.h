@@ -45,7 +45,7 @@ private:
     QMDeviceDescription _input;
     std::vector<QMDeviceDescription> _inputs;    ///< of the list
     std::shared_ptr<QMRealTimeCapture> _capture; ///< null while hidden
-    QToolButton *const _hold;
-    QComboBox *const _list;
-    QCheckBox *const _listen;
+    QToolButton *_hold;
+    QComboBox *_list;
+    QCheckBox *_listen;
 };

@@ -155,8 +155,9 @@ TEST_F(LiveWindows, ShowWhatADocumentPlays) {
     Q_EMIT list->activated(list->currentIndex());
 
     EXPECT_EQ(platform::perform({.command = "playSound:"}, document.get()), platform::CommandState::Enabled);
-    const auto isSeen = [&] {
+    const auto isSeen = [&] { // about as fast as real time, or the player's other threads come too late
         devices.run(0.01);
+        QTest::qWait(5);
         return loudColumns(window) > 0;
     };
     EXPECT_TRUE(comesTrue(isSeen));
