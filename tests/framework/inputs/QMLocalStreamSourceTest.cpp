@@ -9,6 +9,15 @@
 
 namespace {
 
+struct Streamer : QMLocalStreamer {
+    Streamer() : QMLocalStreamer("Song") {}
+    void stopPushing() override {
+        QMLocalStreamer::stopPushing();
+        hasStopped = true;
+    }
+    std::atomic<bool> hasStopped = false;
+};
+
 struct LocalStreams : testing::Test {
     ~LocalStreams() override {
         QMLocalStreamer::setRegistered(streamer, false);
@@ -28,10 +37,11 @@ struct LocalStreams : testing::Test {
         ASSERT_TRUE(player->start());
         run(devices, *player, seconds + 0.1);
         stop(devices, *player);
+        EXPECT_TRUE(comesTrue([&] { return streamer->hasStopped.load(); })); // the listener has a thread
     }
 
     FakeDevices devices;
-    const std::shared_ptr<QMLocalStreamer> streamer = std::make_shared<QMLocalStreamer>("Song");
+    const std::shared_ptr<Streamer> streamer = std::make_shared<Streamer>();
     const platform::AudioTime begin = devices.now();
 };
 
