@@ -1,5 +1,6 @@
 #include "tests/gallery/Analysis.h"
 
+#include "app/analysis/live/LiveInput.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/Documents.h"
 #include "framework/dialogs/QMSettingsDialog.h"
@@ -11,6 +12,7 @@
 #include <QApplication>
 #include <QEventLoop>
 #include <QMenu>
+#include <QPointer>
 #include <QPushButton>
 #include <QTimer>
 
@@ -66,6 +68,10 @@ QWidget *sonogramSettings() {
 
 QWidget *liveWindow(const char *command) {
     openStudio();
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    for (const QPointer<QWidget> &window : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
+        if (window && window->findChild<LiveInput *>())
+            delete window; // or the next look would find the last one's words
     platform::perform({.command = command});
     pass(2500);
     return QApplication::activeWindow();

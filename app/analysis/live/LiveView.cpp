@@ -65,12 +65,16 @@ void LiveView::paintBackground() {
     const QColor faint = faintText(*this, 0.14f);
     const QFontMetrics metrics = painter.fontMetrics();
     const double thick = std::round(scale()), gap = 6 * scale();
+    double free = 0; // a label that has no room is left out
     for (const auto &[place, label] : columns()) {
         const double x = std::floor(place * (_plot.width() - thick));
         painter.fillRect(QRectF(x, 0, thick, _plot.height()), faint);
         const double width = metrics.horizontalAdvance(label);
         const double from = std::clamp(x - width / 2, 0.0, this->width() - _plot.x() - width);
+        if (label.isEmpty() || from < free)
+            continue;
         painter.drawText(QPointF(from, _plot.height() + gap / 2 + metrics.ascent()), label);
+        free = from + width + gap;
     }
     for (const auto &[place, label] : rows()) {
         const double y = std::floor((1 - place) * (_plot.height() - thick));
