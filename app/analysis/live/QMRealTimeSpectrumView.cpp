@@ -64,12 +64,11 @@ std::vector<LiveView::Line> QMRealTimeSpectrumView::columns() const {
 std::vector<LiveView::Line> QMRealTimeSpectrumView::rows() const {
     std::vector<Line> lines;
     const auto add = [&](double level, const QString &label) {
-        if (_channels == 1)
-            lines.push_back({level, label});
-        else
-            lines.insert(lines.end(), {{(1 + level) / 2, label}, {(1 - level) / 2, label}});
+        lines.push_back({_channels == 1 ? level : (1 + level) / 2, label});
+        if (_channels == 2 && level > 0)
+            lines.push_back({(1 - level) / 2, label});
     };
-    const double range = spectrumRange(_control), step = range > 60 * _channels ? 20 : 10;
+    const double range = spectrumRange(_control), step = range > 60.0 / _channels ? 20 : 10;
     for (double decibels = 0; _isLogarithmic && decibels <= range; decibels += step)
         add(1 - decibels / range, tr("%1 dB").arg(-decibels));
     for (double level = 0; !_isLogarithmic && level <= 1; level += 0.25)
