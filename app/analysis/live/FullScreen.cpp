@@ -13,7 +13,7 @@ static QLabel *pictureOf(QWidget &view) {
 }
 
 FullScreen::FullScreen(QWidget *view) :
-    QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint),
+    QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint),
     _keepOn(tr("Live analysis")),
     _view(view),
     _still(pictureOf(*view)) {

@@ -18,10 +18,7 @@ LiveInput::LiveInput() : _input(defaultDevice(QMChannelMap::Input)) {
     _listen = findChild<QCheckBox *>("listen");
     connect(_list, &QComboBox::activated, this,
             [this](int index) { setInput(_inputs[_list->itemData(index).toUInt()]); });
-    connect(_hold, &QToolButton::toggled, this, [this](bool isHeld) {
-        if (!isHeld)
-            Q_EMIT restarted();
-    });
+    connect(_hold, &QToolButton::toggled, this, &LiveInput::showProblem);
     connect(_listen, &QCheckBox::clicked, this, [this](bool on) { _capture->setPlayThrough(on); });
     connect(&platform::Devices::shared(), &platform::Devices::changed, this, &LiveInput::fillList);
     platform::Notifications::observe(this, QMLocalStreamer::ListChanged, nullptr, &LiveInput::followList);
@@ -68,11 +65,10 @@ void LiveInput::setCapture(const std::shared_ptr<QMRealTimeCapture> &capture) {
     if (_capture)
         disconnect(_capture.get(), nullptr, this, nullptr);
     _capture = capture;
-    Q_EMIT restarted();
+    _isNew = true;
     if (!capture)
         return;
-    const auto showProblem = [this] { Q_EMIT problemChanged(_capture->problem()); };
-    connect(capture.get(), &QMRealTimeCapture::problemChanged, this, showProblem);
+    connect(capture.get(), &QMRealTimeCapture::problemChanged, this, &LiveInput::showProblem);
     showProblem();
     connect(capture.get(), &QMRealTimeCapture::advanced, this, &LiveInput::follow);
     connect(capture.get(), &QMRealTimeCapture::playThroughChanged, this, &LiveInput::showPlayThrough);
@@ -84,9 +80,18 @@ void LiveInput::showPlayThrough() {
     _listen->setChecked(_capture->playThrough());
 }
 
+void LiveInput::showProblem() {
+    Q_EMIT problemChanged(_capture && !isHeld() ? _capture->problem() : QString());
+}
+
 void LiveInput::follow() {
-    if (!isHeld())
-        Q_EMIT advanced(*_capture);
+    if (isHeld()) {
+        _isNew = true;
+        return;
+    }
+    if (std::exchange(_isNew, false))
+        Q_EMIT restarted();
+    Q_EMIT advanced(*_capture);
 }
 
 void LiveInput::showEvent(QShowEvent *) { setCapture(QMRealTimeCapture::forInput(_input)); }

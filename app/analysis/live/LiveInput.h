@@ -26,7 +26,7 @@ public:
 Q_SIGNALS:
     /// There is more to show, and the user hasn't held the picture.
     void advanced(const QMRealTimeCapture &capture);
-    /// What is shown next has nothing to do with what was shown before.
+    /// What comes now has nothing to do with what came before.
     void restarted();
     /// Why nothing is heard, or empty.
     void problemChanged(const QString &problem);
@@ -41,10 +41,12 @@ private:
     void setCapture(const std::shared_ptr<QMRealTimeCapture> &capture);
     void follow();
     void showPlayThrough();
+    void showProblem();
 
     QMDeviceDescription _input;
     std::vector<QMDeviceDescription> _inputs;    ///< of the list
     std::shared_ptr<QMRealTimeCapture> _capture; ///< null while hidden
+    bool _isNew = true; ///< what comes next doesn't go on where the last picture ended
     QToolButton *_hold;
     QComboBox *_list;
     QCheckBox *_listen;

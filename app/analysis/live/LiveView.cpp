@@ -93,9 +93,8 @@ void LiveView::paintEvent(QPaintEvent *event) {
     painter.drawPixmap(part, _background, {part.topLeft() * pixels, part.size() * pixels});
     painter.setClipRect(_plot);
     painter.translate(_plot.topLeft());
-    paintPlot(painter, event->rect().translated(-_plot.topLeft()).intersected({{}, _plot.size()}));
     if (_message.isEmpty())
-        return;
+        return paintPlot(painter, event->rect().translated(-_plot.topLeft()).intersected({{}, _plot.size()}));
     painter.setFont(scaledFont(*this, 1.3 * scale()));
     painter.setPen(palette().color(QPalette::WindowText));
     painter.drawText(QRect({}, _plot.size()), Qt::AlignCenter | Qt::TextWordWrap, _message);

@@ -21,7 +21,6 @@ public:
     static std::shared_ptr<QMRealTimeCapture> forInput(const QMDeviceDescription &input);
     ~QMRealTimeCapture() override;
 
-    const QMDeviceDescription &input() const { return _input; }
     /// Why nothing has come for a while, for the user. Empty: all is well.
     const QString &problem() const { return _problem; }
 

@@ -27,8 +27,6 @@ public:
 
     void showWindow();
     QMWaterfallView &view() const { return *_view; }
-    LiveInput &input() const { return *_input; }
-    platform::Settings &settings() { return _parameters; }
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
