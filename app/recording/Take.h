@@ -22,6 +22,7 @@ public:
     void finish() { _isFinished = true; }
 
     bool isFinished() const { return _isFinished; }
+    const QMSoundQuality &quality() const { return _sounds.front().quality(); } ///< of the first track
     int64_t length() const { return _length; }
     /// What there is by now of a track, the first being the one in front.
     QMSoundData data(size_t track = 0) const;
