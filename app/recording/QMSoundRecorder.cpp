@@ -118,12 +118,14 @@ int64_t QMSoundRecorder::frameNow() const {
 void QMSoundRecorder::startRecording(const Conditions &conditions) {
     if (!_writer || _state != Idle)
         return;
-    _take = std::make_shared<Take>(_quality, _configuration);
+    _next = std::make_shared<Take>(_quality, _configuration);
+    if (conditions.startPeak <= 0)
+        _take = _next;
     _isPaused = false;
     _lostBefore = _source->lostFrames();
     _writer->obey({.what = Order::Begin,
                    .frame = frameNow(),
-                   .take = _take,
+                   .take = _next,
                    .lead = std::llround(std::min(_lead, MostLead) * _quality.rate()),
                    .startPeak = conditions.startPeak,
                    .silentPeak = conditions.silentPeak,
@@ -152,13 +154,15 @@ void QMSoundRecorder::stopRecording() {
 }
 
 void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take) {
-    if (take == _take && _state == Waiting)
-        setState(Recording);
+    if (take != _next || _state != Waiting)
+        return;
+    _take = take;
+    setState(Recording);
 }
 
 void QMSoundRecorder::takeEnded(const std::shared_ptr<Take> &take,
                                 const std::optional<platform::Error> &error) {
-    if (take != _take)
+    if (take != _next)
         return;
     _isPaused = false;
     setState(Idle);
@@ -187,9 +191,7 @@ void QMSoundRecorder::markTitle(const platform::Notice &notice) {
     const QString title = notice.details.toMap()["streamtitle"].toString();
     if (_state != Recording || title.isEmpty())
         return;
-    QMMarker marker = QMMarker::markerAt(currentLength());
-    marker.name = title;
-    _take->markers.push_back(marker);
+    _take->markers.push_back({title, currentLength()});
 }
 
 #include "moc_QMSoundRecorder.cpp"

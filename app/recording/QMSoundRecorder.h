@@ -74,7 +74,8 @@ public:
 
 Q_SIGNALS:
     void changed(); ///< what it does, or its source
-    /// All of the take is there. With an error it has ended by itself: the rest could not be stored.
+    /// All of the take is there; nothing, if it only waited for sound. With an error it has ended by itself:
+    /// the rest could not be stored.
     void ended(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
 
 private:
@@ -102,6 +103,7 @@ private:
     State _state = Idle;
     bool _isPaused = false;
     std::shared_ptr<Take> _take;
+    std::shared_ptr<Take> _next; ///< the same, or the one that waits for sound
     int64_t _lostBefore = 0;
     std::unique_ptr<platform::KeepAwake> _keepAwake; ///< while it records, whatever kind the input is
 };
