@@ -295,6 +295,8 @@ QString QMRecorderWindow::roomLeft() {
             return {};
         seconds = std::min(seconds, double(space) / bytes);
     }
+    if (seconds < 60)
+        return tr("There is room for less than a minute.");
     return seconds < 2 * 3600 ? tr("There is room for %1 minutes.").arg(int(seconds / 60))
                               : tr("There is room for %1 hours.").arg(int(seconds / 3600));
 }

@@ -52,11 +52,13 @@ Result<> QMSoundDumper::write() {
     if (QFile::exists(_file.path) && !platform::moveToTrash(_file.path))
         QFile::remove(_file.path);
     Result<> result = beginFile(_file.path);
-    for (bool isLast = false; result && !isLast && !_isGivenUp;) {
-        isLast = _take->isFinished(); // and no longer grows
+    while (result && !_isGivenUp) {
+        const bool isLast = _take->isFinished(); // and no longer grows
         result = writeUpTo(_take->data());
-        if (result && !isLast)
-            result = flush();
+        if (!result || isLast)
+            break;
+        result = flush();
+        waitForMore();
     }
     return result ? endFile() : result;
 }
@@ -123,10 +125,13 @@ Result<> QMSoundDumper::endFile() {
     return checkPlace();
 }
 
-/// Waits a second, for more to come.
-Result<> QMSoundDumper::flush() {
+/// For a second, unless nothing will come.
+void QMSoundDumper::waitForMore() const {
     for (int i = 0; i < 20 && !_take->isFinished() && !_isGivenUp; i++)
         std::this_thread::sleep_for(50ms);
+}
+
+Result<> QMSoundDumper::flush() {
     if (Result<> flushed = _writer->flush(); !flushed)
         return flushed;
     return checkPlace();

@@ -43,6 +43,7 @@ private:
     platform::Result<> beginFile(const QString &path);
     platform::Result<> endFile();
     platform::Result<> flush();
+    void waitForMore() const;
     platform::Result<> checkPlace() const;
     bool isCancelled();
 

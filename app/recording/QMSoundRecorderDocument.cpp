@@ -191,7 +191,10 @@ void QMSoundRecorderDocument::plan() {
         return record(QMTimerController::peakOf(_timer.start));
     default:
         _start = QMTimerController::momentOf(_timer.start);
-        countDown();
+        if (_start.secondsLeft() > 0)
+            countDown();
+        else
+            QMErrorPresenter::showMessage(tr("The timer cannot be scheduled to a past date."), {}, window());
     }
 }
 

@@ -15,23 +15,21 @@ TakeWriter::TakeWriter(std::shared_ptr<QMRecorderSource> source, int64_t kept, L
     _kept(int(_source->format().channels), kept),
     _thread([this] { run(); }) {}
 
+/// Whatever goes wrong ends a take, and no more than that.
 void TakeWriter::run() {
-    try {
-        pull();
-    } catch (...) {
-        platform::reportException();
-    }
-    end();
-}
-
-void TakeWriter::pull() {
     _source->start();
     const platform::AudioBlock block(_source->format(), MostFrames);
     do {
-        int64_t frames = block.frames();
-        receive(block.buffers(), _source->retrieveData(block.buffers(), frames) ? frames : 0);
+        try {
+            int64_t frames = block.frames();
+            receive(block.buffers(), _source->retrieveData(block.buffers(), frames) ? frames : 0);
+        } catch (...) {
+            platform::reportException();
+            end();
+        }
     } while (_source->moreToCome());
     _source->stop();
+    end();
 }
 
 void TakeWriter::obey(const Order &order) {

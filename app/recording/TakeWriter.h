@@ -40,7 +40,6 @@ public:
 
 private:
     void run();
-    void pull();
     std::optional<Order> nextOrder(int64_t frames);
     void receive(platform::AudioBuffers channels, int64_t frames);
     void follow(const Order &order);

@@ -34,6 +34,7 @@ void benchCodecTools();
 void benchEffects();
 void benchFilters();
 void benchRateConversion();
+void benchRecording();
 void benchRepair();
 void benchTransform();
 void benchWaveFiles();
