@@ -164,8 +164,10 @@ void InputLevels::showVolumes() {
         if (canSetAny && !slider->isSliderDown())
             slider->setValue(int(std::lround(_source->volume(i) * VolumeSteps)));
     }
-    const bool isLocked = canSetAny && _source->volumesLocked();
     _lock->setVisible(canSetAny);
+    if (!canSetAny)
+        return;
+    const bool isLocked = _source->volumesLocked();
     _lock->setChecked(isLocked);
     _lock->setIcon(platform::tintedIcon(isLocked ? ":/icons/lock.svg" : ":/icons/lock-open.svg"));
 }

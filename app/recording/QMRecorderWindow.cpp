@@ -102,7 +102,7 @@ void QMRecorderWindow::addPanes() {
                  .label = label,
                  .icon = platform::tintedIcon(QString(":/icons/%1.svg").arg(icon)),
                  .make = [view] { return view; },
-                 .didSelect = [this] { showTitle(); }});
+                 .didSelect = [this] { followPane(); }});
         auto *key = new QShortcut(QKeySequence(Qt::CTRL | Qt::Key(Qt::Key_1 + number++)), this);
         connect(key, &QShortcut::activated, this,
                 [this, identifier = identifier] { selectPane(identifier); });
@@ -230,8 +230,14 @@ void QMRecorderWindow::pressRecord() {
         _document->startRecording();
 }
 
-void QMRecorderWindow::showTitle() {
+void QMRecorderWindow::followPane() {
     _recordKey->setEnabled(activePane() == RecordPane);
+    if (activePane() == TimerPane && !_document->waitingFor().isEmpty())
+        _document->stopWaiting(); // for what the user is about to change
+    showTitle();
+}
+
+void QMRecorderWindow::showTitle() {
     setWindowTitle(_document->windowTitle() + "[*]");
     setWindowModified(_document->isEdited());
 }

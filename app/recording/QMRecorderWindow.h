@@ -35,6 +35,7 @@ private:
     bool mayShow(const QString &pane);
     QString refusalOf(const QString &pane) const;
     void pressRecord();
+    void followPane();
     void showTitle();
     void showState();
     void showFormat();

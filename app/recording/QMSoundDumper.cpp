@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 using platform::Error;
 using platform::Result;
 
-static constexpr int64_t BlockFrames = 1 << 16;
+static constexpr int64_t MostFrames = 1 << 16; ///< in a block
 
 QMSoundDumper::QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file) :
     _take(take), _file(file), _thread([this] { run(); }) {}
@@ -66,7 +66,7 @@ Result<> QMSoundDumper::write() {
 Result<> QMSoundDumper::writeUpTo(const QMSoundData &data) {
     const QMSoundQuality &quality = data.quality();
     while (_position < data.length() && !_isGivenUp) {
-        const int64_t frames = std::min(BlockFrames, data.length() - _position);
+        const int64_t frames = std::min(_blockFrames, data.length() - _position);
         _samples.resize(size_t(frames * quality.sample()));
         data.read(_samples.data(), _position, frames);
         if (Result<> written = writeBlock(frames); !written)
@@ -108,8 +108,10 @@ Result<> QMSoundDumper::beginFile(const QString &path) {
     if (Result<> begun = _writer->startWriteFile(path, metadata); !begun)
         return begun;
     _paths += path;
-    int64_t blockBytes = BlockFrames * _take->quality().sample();
+    const int64_t frameBytes = _take->quality().sample();
+    int64_t blockBytes = MostFrames * frameBytes;
     Result<> begun = _writer->startWriteData(0, _take->quality(), blockBytes);
+    _blockFrames = std::max<int64_t>(blockBytes / frameBytes, 1);
     const int bits = _writer->ditheringLevel();
     if (begun && !_quantisation && _take->quality().bytes() == sizeof(float) && bits >= 4 && bits < 24)
         _quantisation.emplace(Quantisation::Settings{.depth = bits, .dither = true, .nilpotent = true},

@@ -55,6 +55,7 @@ private:
     std::unique_ptr<QMSoundFormatWriter> _writer;
     std::optional<Quantisation> _quantisation; ///< for formats that want fewer bits than floats have
     std::vector<std::byte> _samples;           ///< of a block
+    int64_t _blockFrames = 0;                  ///< that the writer takes at once
     int64_t _position = 0;                     ///< of the next frame
     int64_t _late = 0;                         ///< frames that were missing when the take ended
     std::shared_ptr<QMTaskController> _task;   ///< from then on

@@ -2,7 +2,6 @@
 
 #include "app/recording/TakeWriter.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
-
 #include "platform/events/Threads.h"
 
 #include <QPointer>
@@ -16,14 +15,17 @@ QMSoundRecorder::QMSoundRecorder() = default;
 
 QMSoundRecorder::~QMSoundRecorder() { stopListening(); }
 
-/// Does something while nobody listens.
+/// Does something while nobody listens. What waited for sound goes on waiting.
 bool QMSoundRecorder::change(const std::function<void()> &change) {
-    if (_state != Idle)
+    if (isRecording())
         return false;
+    const bool wasWaiting = std::exchange(_state, Idle) == Waiting;
     stopListening();
     change();
     if (_isRunning)
         (void)listen(); // or as soon as that works
+    if (wasWaiting)
+        startRecording(_conditions);
     Q_EMIT changed();
     return true;
 }
@@ -118,6 +120,7 @@ int64_t QMSoundRecorder::frameNow() const {
 void QMSoundRecorder::startRecording(const Conditions &conditions) {
     if (!_writer || _state != Idle)
         return;
+    _conditions = conditions;
     _next = std::make_shared<Take>(_quality, _configuration);
     if (conditions.startPeak <= 0)
         _take = _next;

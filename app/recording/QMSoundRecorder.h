@@ -104,6 +104,7 @@ private:
     bool _isPaused = false;
     std::shared_ptr<Take> _take;
     std::shared_ptr<Take> _next; ///< the same, or the one that waits for sound
+    Conditions _conditions;      ///< of that one
     int64_t _lostBefore = 0;
     std::unique_ptr<platform::KeepAwake> _keepAwake; ///< while it records, whatever kind the input is
 };

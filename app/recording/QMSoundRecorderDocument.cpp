@@ -294,11 +294,11 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
                                         const std::optional<platform::Error> &error) {
     _stopTimer.stop();
     if (take != _take) // it only waited
-        return;
+        return tellFinished();
     if (error)
         QMErrorPresenter::showMessage(tr("The recording has ended, because it could not be stored any more."),
                                       error->text, window());
-    if (!_dumper)
+    if (!_dumper && !_hasSound)
         finish(false);
 }
 
@@ -320,9 +320,14 @@ void QMSoundRecorderDocument::finish(bool isWholeInFile) {
     _hasSound = true;
     if (isWholeInFile)
         setSaved(state());
-    for (const platform::Job &job : std::exchange(_whenFinished, {}))
-        job();
     Q_EMIT changed();
+    tellFinished();
+}
+
+/// Later: this may go then, with the recorder that is telling just now.
+void QMSoundRecorderDocument::tellFinished() {
+    for (const platform::Job &job : std::exchange(_whenFinished, {}))
+        platform::inMainAfter(0, job);
 }
 
 void QMSoundRecorderDocument::whenFinished(const platform::Job &job) {
@@ -333,9 +338,10 @@ void QMSoundRecorderDocument::whenFinished(const platform::Job &job) {
 }
 
 void QMSoundRecorderDocument::finishWork(const Answer &finished) {
+    const bool isRecording = _recorder.isRecording();
     if (!_waitingFor.isEmpty())
         stopWaiting();
-    if (!_recorder.isRecording())
+    if (!isRecording)
         return whenFinished([finished] { finished(true); });
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     const auto answered = [self, finished](QMErrorPresenter::Answer answer) {

@@ -41,6 +41,7 @@ public:
     bool hasSound() const { return _hasSound; } ///< one that is complete
     /// What it waits for before it records, for the user. Empty: it doesn't wait.
     const QString &waitingFor() const { return _waitingFor; }
+    void stopWaiting();
     static QString countdown(int64_t seconds);
 
     bool validate(platform::CommandItem &item) override;
@@ -64,7 +65,6 @@ private:
     void askToOverwrite();
     void plan();
     void countDown();
-    void stopWaiting();
     void record(float startPeak);
     void followRecorder();
     void begin();
@@ -74,6 +74,7 @@ private:
     void dumperEnded(const std::optional<platform::Error> &error);
     void finish(bool isWholeInFile);
     void whenFinished(const platform::Job &job);
+    void tellFinished();
     QVariantMap metadata() const;
     void openTake();
 

@@ -174,6 +174,31 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     EXPECT_EQ(document->waitingFor(), "");
 }
 
+TEST_F(RecorderDocument, WaitsForSoundWhateverIsChangedMeanwhileAndCloses) {
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
+    run(1);
+    document->startRecording();
+    document->quality().setValue("rate", 44100.0);
+    run(1);
+    EXPECT_EQ(document->waitingFor(), "Waiting for sound");
+    devices.setSound("microphone", noise);
+    run(1);
+    EXPECT_TRUE(comesTrue([&] { return document->recorder().isRecording(); }));
+    EXPECT_EQ(document->recorder().take()->quality().rate(), 44100);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    document->setSaved(document->state());
+    run(1);
+    document->startRecording();
+    document->askToClose();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().empty(); }));
+}
+
 TEST(QMSoundRecorderDocument, CountsDown) {
     EXPECT_EQ(QMSoundRecorderDocument::countdown(9000), "Start in 2 hours and 31 minutes");
     EXPECT_EQ(QMSoundRecorderDocument::countdown(7200), "Start in one hour and 61 minutes");
