@@ -17,6 +17,7 @@
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
 #include "platform/desktop/Forms.h"
+#include "platform/system/UserDefaults.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -142,10 +143,16 @@ void QMRecorderWindow::prepareSourcePane() {
     auto *chooser = new QMSoundDeviceController;
     chooser->setDirection(QMChannelMap::Input);
     find<QWidget>("sourceView")->layout()->addWidget(chooser);
-    connect(chooser, &QMSoundDeviceController::deviceChosen, this,
-            [this, chooser](const QMDeviceDescription &device) {
-                _document->setInputDevice(device, chooser->deviceSettings());
-            });
+    const auto follow = [this, chooser] { // what the user has chosen may have been gone, and be back
+        if (const QMDeviceDescription *device = chooser->deviceDescription())
+            _document->setInputDevice(*device, chooser->deviceSettings());
+    };
+    connect(chooser, &QMSoundDeviceController::listChanged, this, follow);
+    connect(chooser, &QMSoundDeviceController::deviceChosen, this, [=](const QMDeviceDescription &device) {
+        platform::UserDefaults::standard().setValue("QMInputDeviceSummary", device.summary());
+        follow();
+    });
+    follow();
 }
 
 void QMRecorderWindow::prepareFilePane() {

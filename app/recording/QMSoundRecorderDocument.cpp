@@ -89,10 +89,7 @@ QWidget *QMSoundRecorderDocument::makeWindow() {
 // --- Settings
 
 void QMSoundRecorderDocument::setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings) {
-    if (!_recorder.setInputDevice(device, settings))
-        return;
-    UserDefaults::standard().setValue("QMInputDeviceSummary", device.summary());
-    if (device.factory)
+    if (_recorder.setInputDevice(device, settings) && device.factory)
         device.factory->setCurrentSource(_recorder.source());
 }
 

@@ -21,6 +21,7 @@ public:
     ~QMSoundRecorderDocument() override;
 
     QMSoundRecorder &recorder() { return _recorder; }
+    /// From then on its factory tells the source of new settings.
     void setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings);
 
     // What its forms show.
