@@ -6,6 +6,7 @@
 #include "framework/controls/QMSoundLevelIndicator.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/system/UserDefaults.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -57,6 +58,7 @@ InputLevels::InputLevels(QWidget *parent) :
     _lock->setToolTip(tr("Both volumes move together"));
     _lock->setAccessibleName(_lock->toolTip());
     connect(_lock, &QToolButton::clicked, this, [this](bool locked) {
+        platform::UserDefaults::standard().setValue("QMInputVolumesLocked", locked);
         _source->setVolumesLocked(locked);
         showVolumes();
     });

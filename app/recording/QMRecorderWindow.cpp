@@ -255,6 +255,7 @@ void QMRecorderWindow::showState() {
     auto *record = find<QPushButton>("record");
     record->setText(canPause ? tr("Pa&use") : tr("&Record"));
     record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
+    record->setEnabled(!_document->isFinishing());
     find<QPushButton>("stop")->setEnabled(recorder.isRecording());
     find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
     find<InputLevels>("levels")->setSource(recorder.source());

@@ -40,6 +40,8 @@ public:
     /// Opens the recording as a sound, once it has come to its end, and closes this.
     void openSound();
     bool hasSound() const { return _hasSound; } ///< one that is complete
+    /// The recording has ended, and its file is late. Until it is complete there can't be another one.
+    bool isFinishing() const { return _dumper && !_recorder.isRecording(); }
     /// What it waits for before it records, for the user. Empty: it doesn't wait.
     const QString &waitingFor() const { return _waitingFor; }
     void stopWaiting();
