@@ -108,6 +108,7 @@ Result<> QMSoundDumper::beginFile(const QString &path) {
     if (Result<> begun = _writer->startWriteFile(path, metadata); !begun)
         return begun;
     _paths += path;
+    _isThere = false;
     const int64_t frameBytes = _take->quality().sample();
     int64_t blockBytes = MostFrames * frameBytes;
     Result<> begun = _writer->startWriteData(0, _take->quality(), blockBytes);
@@ -124,6 +125,7 @@ Result<> QMSoundDumper::endFile() {
         return ended;
     if (Result<> ended = _writer->endWrite(); !ended)
         return ended;
+    _isThere = true;
     return checkPlace();
 }
 
@@ -139,11 +141,14 @@ Result<> QMSoundDumper::flush() {
     return checkPlace();
 }
 
-/// One can go on writing a file that is deleted, and nothing is left in the end.
-Result<> QMSoundDumper::checkPlace() const {
-    if (QFile::exists(_paths.back()))
-        return {};
-    return platform::errorWithText(tr("Another program has moved or deleted it."));
+/// One can go on writing a file that is deleted, and nothing is left in the end. Some encoders make theirs
+/// only when they have something to write.
+Result<> QMSoundDumper::checkPlace() {
+    const bool exists = QFile::exists(_paths.back());
+    if (_isThere && !exists)
+        return platform::errorWithText(tr("Another program has moved or deleted it."));
+    _isThere = exists;
+    return {};
 }
 
 /// By the user, who sees how much is left once the take has ended.

@@ -44,7 +44,7 @@ private:
     platform::Result<> endFile();
     platform::Result<> flush();
     void waitForMore() const;
-    platform::Result<> checkPlace() const;
+    platform::Result<> checkPlace();
     bool isCancelled();
 
     const std::shared_ptr<const Take> _take;
@@ -60,6 +60,7 @@ private:
     int64_t _late = 0;                         ///< frames that were missing when the take ended
     std::shared_ptr<QMTaskController> _task;   ///< from then on
     QStringList _paths;
+    bool _isThere = false; ///< the last one of them
     bool _isWhole = false;
 
     std::thread _thread;

@@ -2,11 +2,14 @@
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMWaveFormat.h"
 #include "app/formats/QMWaveWriter.h"
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormatManager.h"
 #include "platform/base/Errors.h"
 #include "tests/app/recording/RecorderTest.h"
 #include "tests/support/Judge.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <QTemporaryDir>
 #include <cerrno>
 #include <gmock/gmock.h>
@@ -47,7 +50,7 @@ protected:
         run(1);
         recorder.startRecording();
     }
-    void write(const std::shared_ptr<QMSoundFormat> &format, const QString &name) {
+    void write(const std::shared_ptr<const QMSoundFormat> &format, const QString &name) {
         dumper = std::make_unique<QMSoundDumper>(
             recorder.take(), QMSoundDumper::File{.path = folder.filePath(name), .format = format});
         QObject::connect(dumper.get(), &QMSoundDumper::ended, [this](const auto &failure) {
@@ -106,6 +109,25 @@ TEST_F(Dumper, GoesOnInAnotherFileWithTheVeryNextFrame) {
                 ElementsAre("Take-1.wav", "Take-2.wav", "Take-3.wav", "Take-4.wav", "Take.wav"));
     EXPECT_TRUE(read("Take.wav") + read("Take-2.wav") + read("Take-3.wav") + read("Take-4.wav") ==
                 recorded());
+}
+
+TEST_F(Dumper, WritesEachKindOfFileThatKeepsUp) {
+    QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
+    if (formats.allFormats().empty())
+        loadPlugs();
+    stop();
+    for (const auto &format : formats.allWritableFormats()) {
+        if (!format->properties().canRealTime)
+            continue;
+        recorder.startRecording();
+        hasEnded = false;
+        write(format, "Take." + format->defaultExtension());
+        run(2);
+        stop();
+        EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
+        EXPECT_TRUE(dumper->isWhole()) << format->formatName().toStdString();
+        EXPECT_GT(QFileInfo(dumper->paths().value(0)).size(), 10'000);
+    }
 }
 
 TEST_F(Dumper, TellsWhatFailedAndTheTakeGoesOn) {
