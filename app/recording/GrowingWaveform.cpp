@@ -33,10 +33,10 @@ int64_t GrowingWaveform::columns() const {
 int64_t GrowingWaveform::firstColumn() const { return std::max<int64_t>(columns() - width(), 0); }
 
 void GrowingWaveform::grow() {
-    const std::pair<const void *, int64_t> now = {_recorder ? _recorder->take().get() : nullptr, columns()};
-    if (now == std::exchange(_drawn, now))
-        return;
-    update();
+    const Take *take = _recorder ? _recorder->take().get() : nullptr;
+    const Drawn now = {take, columns(), take ? take->markers.size() : 0};
+    if (now != std::exchange(_drawn, now))
+        update();
 }
 
 void GrowingWaveform::paintEvent(QPaintEvent *) {

@@ -28,5 +28,11 @@ private:
 
     QPointer<QMSoundRecorder> _recorder;
     QTimer _timer;
-    std::pair<const void *, int64_t> _drawn; ///< the take, and how many columns it had
+    struct Drawn {
+        const void *take = nullptr;
+        int64_t columns = 0;
+        size_t markers = 0;
+        bool operator==(const Drawn &) const = default;
+    };
+    Drawn _drawn;
 };

@@ -33,7 +33,8 @@ Result<> Take::append(const AudioBuffers &channels, int64_t frames) {
 /// When the disk was full, there may be more of the first tracks than of the others.
 QMSoundData Take::data(size_t track) const {
     const int64_t length = _length;
-    return _sounds[track].data().part(0, length);
+    const QMSoundData data = _sounds[track].data();
+    return data.length() > length ? data.part(0, length) : data;
 }
 
 /// So that files with a place for each speaker keep the tracks apart.
