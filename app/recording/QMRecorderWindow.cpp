@@ -27,6 +27,7 @@
 #include <QPushButton>
 #include <QShortcut>
 #include <QVBoxLayout>
+#include <algorithm>
 
 using namespace std::chrono_literals;
 
@@ -110,6 +111,10 @@ void QMRecorderWindow::addPanes() {
     }
 }
 
+void QMRecorderWindow::bind(const char *view, platform::Settings *settings) {
+    _binders.push_back(new platform::Binder(find<QWidget>(view), settings));
+}
+
 // --- Panes
 
 void QMRecorderWindow::prepareFixedView() {
@@ -126,14 +131,14 @@ void QMRecorderWindow::prepareRecordPane() {
     waveform->follow(&_document->recorder());
     _notification = new QMNotificationView(waveform, 5);
     _notification->setFontSize(20);
-    new platform::Binder(find<QWidget>("recordView"), new platform::DefaultsSettings(this));
+    bind("recordView", new platform::DefaultsSettings(this));
     _recordKey = new QShortcut(Qt::Key_Space, this);
     connect(_recordKey, &QShortcut::activated, this, &QMRecorderWindow::pressRecord);
     addMarkerKeys(this, _document->recorder());
 }
 
 void QMRecorderWindow::prepareQualityPane() {
-    new platform::Binder(find<QWidget>("qualityView"), &_document->quality());
+    bind("qualityView", &_document->quality());
     connect(find<QPushButton>("adjust"), &QPushButton::clicked, this, [this] {
         _document->recorder().source()->adjustHardwareToRate(_document->recorder().quality().rate());
     });
@@ -160,7 +165,7 @@ void QMRecorderWindow::prepareFilePane() {
     for (const auto &format : QMSoundFormatManager::sharedInstance().allWritableFormats())
         if (format->properties().canRealTime)
             formats->addItem(format->localizedFormatName(), format->formatName());
-    new platform::Binder(find<QWidget>("fileView"), &_document->file());
+    bind("fileView", &_document->file());
     connect(find<QPushButton>("formatSettings"), &QPushButton::clicked, _document.get(),
             &QMSoundRecorderDocument::askForFormatSettings);
     for (platform::Settings *settings : {&_document->file(), &_document->quality()})
@@ -176,9 +181,9 @@ void QMRecorderWindow::prepareFilePane() {
 }
 
 void QMRecorderWindow::prepareTimingPane() {
-    new platform::Binder(find<QWidget>("startView"), &_document->timer().start);
-    new platform::Binder(find<QWidget>("stopView"), &_document->timer().stop);
-    new platform::Binder(find<QWidget>("leadView"), new platform::DefaultsSettings(this));
+    bind("startView", &_document->timer().start);
+    bind("stopView", &_document->timer().stop);
+    bind("leadView", new platform::DefaultsSettings(this));
 }
 
 void QMRecorderWindow::showFormat() {
@@ -192,7 +197,10 @@ void QMRecorderWindow::showFormat() {
 
 // --- Which pane may be shown
 
+/// What is still being typed counts.
 bool QMRecorderWindow::mayShow(const QString &pane) {
+    if (!std::ranges::all_of(_binders, &platform::Binder::commit))
+        return false;
     const QString refusal = refusalOf(pane);
     if (refusal.isEmpty())
         return true;

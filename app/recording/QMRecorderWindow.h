@@ -11,6 +11,11 @@ class QMNotificationView;
 class QMSoundRecorderDocument;
 class QShortcut;
 
+namespace platform {
+class Binder;
+class Settings;
+} // namespace platform
+
 /// The window of a recorder: a pane for each kind of settings, and below them what one needs to record.
 class QMRecorderWindow : public VLPreferenceWindowController, public platform::CommandTarget {
     Q_OBJECT
@@ -25,6 +30,7 @@ private:
     QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document, QWidget *form);
     template <class Widget> Widget *find(const char *name) const;
     void addPanes();
+    void bind(const char *view, platform::Settings *settings);
     void prepareFixedView();
     void prepareRecordPane();
     void prepareQualityPane();
@@ -48,6 +54,7 @@ private:
     const std::unique_ptr<QWidget> _form; ///< holds what no pane shows yet
     QMNotificationView *_notification = nullptr;
     QShortcut *_recordKey = nullptr;
+    std::vector<platform::Binder *> _binders;
     QTimer _timer;
 
     struct Space {
