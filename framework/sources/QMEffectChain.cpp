@@ -1,5 +1,9 @@
 #include "framework/sources/QMEffectChain.h"
 
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Errors.h"
+
+#include <QCoreApplication>
 #include <algorithm>
 
 using platform::AudioBlock;
@@ -22,7 +26,7 @@ public:
     Link(const QMEffectUnit &unit, const StreamDescription &format) :
         _settings(unit.settings()), _share(unit.bypass() ? 0 : 1), _wanted(_share) {
         const int channels = int(format.channels);
-        if (!prepare(unit, format, channels))
+        if (!prepare(unit, format, channels) && !_error)
             prepare(unit, format, channels == 1 ? 2 : 1);
         if (channels == 1)
             _both = AudioBlock(format.withChannels(2), BlockFrames);
@@ -30,6 +34,8 @@ public:
     }
 
     bool works() const { return !_instances.empty(); }
+    /// Why it doesn't work, or not any more.
+    const std::optional<platform::Error> &error() const { return _error; }
     int64_t latency() const { return _dry.frames() - BlockFrames; }
 
     void follow(const QMEffectUnit &unit, bool bypass) {
@@ -45,8 +51,11 @@ public:
         if (!works())
             return;
         _dry.buffers().after(latencyBytes()).copyFrom(buffers, BlockBytes);
-        run(buffers);
-        if (_share < 1 || _wanted < 1)
+        if (!_error)
+            run(buffers);
+        if (_error)
+            buffers.copyFrom(_dry.buffers(), BlockBytes);
+        else if (_share < 1 || _wanted < 1)
             blend(buffers);
         for (const platform::AudioBuffer &dry : _dry.buffers())
             std::copy(dry.data + BlockBytes, dry.data + BlockBytes + latencyBytes(), dry.data);
@@ -58,6 +67,7 @@ private:
         for (int done = 0; done < int(format.channels); done += channels) {
             const auto instance = unit.copy();
             if (!instance->initialiseWithFormat(format.withChannels(channels))) {
+                _error = instance->error();
                 _instances.clear();
                 return false;
             }
@@ -71,9 +81,13 @@ private:
 
     void run(const AudioBuffers &buffers) {
         if (_channels > buffers.count())
-            return runBothSides(buffers);
-        for (int i = 0; i < int(_instances.size()); i++)
-            _instances[size_t(i)]->process(buffers.part(i * _channels, _channels), BlockFrames);
+            runBothSides(buffers);
+        else
+            for (int i = 0; i < int(_instances.size()); i++)
+                _instances[size_t(i)]->process(buffers.part(i * _channels, _channels), BlockFrames);
+        for (const auto &instance : _instances)
+            if (!_error)
+                _error = instance->error();
     }
 
     void runBothSides(const AudioBuffers &mono) {
@@ -100,6 +114,7 @@ private:
     }
 
     QVariantMap _settings;
+    std::optional<platform::Error> _error;
     Units _instances;  ///< none: the sound passes
     int _channels = 0; ///< of each
     AudioBlock _both;  ///< of a mono track
@@ -150,16 +165,29 @@ void QMEffectChain::jumpTo(int64_t position) {
 void QMEffectChain::prepare() {
     _links.clear();
     _missing.clear();
+    _error.reset();
     _late = _lead;
     for (const auto &unit : units()) {
         const Link &link = _links.emplace_back(*unit, format());
         _late += link.latency();
-        if (!link.works() && !unit->bypass())
-            _missing += unit->name();
+        if (link.works() || unit->bypass())
+            continue;
+        _missing += unit->name();
+        if (_needsAll || (_goesOn && link.error()))
+            note(link.error().value_or(platform::errorWithText(
+                QCoreApplication::translate("QMEffectChain", "The Audio Unit %1 could not be loaded.")
+                    .arg(unit->name()))));
     }
     _block = AudioBlock(format(), BlockFrames);
     _collected = _ready = _end = 0;
     _owed = -_lead;
+}
+
+void QMEffectChain::note(const platform::Error &fault) {
+    if (_goesOn)
+        QMErrorPresenter::presentError(fault);
+    else if (!_error)
+        _error = fault;
 }
 
 bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
@@ -177,6 +205,8 @@ bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
 /// the moment.
 bool QMEffectChain::nextBlock() {
     do {
+        if (_error)
+            return false;
         const int64_t missing = BlockFrames - _collected;
         const int64_t count = input().retrieveAll(_block.buffers().after(_collected * Sample), missing);
         _collected += count;
@@ -201,6 +231,10 @@ void QMEffectChain::transformData(const AudioBuffers &buffers, int64_t &) {
         for (size_t i = 0; i < _links.size(); i++)
             _links[i].follow(*units[i], bypass());
     }
-    for (Link &link : _links)
+    for (Link &link : _links) {
+        const bool worked = !link.error();
         link.process(buffers);
+        if (worked && link.error())
+            note(*link.error());
+    }
 }

@@ -4,6 +4,7 @@
 #include "platform/base/KeyedArchive.h"
 
 #include <memory>
+#include <optional>
 
 /// An effect that a track is heard through, with its settings. The one in a track's rack is what the user
 /// sets and documents keep; a QMEffectChain makes others like it, and runs these.
@@ -38,6 +39,8 @@ public:
     virtual int64_t latency() const { return 0; }
     /// Changes frames where they lie, in all buffers of the format: QMEffectChain::BlockFrames each time.
     virtual void process(const platform::AudioBuffers &buffers, int64_t frames) = 0;
+    /// Why it could not be initialised, or has no sound to give any more.
+    virtual std::optional<platform::Error> error() const { return {}; }
 
     /// All kinds are kept alike, so that documents open wherever one is missing.
     QStringList archivedClasses() const final { return {"QMAUWrapper", "NSObject"}; }
