@@ -165,6 +165,8 @@ UnitParameter Description::parameter(const LilvPort *port, double rate) const {
     parameter.highest = number(highest, std::max(1.0, parameter.lowest));
     parameter.standard =
         number(standard, std::clamp(0.0, parameter.lowest, std::max(parameter.lowest, parameter.highest)));
+    if (scale != 1 && parameter.standard > parameter.highest)
+        parameter.standard /= scale; // some mean hertz there, and only there
 
     if (LilvScalePoints *const points = lilv_port_get_scale_points(_plugin, port)) {
         LILV_FOREACH(scale_points, i, points) {

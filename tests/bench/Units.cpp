@@ -148,8 +148,30 @@ static void compareWithFfmpeg() {
                 ours, theirs, same);
 }
 
+/// Ten minutes of stereo.
+static void compareSpeed() {
+    const auto holder = QMAudioUnitsHolder::holderForUri("http://drobilla.net/plugins/mda/Delay");
+    if (!holder)
+        return;
+    const QString filter = "lv2=p=" + QString(holder->uri).replace(':', "\\\\:");
+    const Samples sound = soundWith(2, 600 * Rate);
+    for (const int count : {1, 5}) {
+        QStringList filters = {"asetnsamples=n=512:p=0"};
+        QMEffectChain::Units units;
+        for (int i = 0; i < count; i++) {
+            filters += filter;
+            units.push_back(std::make_shared<QMAUWrapper>(*holder));
+        }
+        compare(qPrintable(QString("%1 effect units").arg(count)), [&] { rendered(units, sound, 2); },
+                {{"ffmpeg",
+                  {"-v", "error", "-y", "-f", "s16le", "-ar", "48000", "-ac", "2", "-t", "600", "-i",
+                   hourOfSound(), "-af", filters.join(','), "-f", "f32le", resultFile()}}});
+    }
+}
+
 void benchUnits() {
     qputenv("HOME", resultFile().toUtf8() + "-home"); // some units write files
     platform::InstalledUnits::allWaiting();
+    compareSpeed();
     compareWithFfmpeg();
 }
