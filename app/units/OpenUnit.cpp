@@ -13,7 +13,7 @@ using platform::UnitProcess;
 
 // All in milliseconds.
 static constexpr int OpeningTime = 20'000;
-static constexpr int Pulse = 2'000, AnswerTime = 5'000;
+static constexpr int Pulse = 2'000, AnswerTime = 10'000;
 static constexpr int HidingTime = 500;
 
 OpenUnit::OpenUnit(const std::shared_ptr<QMAUWrapper> &unit, QObject *parent) : QObject(parent), _unit(unit) {
@@ -83,8 +83,11 @@ void OpenUnit::take(const QVariantMap &message) {
     const QPointer self = this; // whoever hears of a change may close it
     if (message.contains("values"))
         takeValues(message["values"].toList());
-    if (self && message.contains("settings"))
-        keep(message["settings"].toMap());
+    const bool hasOtherLatency = message.contains("latency");
+    if (self && hasOtherLatency)
+        _unit->addRevision();
+    if (self && (hasOtherLatency || message.contains("settings")))
+        keep(message.value("settings", _unit->settings()["params"]).toMap(), hasOtherLatency);
     if (const QVariantList size = message["size"].toList(); self && size.size() == 2)
         Q_EMIT viewResized({size[0].toInt(), size[1].toInt()});
     if (self && message.contains("noView"))
@@ -117,9 +120,9 @@ void OpenUnit::takeValues(const QVariantList &values) {
             Q_EMIT valueChanged(i);
 }
 
-void OpenUnit::keep(const QVariantMap &params) {
+void OpenUnit::keep(const QVariantMap &params, bool hasOtherLatency) {
     const QVariantMap settings = {{"params", params}};
-    if (settings == _unit->settings())
+    if (settings == _unit->settings() && !hasOtherLatency)
         return;
     _unit->setSettings(settings);
     Q_EMIT settingsChanged();

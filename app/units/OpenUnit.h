@@ -74,7 +74,7 @@ private:
     void take(const QVariantMap &message);
     void takeDescription(const QVariantMap &message);
     void takeValues(const QVariantList &values);
-    void keep(const QVariantMap &params);
+    void keep(const QVariantMap &params, bool hasOtherLatency = false);
 
     const std::shared_ptr<QMAUWrapper> _unit;
     std::shared_ptr<platform::UnitProcess> _process; ///< null: not yet, or not any more

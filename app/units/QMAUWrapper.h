@@ -30,6 +30,8 @@ public:
     /// Those of another unit change nothing.
     void setSettings(const QVariantMap &settings) override;
 
+    int revision() const override { return _revision; }
+    void addRevision() { _revision++; }
     bool initialiseWithFormat(const platform::StreamDescription &format) override;
     int64_t latency() const override { return _latency; }
     void process(const platform::AudioBuffers &buffers, int64_t frames) override;
@@ -51,6 +53,8 @@ private:
     const std::shared_ptr<Listener> _listener; ///< shared by all copies
     mutable std::mutex _mutex;                 // guards the settings
     QVariantMap _settings;
+
+    int _revision = 0;
 
     // Of a copy that runs:
     std::shared_ptr<platform::UnitProcess> _process;

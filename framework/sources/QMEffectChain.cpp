@@ -20,6 +20,13 @@ static QMEffectChain::Units copiesOf(const QMEffectChain::Units &units) {
     return copies;
 }
 
+static std::vector<int> revisionsOf(const QMEffectChain::Units &units) {
+    std::vector<int> revisions;
+    for (const auto &unit : units)
+        revisions.push_back(unit->revision());
+    return revisions;
+}
+
 /// A unit at its place in the chain, and the sound that passes it by.
 class QMEffectChain::Link {
 public:
@@ -123,7 +130,8 @@ private:
     float _wanted;
 };
 
-QMEffectChain::QMEffectChain(const Units &units) : _originals(units), _units(copiesOf(units)) {}
+QMEffectChain::QMEffectChain(const Units &units) :
+    _originals(units), _units(copiesOf(units)), _revisions(revisionsOf(units)) {}
 
 QMEffectChain::~QMEffectChain() = default;
 
@@ -133,7 +141,7 @@ QMEffectChain::Units QMEffectChain::units() const {
 }
 
 bool QMEffectChain::follow(const Units &units) {
-    if (units != _originals)
+    if (units != _originals || revisionsOf(units) != _revisions)
         return false;
     const Units copies = copiesOf(units);
     const std::lock_guard lock(_mutex);
@@ -155,10 +163,12 @@ void QMEffectChain::start() {
 void QMEffectChain::stop() {
     QMFloatTransformer::stop();
     _links.clear();
+    _isNew = false;
 }
 
 void QMEffectChain::jumpTo(int64_t position) {
-    prepare();
+    if (!_isNew)
+        prepare();
     QMFloatTransformer::jumpTo(position);
 }
 
@@ -181,6 +191,7 @@ void QMEffectChain::prepare() {
     _block = AudioBlock(format(), BlockFrames);
     _collected = _ready = _end = 0;
     _owed = -_lead;
+    _isNew = true;
 }
 
 void QMEffectChain::note(const platform::Error &fault) {
@@ -231,6 +242,7 @@ void QMEffectChain::transformData(const AudioBuffers &buffers, int64_t &) {
         for (size_t i = 0; i < _links.size(); i++)
             _links[i].follow(*units[i], bypass());
     }
+    _isNew = false;
     for (Link &link : _links) {
         const bool worked = !link.error();
         link.process(buffers);

@@ -36,7 +36,8 @@ public:
     void setNeedsAll(bool needsAll) { _needsAll = needsAll; }
 
     /// Takes over what has changed in the settings of its units, without a break, also while another thread
-    /// pulls. No: these are other units, or in another order, and need another chain.
+    /// pulls. No: these are other units, or in another order, or have another latency, and need another
+    /// chain.
     bool follow(const Units &units);
 
     /// The names of those that should be heard, but aren't installed or can't work on the format. They let
@@ -68,9 +69,11 @@ private:
     QStringList _missing;
 
     mutable std::mutex _mutex;
-    Units _units; ///< copies that are never run; guarded by the mutex
+    Units _units;                      ///< copies that are never run; guarded by the mutex
+    const std::vector<int> _revisions; ///< of the units when the chain was made
     std::atomic<bool> _changed = false;
 
+    bool _isNew = false; ///< nothing has passed the links yet
     std::optional<platform::Error> _error;
     std::vector<Link> _links; ///< in the order in which the sound passes them; none while stopped
     platform::AudioBlock _block;

@@ -32,6 +32,9 @@ public:
     bool bypass() const { return _bypass; }
     void setBypass(bool bypass) { _bypass = bypass; }
 
+    /// Grows with settings that a running copy can't take over, since they change its latency.
+    virtual int revision() const { return 0; }
+
     /// Before the first frame: floats, with a buffer for each of one or two channels. No: it can't work on
     /// that.
     virtual bool initialiseWithFormat(const platform::StreamDescription &format) = 0;

@@ -38,8 +38,8 @@ void Session::open(const QVariantMap &message) {
     _isShown = message["shown"].toBool();
     _unit = std::make_unique<Unit>(_description, message["rate"].toDouble());
     _unit->setSettings(message["settings"].toMap());
-    _unit->measureLatency();
-    QVariantMap answer = {{"latency", qlonglong(_unit->latency())}};
+    _latency = _unit->measuredLatency();
+    QVariantMap answer = {{"latency", qlonglong(_latency)}};
     if (_isShown) {
         QVariantList parameters;
         for (const platform::UnitParameter &parameter : _unit->parameters())
@@ -148,6 +148,8 @@ void Session::tellChanges() {
         message["values"] = _told = values;
     if (_unit->takeStateChanged() || std::exchange(_hasChanged, false))
         message["settings"] = _unit->settings();
+    if (_unit->latencyNow() != std::exchange(_latency, _unit->latencyNow()))
+        message["latency"] = qlonglong(_latency);
     if (_view && _view->size() != _toldSize) {
         _toldSize = _view->size();
         message["size"] = QVariantList{_toldSize.width(), _toldSize.height()};

@@ -33,7 +33,8 @@ private:
     bool _isShown = false; ///< somebody looks at it, and nobody waits for its sound
     std::unique_ptr<Unit> _unit;
     std::unique_ptr<View> _view; // goes before the unit
-    QVariantList _told;          ///< the values and files that the editor knows
-    bool _hasChanged = false;    ///< its settings, since they were told
+    int64_t _latency = 0;
+    QVariantList _told;       ///< the values and files that the editor knows
+    bool _hasChanged = false; ///< its settings, since they were told
     QSize _toldSize;
 };

@@ -133,21 +133,27 @@ void Unit::instantiate() {
     lilv_instance_activate(_instance);
 }
 
-void Unit::measureLatency() {
-    const auto port = std::ranges::find_if(_all, [](const Port &port) { return port.description.isLatency; });
-    if (port == _all.end())
-        return;
+int64_t Unit::latencyNow() const {
+    const double most = 60 * _rate; // more is no answer
+    for (const Port &port : _all)
+        if (port.description.isLatency && port.value > 0 && port.value < most)
+            return std::lround(port.value);
+    return 0;
+}
+
+int64_t Unit::measuredLatency() {
+    if (std::ranges::none_of(_all, [](const Port &port) { return port.description.isLatency; }))
+        return 0;
     float silence[2][Frames] = {};
     run(silence);
-    const double most = 60 * _rate; // more is no answer
-    _latency = port->value > 0 && port->value < most ? std::lround(port->value) : 0;
-
-    // What was heard for that must not change the first sound.
+    const int64_t latency = latencyNow();
+    // What it has heard now must not change the first sound.
     const QByteArray state = _state;
     end();
     instantiate();
     _state = _firstState;
     restore(state);
+    return latency;
 }
 
 int Unit::channels() const {

@@ -24,9 +24,10 @@ public:
     void run(Block block);
     int channels() const;
 
-    /// Finds out how late it is with its settings, and begins anew after that.
-    void measureLatency();
-    int64_t latency() const { return _latency; }
+    /// How late it is with its settings. It begins anew after that.
+    int64_t measuredLatency();
+    /// What it said with its last block.
+    int64_t latencyNow() const;
 
     /// One for each control port, then the files.
     const std::vector<platform::UnitParameter> &parameters() const { return _parameters; }
@@ -100,8 +101,7 @@ private:
     LilvInstance *_instance = nullptr;
     const LV2_Worker_Interface *_worker = nullptr;
     std::vector<std::vector<std::byte>> _answers; ///< of its work, which it gets after the block
-    int64_t _latency = 0;
-    QByteArray _state;      ///< as it was saved or restored last
-    QByteArray _firstState; ///< when it was new
+    QByteArray _state;                            ///< as it was saved or restored last
+    QByteArray _firstState;                       ///< when it was new
     bool _stateChanged = false;
 };

@@ -63,6 +63,16 @@ TEST(OpenUnit, KeepsWhatAUnitHasBesideItsParameters) {
     EXPECT_THAT(heardThrough(again), Each(0.75F));
 }
 
+TEST(OpenUnit, HasAnotherChainMadeForAnotherLatency) {
+    const auto wrapper = unit("late");
+    OpenUnit open(wrapper);
+    ASSERT_TRUE(comesTrue([&] { return open.isOpen(); }));
+    QMEffectChain chain({wrapper});
+    EXPECT_TRUE(chain.follow({wrapper}));
+    open.setValue(0, 400);
+    EXPECT_TRUE(comesTrue([&] { return !chain.follow({wrapper}); }));
+}
+
 TEST(OpenUnit, TellsWhenTheUnitHasEnded) {
     const auto wrapper = unit("exit");
     OpenUnit open(wrapper);
