@@ -3,9 +3,9 @@
 #include "app/units/QMAUWrapper.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/audio/units/UnitProcess.h"
+#include "platform/desktop/ForeignWindows.h"
 
 #include <QDeadlineTimer>
-#include <QGuiApplication>
 #include <QPointer>
 #include <QSocketNotifier>
 
@@ -104,7 +104,7 @@ void OpenUnit::takeDescription(const QVariantMap &message) {
         preset = entry;
     }
     _values = message["values"].toList();
-    _hasView = message["hasView"].toBool() && QGuiApplication::platformName() == "xcb";
+    _hasView = message["hasView"].toBool() && platform::canHoldForeignWindows();
     _unit->setSettings({{"params", message["settings"]}}); // the same, but complete
     _unit->setListener(_process);
     _pulse.start(Pulse);
@@ -157,8 +157,11 @@ void OpenUnit::setSettings(const QVariantMap &settings) {
 }
 
 void OpenUnit::showView(WId window) {
-    if (_process && _hasView)
-        _process->send({{"window", qulonglong(window)}});
+    if (!_process || !_hasView)
+        return;
+    platform::keepKeys(window);
+    _process->send({{"window", qulonglong(window)}});
+    _patience.start(OpeningTime); // it answers nothing while it makes the view
 }
 
 void OpenUnit::hideView() {
