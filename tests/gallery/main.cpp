@@ -43,6 +43,7 @@
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
+#include "tests/gallery/Units.h"
 #include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
@@ -288,6 +289,11 @@ const struct {
                 {"GenerateNoise", generateNoise},
                 {"GenerateSilence", generateSilence},
                 {"InsertSilence", insertSilence},
+                {"TrackEffects", trackEffects},
+                {"PlainUnitWindow", plainUnitWindow},
+                {"UnitWindow", unitWindow},
+                {"UnitRack", unitRack},
+                {"EmptyRack", emptyRack},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},

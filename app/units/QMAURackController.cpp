@@ -1,0 +1,124 @@
+#include "app/units/QMAURackController.h"
+
+#include "app/units/EffectList.h"
+#include "app/units/EffectRows.h"
+#include "app/units/OpenUnit.h"
+#include "app/units/QMAUContainer.h"
+#include "app/units/QMAUWrapper.h"
+#include "app/units/QMEffectsTableView.h"
+#include "app/units/UnitValues.h"
+#include "framework/playback/QMPlayer.h"
+#include "framework/sources/QMEffectChain.h"
+#include "platform/events/Threads.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+
+static constexpr int ListWidth = 180;
+
+QMAURackController::QMAURackController() :
+    QMEffectController("AURackWindow", "QMAURackController3", {}),
+    _rows(new EffectRows(false, this)),
+    _list(new EffectList(_rows)),
+    _place(new QVBoxLayout),
+    _hint(new QLabel(tr("Add an effect with +"))) {
+    _list->setFixedWidth(ListWidth);
+    _list->table().setHint({});
+    _list->table().setMinimumHeight(200);
+    _hint->setAlignment(Qt::AlignCenter);
+    _hint->setForegroundRole(QPalette::PlaceholderText);
+    _hint->setMinimumSize(360, 200);
+    _place->addWidget(_hint);
+    auto *row = new QHBoxLayout;
+    row->addWidget(_list);
+    row->addLayout(_place, 1);
+    static_cast<QBoxLayout *>(layout())->insertLayout(1, row, 1);
+    connect(_rows, &QAbstractItemModel::modelReset, this, &QMAURackController::rackChanged);
+    connect(_list->table().selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            &QMAURackController::showSelected);
+}
+
+QVariantMap QMAURackController::settings() const {
+    QVariantList entries;
+    for (const auto &effect : _rows->effects())
+        entries += entryOf(*effect);
+    return entries.isEmpty() ? QVariantMap() : QVariantMap{{"effects", entries}};
+}
+
+void QMAURackController::doSetSettings(const QVariantMap &settings) {
+    Effects effects;
+    for (const QVariant &entry : settings["effects"].toList())
+        effects.push_back(effectFor(entry.toMap()));
+    _rows->setEffects(effects);
+    _list->table().selectRows(0, effects.empty() ? 0 : 1);
+}
+
+void QMAURackController::ok() { _rows->effects().empty() ? cancel() : QMEffectController::ok(); }
+
+// What is heard
+
+void QMAURackController::setTrack(const std::shared_ptr<QMTrack> &track) {
+    QMEffectController::setTrack(track);
+    if (track)
+        rackChanged();
+}
+
+/// Other units, or another order, are another chain.
+void QMAURackController::rackChanged() {
+    const Effects &effects = _rows->effects();
+    for (auto view = _views.begin(); view != _views.end();) {
+        const bool isThere = std::ranges::find(effects, view.key()) != effects.end();
+        if (!isThere)
+            delete *view;
+        view = isThere ? std::next(view) : _views.erase(view);
+    }
+    showSelected();
+    if (!track())
+        return;
+    const bool wasPlaying = player() && player()->isPlaying(), bypass = player() && player()->bypass();
+    _preview = std::make_shared<QMEffectChain>(effects);
+    _preview->setBypass(bypass);
+    setPlayerWithSource(_preview);
+    if (wasPlaying)
+        play();
+}
+
+// What is shown
+
+void QMAURackController::showSelected() {
+    const QList<int> selected = _list->table().selectedRows();
+    const auto effect = selected.isEmpty() ? nullptr : _rows->effects()[size_t(selected.last())];
+    const auto unit = std::dynamic_pointer_cast<QMAUWrapper>(effect);
+    _hint->setText(!effect ? tr("Add an effect with +") : tr("%1 is not installed.").arg(effect->name()));
+    if (unit && unit->isInstalled() && !_views[unit])
+        _views[unit] = newView(unit);
+    showView(unit ? _views.value(unit) : nullptr);
+}
+
+void QMAURackController::showView(QWidget *shown) {
+    for (const auto &view : _views)
+        if (view)
+            view->setVisible(view == shown);
+    _hint->setVisible(!shown);
+    platform::inMainAfter(0, [self = QPointer(this)] {
+        if (self)
+            self->adjustSize();
+    });
+}
+
+QWidget *QMAURackController::newView(const std::shared_ptr<QMAUWrapper> &unit) {
+    auto *values = new UnitValues(unit);
+    auto *view = new QMAUContainer(*values);
+    values->setParent(view);
+    _place->addWidget(view, 1);
+    connect(&values->unit(), &OpenUnit::opened, view, &QMAUContainer::load);
+    connect(&values->unit(), &OpenUnit::settingsChanged, this, [this] {
+        if (_preview)
+            _preview->follow(_rows->effects());
+    });
+    connect(&values->unit(), &OpenUnit::failed, view, &QObject::deleteLater);
+    connect(view, &QMAUContainer::resized, this, [this, view] { showView(view); });
+    return view;
+}
+
+#include "moc_QMAURackController.cpp"

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "framework/effects/QMEffectController.h"
+
+class EffectList;
+class EffectRows;
+class QMAUWrapper;
+class QMEffectChain;
+class QMEffectUnit;
+class QLabel;
+class QVBoxLayout;
+
+/// Where the user puts effect units in a row, sets each, and hears all of them. Its settings are a list of
+/// them under "effects".
+class QMAURackController : public QMEffectController {
+    Q_OBJECT
+public:
+    QMAURackController();
+
+    void setTrack(const std::shared_ptr<QMTrack> &track) override;
+    QVariantMap settings() const override;
+    void doSetSettings(const QVariantMap &settings) override;
+    void ok() override; ///< an empty rack changes nothing
+
+private:
+    void rackChanged();
+    void showSelected();
+    void showView(QWidget *view);
+    QWidget *newView(const std::shared_ptr<QMAUWrapper> &unit);
+
+    EffectRows *const _rows;
+    EffectList *const _list;
+    QVBoxLayout *const _place; ///< of the views, of which one is visible
+    QLabel *const _hint;       ///< stands there while there is none
+    /// Of the units in the rack that were selected so far.
+    QHash<std::shared_ptr<QMEffectUnit>, QPointer<QWidget>> _views;
+    std::shared_ptr<QMEffectChain> _preview;
+};
