@@ -3,6 +3,7 @@
 #include "framework/sources/QMEffectChain.h"
 #include "tests/framework/sources/ListSource.h"
 #include "tests/framework/sources/Pulling.h"
+#include "tests/support/Playing.h"
 #include "tests/support/TestUnits.h"
 
 #include <gmock/gmock.h>
@@ -79,4 +80,35 @@ TEST(QMAUWrapper, SaysWhenItCanNotBeOpened) {
         ASSERT_TRUE(chain.error()) << name;
         EXPECT_THAT(chain.error()->text.toStdString(), HasSubstr("could not be loaded"));
     }
+}
+
+TEST(QMAUWrapper, ChangesAndEndsWithoutAGapOrAClickWhileItIsPlayed) {
+    FakeDevices devices;
+    const auto track = ramp(480'000);
+    const auto player = playerOf({track}, {0, 480'000});
+    const auto late = unit("late"), level = unit("level", {{"level", 1}});
+    track->setEffects({late, level});
+    ASSERT_TRUE(player->start());
+    run(devices, *player, 0.5);
+    for (const QMEffectChain::Units &rack :
+         {QMEffectChain::Units{level, late}, {level}, {unit("exit"), late}}) {
+        track->setEffects(rack);
+        run(devices, *player, 0.5);
+    }
+    const std::vector<float> &left = devices.played("speaker", 0);
+    for (size_t i = 500; i < left.size(); i++)
+        ASSERT_NEAR(left[i] * 480'000, i, 0.1);
+
+    track->setEffects({level});
+    run(devices, *player, 0.5);
+    level->setSettings(
+        {{"params", QVariantMap{{"uri", "urn:test:level"}, {"values", QVariantMap{{"level", 0}}}}}});
+    platform::Notifications::post(QMTrack::EffectsChanged, track);
+    run(devices, *player, 0.6);
+    EXPECT_EQ(left.back(), 0);
+    level->setBypass(true);
+    platform::Notifications::post(QMTrack::EffectsChanged, track);
+    run(devices, *player, 0.6);
+    EXPECT_NEAR(left.back() * 480'000, left.size() - 1, 0.1);
+    stop(devices, *player);
 }
