@@ -110,6 +110,7 @@ bool QMAUWrapper::initialiseWithFormat(const platform::StreamDescription &format
         return false;
     }
     _process = *process;
+    _process->setLive(_isLive);
     _latency = answer->value("latency").toLongLong() + UnitProcess::Latency;
     return true;
 }
@@ -131,6 +132,7 @@ void QMAUWrapper::process(const platform::AudioBuffers &buffers, int64_t frames)
     _listener->hear(this, buffers);
     _loudest = std::max(_loudest, peakOf(buffers, frames));
     const UnitProcess::Answer answer = _process->process(buffers);
+    _isLate = answer == UnitProcess::Answer::Later;
     if (answer == UnitProcess::Answer::HasEnded)
         fail(Texts::tr("The Audio Unit %1 has crashed."));
     else if (answer == UnitProcess::Answer::Hangs)

@@ -35,6 +35,8 @@ public:
     bool initialiseWithFormat(const platform::StreamDescription &format) override;
     int64_t latency() const override { return _latency; }
     void process(const platform::AudioBuffers &buffers, int64_t frames) override;
+    void setLive(bool isLive) override { _isLive = isLive; }
+    bool isLate() const override { return _isLate; }
     std::optional<platform::Error> error() const override { return _error; }
 
     /// From now on this process hears what one of the copies gets to work on. Nobody else must hold it.
@@ -58,6 +60,7 @@ private:
 
     // Of a copy that runs:
     std::shared_ptr<platform::UnitProcess> _process;
+    bool _isLive = false, _isLate = false;
     int64_t _latency = 0;
     float _loudest = 1; ///< that it was given
     std::optional<platform::Error> _error;

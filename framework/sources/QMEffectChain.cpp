@@ -30,8 +30,8 @@ static std::vector<int> revisionsOf(const QMEffectChain::Units &units) {
 /// A unit at its place in the chain, and the sound that passes it by.
 class QMEffectChain::Link {
 public:
-    Link(const QMEffectUnit &unit, const StreamDescription &format) :
-        _settings(unit.settings()), _share(unit.bypass() ? 0 : 1), _wanted(_share) {
+    Link(const QMEffectUnit &unit, const StreamDescription &format, bool isLive) :
+        _isLive(isLive), _settings(unit.settings()), _share(unit.bypass() ? 0 : 1), _wanted(_share) {
         const int channels = int(format.channels);
         if (!prepare(unit, format, channels) && !_error)
             prepare(unit, format, channels == 1 ? 2 : 1);
@@ -60,9 +60,10 @@ public:
         _dry.buffers().after(latencyBytes()).copyFrom(buffers, BlockBytes);
         if (!_error)
             run(buffers);
-        if (_error)
+        if (_error || isLate()) {
             buffers.copyFrom(_dry.buffers(), BlockBytes);
-        else if (_share < 1 || _wanted < 1)
+            _share = 0;
+        } else if (_share < 1 || _wanted < 1)
             blend(buffers);
         for (const platform::AudioBuffer &dry : _dry.buffers())
             std::copy(dry.data + BlockBytes, dry.data + BlockBytes + latencyBytes(), dry.data);
@@ -73,6 +74,7 @@ private:
     bool prepare(const QMEffectUnit &unit, const StreamDescription &format, int channels) {
         for (int done = 0; done < int(format.channels); done += channels) {
             const auto instance = unit.copy();
+            instance->setLive(_isLive);
             if (!instance->initialiseWithFormat(format.withChannels(channels))) {
                 _error = instance->error();
                 _instances.clear();
@@ -84,6 +86,9 @@ private:
         return true;
     }
 
+    bool isLate() const {
+        return std::ranges::any_of(_instances, [](const auto &instance) { return instance->isLate(); });
+    }
     int64_t latencyBytes() const { return latency() * Sample; }
 
     void run(const AudioBuffers &buffers) {
@@ -120,6 +125,7 @@ private:
         _share = _wanted;
     }
 
+    const bool _isLive;
     QVariantMap _settings;
     std::optional<platform::Error> _error;
     Units _instances;  ///< none: the sound passes
@@ -178,7 +184,7 @@ void QMEffectChain::prepare() {
     _error.reset();
     _late = _lead;
     for (const auto &unit : units()) {
-        const Link &link = _links.emplace_back(*unit, format());
+        const Link &link = _links.emplace_back(*unit, format(), _goesOn);
         _late += link.latency();
         if (link.works() || unit->bypass())
             continue;

@@ -42,6 +42,10 @@ public:
     virtual int64_t latency() const { return 0; }
     /// Changes frames where they lie, in all buffers of the format: QMEffectChain::BlockFrames each time.
     virtual void process(const platform::AudioBuffers &buffers, int64_t frames) = 0;
+    /// Somebody listens, and can't wait for a unit that hangs. Such a unit may have nothing for a block, and
+    /// then says that it is late. Before initialiseWithFormat.
+    virtual void setLive(bool) {}
+    virtual bool isLate() const { return false; }
     /// Why it could not be initialised, or has no sound to give any more.
     virtual std::optional<platform::Error> error() const { return {}; }
 

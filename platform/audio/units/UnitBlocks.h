@@ -8,7 +8,7 @@ namespace platform {
 /// The memory in which sound goes from the editor through a unit and back: a ring of blocks, worked on where
 /// they lie.
 struct UnitBlocks {
-    static constexpr int Frames = 512, Channels = 2, Count = 64;
+    static constexpr int Frames = 512, Channels = 2, Count = 256;
     using Block = float[Channels][Frames];
 
     /// How many so far. A block is the unit's from when it is written until it is finished.

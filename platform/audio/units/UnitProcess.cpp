@@ -20,6 +20,8 @@ namespace platform {
 
 /// A unit may load files in its first block, and all that while the machine is busy.
 static constexpr int FirstPatience = 10'000, Patience = 2'000; // milliseconds
+/// So much less than players read ahead.
+static constexpr int LivePatience = 100;
 
 namespace {
 
@@ -168,10 +170,12 @@ void UnitProcess::write(const AudioBuffers &buffers) {
 UnitProcess::Answer UnitProcess::process(const AudioBuffers &buffers) {
     constexpr uint32_t Ahead = Latency / UnitBlocks::Frames;
     const uint32_t number = _blocks->written;
+    if (_blocks->waiting() >= UnitBlocks::Count)
+        return Answer::Hangs;
     write(buffers);
     // Waking it for every single block would cost more than most units do.
-    if (_blocks->waiting() >= Ahead / 2 && _blocks->unitSleeps.exchange(false))
-        eventfd_write(_files[ToUnit], 1);
+    if (_blocks->waiting() >= Ahead / 2)
+        wakeUnit();
     if (number < Ahead) {
         buffers.silence(0, UnitBlocks::Frames * int64_t(sizeof(float)));
         return Answer::Sound;
@@ -184,22 +188,33 @@ UnitProcess::Answer UnitProcess::process(const AudioBuffers &buffers) {
     return answer;
 }
 
+void UnitProcess::wakeUnit() {
+    if (_blocks->unitSleeps.exchange(false))
+        eventfd_write(_files[ToUnit], 1);
+}
+
 UnitProcess::Answer UnitProcess::waitFor(uint32_t block) {
     const auto isFinished = [&] { return int32_t(_blocks->finished - block) > 0; };
+    const int mostPatience = block == 0 ? FirstPatience : Patience;
     while (!isFinished()) {
-        if (_blocks->unitSleeps.exchange(false))
-            eventfd_write(_files[ToUnit], 1);
+        wakeUnit();
         _blocks->editorSleeps = true;
         if (isFinished())
             break;
         pollfd waited[] = {{_files[FromUnit], POLLIN, 0}, {socket(), POLLRDHUP, 0}};
-        if (poll(waited, 2, block == 0 ? FirstPatience : Patience) == 0)
-            return Answer::Hangs;
+        // Who was kept waiting once has no time left.
+        const int patience = !_isLive ? mostPatience : _late.isValid() ? 0 : LivePatience;
+        if (poll(waited, 2, patience) == 0) {
+            if (!_late.isValid())
+                _late.start();
+            return _isLive && _late.elapsed() < mostPatience ? Answer::Later : Answer::Hangs;
+        }
         if (waited[1].revents && !isFinished())
             return Answer::HasEnded;
         eventfd_t events;
         eventfd_read(_files[FromUnit], &events);
     }
+    _late.invalidate();
     return Answer::Sound;
 }
 

@@ -5,6 +5,7 @@
 #include "platform/base/Result.h"
 #include "platform/system/Files.h"
 
+#include <QElapsedTimer>
 #include <QVariantMap>
 #include <memory>
 #include <optional>
@@ -31,8 +32,10 @@ public:
     /// the unit works on some blocks, others are on their way.
     static constexpr int64_t Latency = 4 * UnitBlocks::Frames;
     /// Takes a block of sound, in one or two buffers, and puts an earlier one into its place.
-    enum class Answer { Sound, HasEnded, Hangs };
+    enum class Answer { Sound, Later, HasEnded, Hangs };
     Answer process(const AudioBuffers &buffers);
+    /// Somebody listens, and can't wait: blocks that aren't ready are left out. The answer for them is Later.
+    void setLive(bool isLive) { _isLive = isLive; }
 
     /// Lets the unit hear a block, if it isn't busy. For one that only shows something.
     void hear(const AudioBuffers &buffers);
@@ -42,10 +45,13 @@ private:
 
     UnitProcess() = default;
     Answer waitFor(uint32_t block);
+    void wakeUnit();
     void write(const AudioBuffers &buffers);
 
     OpenFile _files[4];
     UnitBlocks *_blocks = nullptr; ///< shared with the process
+    bool _isLive = false;
+    QElapsedTimer _late; ///< since a block wasn't ready
 };
 
 } // namespace platform

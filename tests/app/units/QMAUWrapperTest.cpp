@@ -91,7 +91,7 @@ TEST(QMAUWrapper, ChangesAndEndsWithoutAGapOrAClickWhileItIsPlayed) {
     ASSERT_TRUE(player->start());
     run(devices, *player, 0.5);
     for (const QMEffectChain::Units &rack :
-         {QMEffectChain::Units{level, late}, {level}, {unit("exit"), late}}) {
+         {QMEffectChain::Units{level, late}, {level}, {unit("exit"), late}, {level, unit("hang")}}) {
         track->setEffects(rack);
         run(devices, *player, 0.5);
     }
