@@ -4,12 +4,18 @@
 
 #include <QObject>
 #include <QSize>
+#include <QTimer>
 #include <QVariantList>
 #include <QWindow>
 #include <memory>
 #include <vector>
 
 class QMAUWrapper;
+class QSocketNotifier;
+
+namespace platform {
+class UnitProcess;
+}
 
 /// A unit whose settings the user sees and changes. It runs in a process of its own, with its view, and hears
 /// what is played through it, so that its meters move. For the main thread.
@@ -29,14 +35,14 @@ public:
     bool isOpen() const { return _isOpen; }
 
     const std::vector<platform::UnitParameter> &parameters() const { return _parameters; }
-    double value(int parameter) const;
+    double value(int parameter) const { return _values.value(parameter).toDouble(); }
     void setValue(int parameter, double value);
-    QString file(int parameter) const;
+    QString file(int parameter) const { return _values.value(parameter).toString(); }
     void setFile(int parameter, const QString &path);
     /// Those of a preset, for one. The wrapper has them at once.
     void setSettings(const QVariantMap &settings);
     /// The presets that came with it: {"name": …, "value": settings}.
-    QVariantList factorySettings() const { return _factorySettings; }
+    const QVariantList &factorySettings() const { return _factorySettings; }
 
     /// Whether it has a view of its own that a window can hold.
     bool hasView() const { return _hasView; }
@@ -56,10 +62,27 @@ Q_SIGNALS:
     void settingsChanged();
     /// In pixels of the screen: divide by the widget's devicePixelRatioF().
     void viewResized(const QSize &size);
+    /// The view could not be shown, or has closed itself. All else works.
+    void viewClosed();
 
 private:
+    void open();
+    void end();
+    void receive();
+    void losePatience();
+    void fail(const QString &message, const QString &reason = {});
+    void take(const QVariantMap &message);
+    void takeDescription(const QVariantMap &message);
+    void takeValues(const QVariantList &values);
+    void keep(const QVariantMap &params, bool hasOtherLatency = false);
+
     const std::shared_ptr<QMAUWrapper> _unit;
+    std::shared_ptr<platform::UnitProcess> _process; ///< null: not yet, or not any more
+    QSocketNotifier *_notifier = nullptr;
+    QTimer _pulse;    ///< for asking whether it still answers
+    QTimer _patience; ///< runs while it owes an answer
     bool _isOpen = false, _hasView = false;
     std::vector<platform::UnitParameter> _parameters;
+    QVariantList _values; ///< numbers, and paths of files
     QVariantList _factorySettings;
 };

@@ -36,5 +36,6 @@ void benchFilters();
 void benchRateConversion();
 void benchRepair();
 void benchTransform();
+void benchUnits();
 void benchWaveFiles();
 void benchWaveforms();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QVariantMap>
 #include <vector>
 
 namespace platform {
@@ -32,6 +32,10 @@ struct UnitParameter {
     std::vector<Choice> choices; ///< numbers may have some, too: values with a name
     QString help;                ///< may be empty
     bool isHidden = false;       ///< nothing for a view to show, such as the switch for bypassing
+
+    /// For the way between two processes.
+    QVariantMap toMap() const;
+    static UnitParameter fromMap(const QVariantMap &map);
 };
 
 } // namespace platform
