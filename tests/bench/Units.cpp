@@ -1,5 +1,6 @@
 #include "app/units/QMAUWrapper.h"
 #include "framework/sources/QMEffectChain.h"
+#include "framework/sources/QMEffectUnitManager.h"
 #include "platform/audio/units/UnitProcess.h"
 #include "platform/events/Threads.h"
 #include "tests/bench/Bench.h"
@@ -109,11 +110,25 @@ static double difference(const Samples &ours, int channels, const Samples &their
     return most;
 }
 
+/// The unit as a document has it that was saved when its window had been open.
+static std::shared_ptr<QMEffectUnit> kept(const QMAudioUnitsHolder &holder) {
+    const auto process = platform::UnitProcess::start(holder.uri);
+    if (!process || !(*process)->send({{"rate", Rate}, {"shown", true}, {"settings", QVariantMap()}}))
+        return nullptr;
+    QMAUWrapper unit(holder);
+    unit.setSettings({{"params", (*process)->receive(10'000).value_or(QVariantMap())["settings"]}});
+    const auto archive = platform::writeArchive(platform::archivedValue(std::shared_ptr(unit.copy())));
+    const auto read = archive
+                          ? platform::readArchive(*archive, QMEffectUnitManager::sharedInstance().decoders())
+                          : archive.error();
+    return read ? platform::archivedObject<QMEffectUnit>(*read) : nullptr;
+}
+
 static void compareWithFfmpeg() {
     const auto holders = QMAudioUnitsHolder::allHolders();
     std::mutex mutex;
     std::atomic<size_t> next = 0;
-    int theirs = 0, ours = 0, same = 0;
+    int theirs = 0, ours = 0, same = 0, keep = 0;
     platform::parallel(4, [&](int) {
         for (size_t i = next++; i < holders.size(); i = next++) {
             const QMAudioUnitsHolder &holder = holders[i];
@@ -132,7 +147,12 @@ static void compareWithFfmpeg() {
                 result.empty() || expected.empty()
                     ? -1
                     : difference(result, channels, expected, holder.outputs, latencyOf(unit));
+            const auto again = result.empty() ? nullptr : kept(holder);
+            const bool isKept = again && rendered({again}, sound, channels) == result;
             const std::lock_guard lock(mutex);
+            keep += isKept;
+            if (!isKept && !result.empty())
+                std::printf("  %s: other sound after it was saved\n", qPrintable(holder.uri));
             ours += !result.empty();
             theirs += !expected.empty();
             same += distance >= 0 && distance < 1e-4;
@@ -144,8 +164,9 @@ static void compareWithFfmpeg() {
                             distance);
         }
     });
-    std::printf("%zu effect units: %d work here, %d in ffmpeg, %d give the same in both\n", holders.size(),
-                ours, theirs, same);
+    std::printf(
+        "%zu effect units: %d work here, %d in ffmpeg, %d give the same in both, %d after they were saved\n",
+        holders.size(), ours, theirs, same, keep);
 }
 
 /// Ten minutes of stereo.
@@ -172,6 +193,7 @@ static void compareSpeed() {
 void benchUnits() {
     qputenv("HOME", resultFile().toUtf8() + "-home"); // some units write files
     platform::InstalledUnits::allWaiting();
+    QMAUWrapper::addMaker();
     compareSpeed();
     compareWithFfmpeg();
 }
