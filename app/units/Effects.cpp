@@ -43,6 +43,7 @@ platform::Result<> applyEffects(const Effects &effects, const QString &name, QMT
     if (!missing.isEmpty())
         return platform::errorWithText(notLoaded(QLocale().createSeparatedList(missing)));
     const auto chain = std::make_shared<QMEffectChain>(effects);
+    chain->setNeedsAll(true);
     chain->setEffectName(name);
     return applyToTrack(*chain, track, selected, task);
 }

@@ -34,6 +34,7 @@ void QMAUContainer::load() {
 }
 
 void QMAUContainer::showPlainView() {
+    _hasOwnView = false;
     setWidgetResizable(true);
     setWidget(new QMAUView(*_values));
     tellSize();
@@ -48,6 +49,7 @@ void QMAUContainer::showOwnView() {
     view->setAttribute(Qt::WA_NativeWindow);
     setWidget(view);
     connect(&_values->unit(), &OpenUnit::viewResized, this, &QMAUContainer::resizeView);
+    connect(&_values->unit(), &OpenUnit::viewClosed, this, &QMAUContainer::showPlainView);
     _values->unit().showView(view->winId());
     platform::inMainAfter(Patience, [self = QPointer(this)] {
         if (self && !self->_isReady)

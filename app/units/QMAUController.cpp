@@ -7,15 +7,12 @@
 #include "app/units/UnitValues.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/sources/QMEffectChain.h"
-#include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QBoxLayout>
 #include <QMenu>
 #include <QRegularExpression>
 #include <QScreen>
-#include <chrono>
-#include <thread>
 
 static constexpr const char *LastPlace = "QMAUControllerPos"; ///< the middle of the top edge
 
@@ -72,24 +69,10 @@ void QMAUController::appear() {
     moveToLastPlace();
 }
 
-/// A job, so that whoever waits for the editor's work waits for this, too.
-static void lookNow(const QPointer<QMAUController> &controller,
-                    const std::shared_ptr<QMTaskController> &opening) {
-    platform::async([=] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-        platform::inMainAsync([=] {
-            if (controller && opening->cancelled())
-                controller->cancel();
-            else if (controller && opening->isRunning())
-                lookNow(controller, opening);
-        });
-    });
-}
-
 void QMAUController::waitForView() {
     _opening = QMTaskController::taskWithName(tr("Open %1").arg(_unit->name()));
+    _opening->setCanCancel(false); // the unit has only so much time
     _opening->showIn(parentWidget());
-    lookNow(this, _opening);
 }
 
 void QMAUController::moveToLastPlace() {

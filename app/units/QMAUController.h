@@ -26,6 +26,9 @@ public:
     /// Puts a widget of the unit's user below the view.
     void addBelow(QWidget *widget);
 
+    /// It is wanted, and appears when the unit has its view.
+    bool isOpening() const { return _opening != nullptr; }
+
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
     /// Empty until it has been given some, so that it begins with the last ones.
     QVariantMap settings() const override;

@@ -25,6 +25,7 @@ static QLabel *labelWith(const QString &text, bool isTitle = false) {
 
 QMAUView::QMAUView(UnitValues &values) {
     auto *rows = new QFormLayout(this);
+    rows->setContentsMargins(0, 0, 0, 0);
     rows->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
     QString group;
     for (const UnitParameter &parameter : values.unit().parameters()) {

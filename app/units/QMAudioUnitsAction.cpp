@@ -19,10 +19,10 @@ QVariantMap QMAudioUnitsAction::settingsFor(const QMAudioUnitsHolder &unit) {
 static std::vector<QMAudioUnitsHolder> taggedUnits;
 
 int QMAudioUnitsAction::tagOf(const QMAudioUnitsHolder &unit) {
-    const auto known = std::ranges::find(taggedUnits, unit);
-    if (known == taggedUnits.end())
+    const auto tag = std::ranges::find(taggedUnits, unit) - taggedUnits.begin();
+    if (size_t(tag) == taggedUnits.size())
         taggedUnits.push_back(unit);
-    return int(known - taggedUnits.begin());
+    return int(tag);
 }
 
 void QMAudioUnitsAction::choose(int tag) { setSettings(settingsFor(taggedUnits[size_t(tag)])); }

@@ -1,11 +1,15 @@
 #include "tests/driver/Units.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "app/units/QMAUController.h"
 #include "app/units/QMAUWrapper.h"
 #include "app/units/QMAudioUnitsAction.h"
 #include "app/units/QMEffectsArrayController.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
+
+#include <QApplication>
+#include <algorithm>
 
 static QMAudioUnitsHolder unitWith(const QString &uri) {
     const auto unit = QMAudioUnitsHolder::holderForUri(uri);
@@ -21,6 +25,17 @@ int takeUnit(QVariant &given) {
         throw Refusal{"applyAU: takes {\"unit\": URI}"};
     given = settings;
     return QMAudioUnitsAction::tagOf(unitWith(uri));
+}
+
+bool waitForUnit() {
+    const auto isOpening = [](const QWidget *window) {
+        const auto *controller = qobject_cast<const QMAUController *>(window);
+        return controller && controller->isOpening();
+    };
+    if (!std::ranges::any_of(QApplication::topLevelWidgets(), isOpening))
+        return false;
+    QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    return true;
 }
 
 static QString units(Driver &, Words &) {
