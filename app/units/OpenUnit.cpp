@@ -27,7 +27,11 @@ OpenUnit::OpenUnit(const std::shared_ptr<QMAUWrapper> &unit, QObject *parent) : 
     QTimer::singleShot(0, this, &OpenUnit::open);
 }
 
-OpenUnit::~OpenUnit() { end(); }
+OpenUnit::~OpenUnit() {
+    blockSignals(true); // the wrapper shall have the last settings, but who listened may be going, too
+    hideView();
+    end();
+}
 
 void OpenUnit::end() {
     _unit->setListener(nullptr);
@@ -80,14 +84,18 @@ void OpenUnit::take(const QVariantMap &message) {
     _patience.stop();
     if (!_isOpen)
         return takeDescription(message);
+    // What it had before a change is no news any more: more will come.
+    const bool isNews = message.value("change", _change).toInt() == _change;
     const QPointer self = this; // whoever hears of a change may close it
-    if (message.contains("values"))
+    if (isNews && message.contains("values"))
         takeValues(message["values"].toList());
+    const bool hasSettings = isNews && message.contains("settings");
     const bool hasOtherLatency = message.contains("latency");
     if (self && hasOtherLatency)
         _unit->addRevision();
-    if (self && (hasOtherLatency || message.contains("settings")))
-        keep(message.value("settings", _unit->settings()["params"]).toMap(), hasOtherLatency);
+    if (self && (hasSettings || hasOtherLatency))
+        keep(hasSettings ? message["settings"].toMap() : _unit->settings()["params"].toMap(),
+             hasOtherLatency);
     if (const QVariantList size = message["size"].toList(); self && size.size() == 2)
         Q_EMIT viewResized({size[0].toInt(), size[1].toInt()});
     if (self && message.contains("noView"))
@@ -128,12 +136,17 @@ void OpenUnit::keep(const QVariantMap &params, bool hasOtherLatency) {
     Q_EMIT settingsChanged();
 }
 
+void OpenUnit::change(QVariantMap message) {
+    message["change"] = ++_change;
+    _process->send(message);
+}
+
 void OpenUnit::setValue(int parameter, double value) {
     if (!_isOpen || !_process || parameter < 0 || parameter >= int(_parameters.size()))
         return;
     value = double(float(value)); // as the unit has it
     _values[parameter] = value;
-    _process->send({{"value", QVariantList{parameter, value}}});
+    change({{"value", QVariantList{parameter, value}}});
     if (_parameters[size_t(parameter)].kind == platform::UnitParameter::Kind::Trigger)
         return;
     QVariantMap params = _unit->settings()["params"].toMap();
@@ -147,13 +160,13 @@ void OpenUnit::setFile(int parameter, const QString &path) {
     if (!_process || parameter < 0 || parameter >= _values.size())
         return;
     _values[parameter] = path;
-    _process->send({{"value", QVariantList{parameter, path}}});
+    change({{"value", QVariantList{parameter, path}}});
 }
 
 void OpenUnit::setSettings(const QVariantMap &settings) {
     keep(settings["params"].toMap());
     if (_process)
-        _process->send({{"settings", _unit->settings()["params"]}});
+        change({{"settings", _unit->settings()["params"]}});
 }
 
 void OpenUnit::showView(WId window) {
@@ -165,7 +178,7 @@ void OpenUnit::showView(WId window) {
 }
 
 void OpenUnit::hideView() {
-    if (!_process || !_hasView || !_process->send({{"window", 0}}))
+    if (!_process || !_isOpen || !_process->send({{"window", 0}}))
         return;
     const QDeadlineTimer end(HidingTime);
     const QPointer self = this;

@@ -68,6 +68,7 @@ Q_SIGNALS:
 private:
     void open();
     void end();
+    void change(QVariantMap message);
     void receive();
     void losePatience();
     void fail(const QString &message, const QString &reason = {});
@@ -81,6 +82,7 @@ private:
     QSocketNotifier *_notifier = nullptr;
     QTimer _pulse;    ///< for asking whether it still answers
     QTimer _patience; ///< runs while it owes an answer
+    int _change = 0;  ///< the number of the last one that it was asked for
     bool _isOpen = false, _hasView = false;
     std::vector<platform::UnitParameter> _parameters;
     QVariantList _values; ///< numbers, and paths of files

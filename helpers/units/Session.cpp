@@ -56,9 +56,10 @@ void Session::open(const QVariantMap &message) {
 void Session::tell(const QVariantMap &message) const { platform::sendUnitMessage(_files.socket, message); }
 
 void Session::carryOut(const QVariantMap &message) {
+    _change = message.value("change", _change);
     if (message.contains("settings")) {
         _unit->setSettings(message["settings"].toMap());
-        _told = _unit->values();
+        _told.clear();
     }
     if (const QVariantList value = message["value"].toList(); value.size() == 2) {
         const auto parameter = size_t(value[0].toLongLong());
@@ -66,8 +67,7 @@ void Session::carryOut(const QVariantMap &message) {
             _unit->setFile(parameter, value[1].toString());
         else
             _unit->setValue(parameter, value[1].toDouble());
-        _told = _unit->values();
-        _hasChanged = true;
+        _told.clear();
     }
     if (message.contains("window"))
         setView(static_cast<unsigned long>(message["window"].toLongLong()));
@@ -78,8 +78,11 @@ void Session::carryOut(const QVariantMap &message) {
 void Session::setView(unsigned long window) {
     _view.reset();
     _toldSize = {};
-    if (window == 0)
+    if (window == 0) {
+        runBlocks(); // which may change what is to be kept
+        tellChanges();
         return tell({{"hidden", true}});
+    }
     try {
         _view = std::make_unique<View>(*_unit, window);
     } catch (const std::exception &) {
@@ -120,17 +123,21 @@ bool Session::work() {
 
 /// What is played comes in bursts, and is shown evenly. Without any sound the unit hears silence, as it may
 /// have something to tell to its view.
-bool Session::show() {
-    if (_view && !_view->idle()) {
-        _view.reset();
-        tell({{"noView", true}});
-    }
+void Session::runBlocks() {
     if (_blocks.waiting() == 0) {
         float silence[UnitBlocks::Channels][UnitBlocks::Frames] = {};
         _unit->run(silence);
     }
     for (uint32_t blocks = (_blocks.waiting() + 7) / 8; blocks > 0; blocks--)
         runBlock();
+}
+
+bool Session::show() {
+    if (_view && !_view->idle()) {
+        _view.reset();
+        tell({{"noView", true}});
+    }
+    runBlocks();
     tellChanges();
     const QDeadlineTimer tick(Tick);
     while (!tick.hasExpired())
@@ -142,11 +149,12 @@ bool Session::show() {
 void Session::tellChanges() {
     const QVariantList values = _unit->values();
     QVariantMap message;
+    bool hasChanged = _unit->takeStateChanged();
     for (qsizetype i = 0; i < values.size(); i++)
-        _hasChanged |= values[i] != _told[i] && !_unit->isMeter(size_t(i));
+        hasChanged |= values[i] != _told.value(i) && !_unit->isMeter(size_t(i));
     if (values != _told)
         message["values"] = _told = values;
-    if (_unit->takeStateChanged() || std::exchange(_hasChanged, false))
+    if (hasChanged)
         message["settings"] = _unit->settings();
     if (_unit->latencyNow() != std::exchange(_latency, _unit->latencyNow()))
         message["latency"] = qlonglong(_latency);
@@ -154,6 +162,8 @@ void Session::tellChanges() {
         _toldSize = _view->size();
         message["size"] = QVariantList{_toldSize.width(), _toldSize.height()};
     }
-    if (!message.isEmpty())
-        tell(message);
+    if (message.isEmpty())
+        return;
+    message["change"] = _change;
+    tell(message);
 }

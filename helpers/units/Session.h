@@ -23,6 +23,7 @@ private:
 
     bool work();
     void runBlock();
+    void runBlocks();
     bool show();
     void tellChanges();
     void tell(const QVariantMap &message) const;
@@ -34,7 +35,7 @@ private:
     std::unique_ptr<Unit> _unit;
     std::unique_ptr<View> _view; // goes before the unit
     int64_t _latency = 0;
-    QVariantList _told;       ///< the values and files that the editor knows
-    bool _hasChanged = false; ///< its settings, since they were told
+    QVariantList _told; ///< the values and files that the editor knows
+    QVariant _change;   ///< the number of the last one that the editor has asked for
     QSize _toldSize;
 };

@@ -2,7 +2,6 @@
 
 #include "helpers/units/Uris.h"
 
-#include <QUrl>
 #include <algorithm>
 #include <cmath>
 #include <cstdarg>
@@ -156,16 +155,6 @@ int64_t Unit::measuredLatency() {
     return latency;
 }
 
-int Unit::channels() const {
-    const auto count = [&](bool isInput) {
-        return std::ranges::count_if(_all, [&](const Port &port) {
-            return port.description.type == Type::Audio && port.description.isInput == isInput &&
-                   !port.description.isSideChain;
-        });
-    };
-    return int(std::max(count(true), count(false)));
-}
-
 std::vector<float *> Unit::sound(bool isInput) {
     std::vector<float *> sound;
     for (Port &port : _all)
@@ -187,8 +176,11 @@ void Unit::run(Block block) {
         if (port.description.type == Type::Atom)
             beginEvents(port);
 
+    deliverAnswers(); // of what it wanted done when its settings were restored
     lilv_instance_run(_instance, Frames);
-    finishWork();
+    deliverAnswers();
+    if (_worker && _worker->end_run)
+        _worker->end_run(lilv_instance_get_handle(_instance));
 
     for (size_t i = 0; i < outputs.size(); i++)
         std::copy_n(outputs[i], Frames, block[i]);
@@ -204,15 +196,11 @@ void Unit::run(Block block) {
 }
 
 /// Work may ask for more work.
-void Unit::finishWork() {
-    if (!_worker)
-        return;
+void Unit::deliverAnswers() {
     while (!_answers.empty())
         for (const std::vector<std::byte> &answer : std::exchange(_answers, {}))
             _worker->work_response(lilv_instance_get_handle(_instance), uint32_t(answer.size()),
                                    answer.data());
-    if (_worker->end_run)
-        _worker->end_run(lilv_instance_get_handle(_instance));
 }
 
 LV2_Worker_Status Unit::schedule(uint32_t size, const void *data) {
@@ -358,8 +346,9 @@ void Unit::note(const LV2_Atom *message) {
         const LV2_Atom *body = nullptr;
         lv2_atom_object_get(object, Uris::number(LV2_PATCH__body), &body, 0);
         if (body && body->type == Uris::number(LV2_ATOM__Object))
-            LV2_ATOM_OBJECT_FOREACH(reinterpret_cast<const LV2_Atom_Object *>(body), entry)
-        noteFile(entry->key, &entry->value);
+            LV2_ATOM_OBJECT_FOREACH(reinterpret_cast<const LV2_Atom_Object *>(body), entry) {
+                noteFile(entry->key, &entry->value);
+            }
     }
 }
 
@@ -397,7 +386,6 @@ void Unit::restore(const QByteArray &state) {
         lilv_state_new_from_string(_description.lilvWorld(), Uris::map(), state.constData()));
     if (parsed)
         lilv_state_restore(parsed.get(), _instance, nullptr, nullptr, 0, _features->list());
-    finishWork();
     askForFiles();
 }
 

@@ -22,7 +22,6 @@ public:
     static constexpr uint32_t Frames = 512;
     /// Changes a block where it lies. It has as many channels as the unit's wider side.
     void run(Block block);
-    int channels() const;
 
     /// How late it is with its settings. It begins anew after that.
     int64_t measuredLatency();
@@ -76,7 +75,7 @@ private:
     void end();
     std::vector<float *> sound(bool isInput);
     LV2_Worker_Status schedule(uint32_t size, const void *data);
-    void finishWork();
+    void deliverAnswers();
 
     void beginEvents(Port &port);
     void tellEvents(uint32_t index, const Port &port);

@@ -30,7 +30,7 @@ public:
 
     /// So many frames later than it went in the sound comes out, besides what the unit needs itself: while
     /// the unit works on some blocks, others are on their way.
-    static constexpr int64_t Latency = 4 * UnitBlocks::Frames;
+    static constexpr int64_t Latency = 8 * UnitBlocks::Frames;
     /// Takes a block of sound, in one or two buffers, and puts an earlier one into its place.
     enum class Answer { Sound, Later, HasEnded, Hangs };
     Answer process(const AudioBuffers &buffers);

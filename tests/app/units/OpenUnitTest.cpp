@@ -35,6 +35,12 @@ TEST(OpenUnit, ShowsParametersAndMeters) {
     EXPECT_EQ(open.parameters()[1].kind, platform::UnitParameter::Kind::Output);
     EXPECT_EQ(open.value(0), 0.5);
 
+    int changed = -1;
+    QObject::connect(&open, &OpenUnit::valueChanged, &open, [&](int parameter) { changed = parameter; });
+    open.setSettings(
+        {{"params", QVariantMap{{"uri", "urn:test:level"}, {"values", QVariantMap{{"level", 3}}}}}});
+    EXPECT_TRUE(comesTrue([&] { return changed == 0; }));
+    EXPECT_EQ(open.value(0), 3);
     open.setValue(0, 2);
     EXPECT_THAT(heardThrough(wrapper), Each(0.5F));
     EXPECT_TRUE(comesTrue([&] { return open.value(1) == 0.5; })) << "it hears what is played";
@@ -47,8 +53,10 @@ TEST(OpenUnit, KeepsWhatAUnitHasBesideItsParameters) {
         ASSERT_TRUE(comesTrue([&] { return open.isOpen(); }));
         open.setValue(0, 3);
         open.setValue(1, 1);
-        ASSERT_TRUE(comesTrue(
-            [&] { return wrapper->settings()["params"].toMap()["state"].toByteArray().contains("3.0"); }));
+    }
+    {
+        OpenUnit open(wrapper);
+        ASSERT_TRUE(comesTrue([&] { return open.isOpen(); }));
         open.setValue(0, 0.001);
     }
     EXPECT_THAT(heardThrough(wrapper), Each(0.75F));
