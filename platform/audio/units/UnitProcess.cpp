@@ -36,19 +36,23 @@ public:
 
     Result<> request(const QString &uri, const UnitFiles &files) {
         const std::lock_guard lock(_mutex);
-        for (const bool again : {true, false}) {
+        for (int attempt = 0; attempt < 2; attempt++) { // the first may find that it has ended
             if (_socket < 0)
                 if (const Result<> begun = begin(); !begun)
                     return begun;
             if (sendUnitRequest(_socket, uri.toUtf8() + '\0', files))
                 return {};
             end();
-            if (!again)
-                break;
         }
-        return lastSystemError();
+        return errorWithCode(EPIPE);
     }
 
+    void forget() {
+        const std::lock_guard lock(_mutex);
+        end();
+    }
+
+private:
     void end() {
         _socket = OpenFile();
         if (_process)
@@ -56,12 +60,6 @@ public:
         _process = 0;
     }
 
-    void endLocked() {
-        const std::lock_guard lock(_mutex);
-        end();
-    }
-
-private:
     static Result<QString> program() {
         const QString folder = QCoreApplication::applicationDirPath();
         const QString found = QStandardPaths::findExecutable("velmora-units", {folder, folder + "/../bin"});
@@ -70,7 +68,7 @@ private:
         return found;
     }
 
-    /// The user's own, since views belong to the desktop. Only numbers have a point everywhere.
+    /// The user's own, since views belong to the desktop, but in the language whose numbers have a point.
     static std::vector<QByteArray> environment() {
         std::vector<QByteArray> variables = {"LC_ALL=C.UTF-8"};
         for (char **variable = environ; *variable; variable++)
@@ -146,7 +144,7 @@ Result<std::shared_ptr<UnitProcess>> UnitProcess::start(const QString &uri) {
     return process;
 }
 
-void UnitProcess::forgetUnits() { Server::shared().endLocked(); }
+void UnitProcess::forgetUnits() { Server::shared().forget(); }
 
 UnitProcess::~UnitProcess() {
     if (_blocks)
