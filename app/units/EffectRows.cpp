@@ -13,7 +13,8 @@ static constexpr auto DraggedEffects = "com.quillmarsh.velmora.effects";
 
 void EffectRows::setEffects(const Effects &effects) {
     if (effects == _effects) {
-        Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, 0));
+        if (!effects.empty())
+            Q_EMIT dataChanged(index(0, 0), index(rowCount() - 1, 0));
         return;
     }
     beginResetModel();

@@ -18,9 +18,13 @@ QMAUContainer::QMAUContainer(UnitValues &values) : _values(&values) {
     setFocusPolicy(Qt::NoFocus);
 }
 
-QMAUContainer::~QMAUContainer() {
-    if (_hasOwnView && _values)
-        _values->unit().hideView();
+QMAUContainer::~QMAUContainer() { finish(); }
+
+void QMAUContainer::finish() {
+    if (!_values)
+        return;
+    _values->unit().disconnect(this);
+    _values->unit().hideView();
 }
 
 void QMAUContainer::load() {

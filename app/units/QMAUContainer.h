@@ -18,6 +18,9 @@ public:
     /// by then.
     void load();
     bool isReady() const { return _isReady; }
+    /// Takes the view away. The settings of the unit are the last ones then, also of a change that was only
+    /// just made in its own view.
+    void finish();
 
     QSize sizeHint() const override;
 

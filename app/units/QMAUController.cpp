@@ -63,8 +63,9 @@ void QMAUController::appear() {
         return waitForView();
     if (_opening)
         std::exchange(_opening, nullptr)->stopTask();
-    EffectsController::appear();
+    adjustSize();
     moveToLastPlace();
+    EffectsController::appear();
 }
 
 void QMAUController::waitForView() {
@@ -82,6 +83,7 @@ void QMAUController::moveToLastPlace() {
 }
 
 void QMAUController::done(int answer) {
+    _view->finish();
     if (_kind == Sheet && isVisible())
         platform::UserDefaults::standard().setValue(
             LastPlace, QString("{%1, %2}").arg(pos().x() + width() / 2).arg(pos().y()));

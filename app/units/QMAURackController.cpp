@@ -53,6 +53,13 @@ void QMAURackController::doSetSettings(const QVariantMap &settings) {
 
 void QMAURackController::ok() { _rows->effects().empty() ? cancel() : EffectsController::ok(); }
 
+void QMAURackController::done(int answer) {
+    for (const auto &view : _views)
+        if (view)
+            view->finish();
+    EffectsController::done(answer);
+}
+
 Effects QMAURackController::effects() const { return _rows->effects(); }
 
 void QMAURackController::rackChanged() {
@@ -78,26 +85,36 @@ void QMAURackController::showSelected() {
     showView(unit ? _views.value(unit) : nullptr);
 }
 
-void QMAURackController::showView(QWidget *shown) {
+void QMAURackController::showView(const QMAUContainer *shown) {
     for (const auto &view : _views)
         if (view)
             view->setVisible(view == shown);
     _hint->setVisible(!shown);
+    fitWindow();
+}
+
+/// When all has its place.
+void QMAURackController::fitWindow() {
     platform::inMainAfter(0, [self = QPointer(this)] {
         if (self)
             self->adjustSize();
     });
 }
 
-QWidget *QMAURackController::newView(const std::shared_ptr<QMAUWrapper> &unit) {
+QMAUContainer *QMAURackController::newView(const std::shared_ptr<QMAUWrapper> &unit) {
     auto *values = new UnitValues(unit);
     auto *view = new QMAUContainer(*values);
     values->setParent(view);
     _place->addWidget(view, 1);
     connect(&values->unit(), &OpenUnit::opened, view, &QMAUContainer::load);
     connect(&values->unit(), &OpenUnit::settingsChanged, this, &QMAURackController::followEffects);
-    connect(&values->unit(), &OpenUnit::failed, view, &QObject::deleteLater);
-    connect(view, &QMAUContainer::resized, this, [this, view] { showView(view); });
+    connect(&values->unit(), &OpenUnit::failed, view, [this, view, name = unit->name()] {
+        view->deleteLater();
+        _hint->setText(tr("%1 can't be shown.").arg(name));
+        if (view->isVisible())
+            showView(nullptr);
+    });
+    connect(view, &QMAUContainer::resized, this, &QMAURackController::fitWindow);
     return view;
 }
 

@@ -4,6 +4,7 @@
 
 class EffectList;
 class EffectRows;
+class QMAUContainer;
 class QMAUWrapper;
 class QMEffectUnit;
 class QLabel;
@@ -19,6 +20,7 @@ public:
     QVariantMap settings() const override;
     void doSetSettings(const QVariantMap &settings) override;
     void ok() override; ///< an empty rack changes nothing
+    void done(int answer) override;
 
 protected:
     Effects effects() const override;
@@ -26,13 +28,14 @@ protected:
 private:
     void rackChanged();
     void showSelected();
-    void showView(QWidget *view);
-    QWidget *newView(const std::shared_ptr<QMAUWrapper> &unit);
+    void showView(const QMAUContainer *view);
+    void fitWindow();
+    QMAUContainer *newView(const std::shared_ptr<QMAUWrapper> &unit);
 
     EffectRows *const _rows;
     EffectList *const _list;
     QVBoxLayout *const _place; ///< of the views, of which one is visible
     QLabel *const _hint;       ///< stands there while there is none
     /// Of the units in the rack that were selected so far.
-    QHash<std::shared_ptr<QMEffectUnit>, QPointer<QWidget>> _views;
+    QHash<std::shared_ptr<QMEffectUnit>, QPointer<QMAUContainer>> _views;
 };

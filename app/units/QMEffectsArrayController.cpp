@@ -9,7 +9,6 @@
 #include "platform/desktop/Commands.h"
 
 #include <QCheckBox>
-#include <QLocale>
 #include <QShortcut>
 #include <algorithm>
 

@@ -95,7 +95,8 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     _effects->setCheckable(true);
     _effects->setAutoRaise(true);
     _effects->setToolTip(tr("Effects that the track is heard through"));
-    _effects->setVisible(makeTrackPanel != nullptr);
+    if (!makeTrackPanel)
+        _effects->hide();
     countEffects();
 
     auto *volume = new QMDisplaySlider;
