@@ -10,7 +10,11 @@
 
 static constexpr QLatin1String Joint("-QM-");
 
-static QString tr(const char *text) { return QCoreApplication::translate("Effects", text); }
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(Effects)
+};
+} // namespace
 
 QString identifierOf(const QString &name, const QString &maker) { return name + Joint + maker; }
 
@@ -30,8 +34,9 @@ std::shared_ptr<QMEffectUnit> effectFor(const QVariantMap &entry) {
 }
 
 QString notLoaded(const QString &names) {
-    return tr("The Audio Unit %1 could not be loaded.").arg(names) + ' ' +
-           tr("Make sure that it is installed in the Audio/Plug-Ins/Components folder of your Library");
+    return Texts::tr("The Audio Unit %1 could not be loaded.").arg(names) + ' ' +
+           Texts::tr(
+               "Make sure that it is installed in the Audio/Plug-Ins/Components folder of your Library");
 }
 
 platform::Result<> applyEffects(const Effects &effects, const QString &name, QMTrack &track,

@@ -14,7 +14,11 @@
 
 using platform::Result;
 
-static QString tr(const char *text) { return QCoreApplication::translate("PresetFiles", text); }
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(PresetFiles)
+};
+} // namespace
 
 /// Empty: the file holds no preset of that unit.
 static QVariantMap presetIn(const QString &path, const QMAudioUnitsHolder &unit) {
@@ -39,7 +43,7 @@ static void add(QMSettingsController &presets, const QVariantMap &preset) {
         const QPointer watched = &presets;
         const QVariantMap old = same->toMap();
         const bool replaces = QMErrorPresenter::doContinue(
-            tr("The preset '%1' already exists. Do you wish to replace it by the one you selected?")
+            Texts::tr("The preset '%1' already exists. Do you wish to replace it by the one you selected?")
                 .arg(name),
             {});
         if (!watched)
@@ -56,12 +60,12 @@ static QFileDialog *filePanel(QWidget *window, const QString &title) {
     auto *panel = new QFileDialog(window, title, recentFolder());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::HideNameFilterDetails);
-    panel->setNameFilter(tr("Presets of Effect Units") + " (*.aupreset)");
+    panel->setNameFilter(Texts::tr("Presets of Effect Units") + " (*.aupreset)");
     return panel;
 }
 
 void importPresets(QWidget *window, QMSettingsController &presets, const QMAUWrapper &unit) {
-    QFileDialog *panel = filePanel(window, tr("Import Presets"));
+    QFileDialog *panel = filePanel(window, Texts::tr("Import Presets"));
     panel->setFileMode(QFileDialog::ExistingFiles);
     QObject::connect(
         panel, &QFileDialog::filesSelected, &presets,
@@ -69,7 +73,7 @@ void importPresets(QWidget *window, QMSettingsController &presets, const QMAUWra
             for (const QString &path : paths)
                 if (const QVariantMap preset = presetIn(path, holder); preset.isEmpty())
                     QMErrorPresenter::showMessage(
-                        tr("This does not seem to be a valid Audio Units preset file"),
+                        Texts::tr("This does not seem to be a valid Audio Units preset file"),
                         QFileInfo(path).fileName(), watched ? window : nullptr);
                 else if (watched)
                     add(*watched, preset);
@@ -84,7 +88,7 @@ static Result<> writePreset(const QString &path, QVariantMap params) {
 }
 
 void exportPreset(QWidget *window, const QMAUWrapper &unit) {
-    QFileDialog *panel = filePanel(window, tr("Export Preset"));
+    QFileDialog *panel = filePanel(window, Texts::tr("Export Preset"));
     panel->setAcceptMode(QFileDialog::AcceptSave);
     panel->setDefaultSuffix("aupreset");
     QObject::connect(panel, &QFileDialog::fileSelected, window,

@@ -6,7 +6,6 @@
 #include "app/units/QMAUWrapper.h"
 #include "app/units/UnitValues.h"
 #include "framework/services/QMTaskController.h"
-#include "framework/sources/QMEffectChain.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QBoxLayout>
@@ -21,8 +20,8 @@ QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind ki
 
 QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind kind,
                                std::unique_ptr<UnitValues> values) :
-    QMEffectController(kind == Sheet ? "AudioUnitWindow" : "AudioUnitSettings",
-                       unit->holder().prefsIdentifier(), {}, std::move(values)),
+    EffectsController(kind == Sheet ? "AudioUnitWindow" : "AudioUnitSettings",
+                      unit->holder().prefsIdentifier(), {}, std::move(values)),
     _unit(unit),
     _kind(kind),
     _values(static_cast<UnitValues &>(*shownSettings())),
@@ -34,8 +33,7 @@ QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind ki
     connect(&_values.unit(), &OpenUnit::failed, this, &QMAUController::cancel);
     connect(&_values.unit(), &OpenUnit::settingsChanged, this, [this] {
         _wasSet = true;
-        if (_preview)
-            _preview->follow({_unit});
+        followEffects();
     });
     connect(_view, &QMAUContainer::resized, this, [this] {
         if (_opening)
@@ -65,7 +63,7 @@ void QMAUController::appear() {
         return waitForView();
     if (_opening)
         std::exchange(_opening, nullptr)->stopTask();
-    QMEffectController::appear();
+    EffectsController::appear();
     moveToLastPlace();
 }
 
@@ -87,18 +85,12 @@ void QMAUController::done(int answer) {
     if (_kind == Sheet && isVisible())
         platform::UserDefaults::standard().setValue(
             LastPlace, QString("{%1, %2}").arg(pos().x() + width() / 2).arg(pos().y()));
-    QMEffectController::done(answer);
+    EffectsController::done(answer);
 }
 
 // The unit
 
-void QMAUController::setTrack(const std::shared_ptr<QMTrack> &track) {
-    QMEffectController::setTrack(track);
-    if (!track)
-        return;
-    _preview = std::make_shared<QMEffectChain>(QMEffectChain::Units{_unit});
-    setPlayerWithSource(_preview);
-}
+Effects QMAUController::effects() const { return {_unit}; }
 
 QVariantMap QMAUController::settings() const { return _wasSet ? _unit->settings() : QVariantMap(); }
 

@@ -1,16 +1,15 @@
 #pragma once
 
-#include "framework/effects/QMEffectController.h"
+#include "app/units/EffectsController.h"
 
 class QMAUContainer;
 class QMAUWrapper;
-class QMEffectChain;
 class QMTaskController;
 class UnitValues;
 
 /// The window of an effect unit: its view, and presets, which can also come from files and go there. It
 /// appears as soon as the unit has its view, and goes when the unit ends.
-class QMAUController : public QMEffectController {
+class QMAUController : public EffectsController {
     Q_OBJECT
 public:
     enum Kind {
@@ -29,7 +28,6 @@ public:
     /// It is wanted, and appears when the unit has its view.
     bool isOpening() const { return _opening != nullptr; }
 
-    void setTrack(const std::shared_ptr<QMTrack> &track) override;
     /// Empty until it has been given some, so that it begins with the last ones.
     QVariantMap settings() const override;
     void doSetSettings(const QVariantMap &settings) override;
@@ -39,6 +37,7 @@ public:
     void done(int answer) override;
 
 protected:
+    Effects effects() const override;
     void appear() override;
 
 private:
@@ -50,7 +49,6 @@ private:
     const Kind _kind;
     UnitValues &_values;
     QMAUContainer *const _view;
-    std::shared_ptr<QMEffectChain> _preview;
     std::shared_ptr<QMTaskController> _opening; ///< null: nobody waits for the view
     bool _wasSet = false;
 };

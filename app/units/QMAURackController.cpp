@@ -7,8 +7,6 @@
 #include "app/units/QMAUWrapper.h"
 #include "app/units/QMEffectsTableView.h"
 #include "app/units/UnitValues.h"
-#include "framework/playback/QMPlayer.h"
-#include "framework/sources/QMEffectChain.h"
 #include "platform/events/Threads.h"
 
 #include <QBoxLayout>
@@ -17,7 +15,7 @@
 static constexpr int ListWidth = 180;
 
 QMAURackController::QMAURackController() :
-    QMEffectController("AURackWindow", "QMAURackController3", {}),
+    EffectsController("AURackWindow", "QMAURackController3", {}),
     _rows(new EffectRows(false, this)),
     _list(new EffectList(_rows)),
     _place(new QVBoxLayout),
@@ -53,34 +51,19 @@ void QMAURackController::doSetSettings(const QVariantMap &settings) {
     _list->table().selectRows(0, effects.empty() ? 0 : 1);
 }
 
-void QMAURackController::ok() { _rows->effects().empty() ? cancel() : QMEffectController::ok(); }
+void QMAURackController::ok() { _rows->effects().empty() ? cancel() : EffectsController::ok(); }
 
-// What is heard
+Effects QMAURackController::effects() const { return _rows->effects(); }
 
-void QMAURackController::setTrack(const std::shared_ptr<QMTrack> &track) {
-    QMEffectController::setTrack(track);
-    if (track)
-        rackChanged();
-}
-
-/// Other units, or another order, are another chain.
 void QMAURackController::rackChanged() {
-    const Effects &effects = _rows->effects();
     for (auto view = _views.begin(); view != _views.end();) {
-        const bool isThere = std::ranges::find(effects, view.key()) != effects.end();
+        const bool isThere = std::ranges::count(_rows->effects(), view.key()) > 0;
         if (!isThere)
             delete *view;
         view = isThere ? std::next(view) : _views.erase(view);
     }
     showSelected();
-    if (!track())
-        return;
-    const bool wasPlaying = player() && player()->isPlaying(), bypass = player() && player()->bypass();
-    _preview = std::make_shared<QMEffectChain>(effects);
-    _preview->setBypass(bypass);
-    setPlayerWithSource(_preview);
-    if (wasPlaying)
-        play();
+    followEffects();
 }
 
 // What is shown
@@ -112,10 +95,7 @@ QWidget *QMAURackController::newView(const std::shared_ptr<QMAUWrapper> &unit) {
     values->setParent(view);
     _place->addWidget(view, 1);
     connect(&values->unit(), &OpenUnit::opened, view, &QMAUContainer::load);
-    connect(&values->unit(), &OpenUnit::settingsChanged, this, [this] {
-        if (_preview)
-            _preview->follow(_rows->effects());
-    });
+    connect(&values->unit(), &OpenUnit::settingsChanged, this, &QMAURackController::followEffects);
     connect(&values->unit(), &OpenUnit::failed, view, &QObject::deleteLater);
     connect(view, &QMAUContainer::resized, this, [this, view] { showView(view); });
     return view;

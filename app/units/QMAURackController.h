@@ -1,26 +1,27 @@
 #pragma once
 
-#include "framework/effects/QMEffectController.h"
+#include "app/units/EffectsController.h"
 
 class EffectList;
 class EffectRows;
 class QMAUWrapper;
-class QMEffectChain;
 class QMEffectUnit;
 class QLabel;
 class QVBoxLayout;
 
 /// Where the user puts effect units in a row, sets each, and hears all of them. Its settings are a list of
 /// them under "effects".
-class QMAURackController : public QMEffectController {
+class QMAURackController : public EffectsController {
     Q_OBJECT
 public:
     QMAURackController();
 
-    void setTrack(const std::shared_ptr<QMTrack> &track) override;
     QVariantMap settings() const override;
     void doSetSettings(const QVariantMap &settings) override;
     void ok() override; ///< an empty rack changes nothing
+
+protected:
+    Effects effects() const override;
 
 private:
     void rackChanged();
@@ -34,5 +35,4 @@ private:
     QLabel *const _hint;       ///< stands there while there is none
     /// Of the units in the rack that were selected so far.
     QHash<std::shared_ptr<QMEffectUnit>, QPointer<QWidget>> _views;
-    std::shared_ptr<QMEffectChain> _preview;
 };

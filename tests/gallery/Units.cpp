@@ -20,7 +20,6 @@
 // Of the packages mda-lv2 and x42-plugins.
 static constexpr auto Compressor = "http://gareus.org/oss/lv2/dpl#stereo";
 static constexpr auto Delay = "http://drobilla.net/plugins/mda/Delay";
-static constexpr auto Limiter = "http://drobilla.net/plugins/mda/Limiter";
 
 static std::shared_ptr<QMEffectUnit> unit(const char *uri) {
     platform::InstalledUnits::allWaiting();
@@ -68,7 +67,7 @@ QWidget *unitWindow() { return windowOf(Compressor); }
 
 QWidget *unitRack() {
     auto *dialog = new QMAURackController;
-    dialog->doSetSettings({{"effects", QVariantList{entryOf(*unit(Delay)), entryOf(*unit(Limiter)),
+    dialog->doSetSettings({{"effects", QVariantList{entryOf(*unit(Delay)), entryOf(*unit(Compressor)),
                                                     entryOf(*unit("urn:none"))}}});
     return opened(dialog);
 }
