@@ -7,7 +7,7 @@
 
 #include <QCoreApplication>
 #include <algorithm>
-#include <cmath>
+#include <bit>
 
 using platform::UnitProcess;
 static_assert(QMEffectChain::BlockFrames == platform::UnitBlocks::Frames);
@@ -94,6 +94,7 @@ void QMAUWrapper::setSettings(const QVariantMap &settings) {
 }
 
 bool QMAUWrapper::initialiseWithFormat(const platform::StreamDescription &format) {
+    _error.reset();
     // What documents keep doesn't tell how many channels it has.
     const auto installed = QMAudioUnitsHolder::holderForUri(_holder.uri);
     if (!installed || std::max(installed->inputs, installed->outputs) != int(format.channels))
@@ -115,15 +116,16 @@ bool QMAUWrapper::initialiseWithFormat(const platform::StreamDescription &format
     return true;
 }
 
-/// Infinite with a sample that is no number.
+/// No number, if a sample is none. Without their signs, floats are in the order of their bits, which is
+/// compared many at a time.
 static float peakOf(const platform::AudioBuffers &buffers, int64_t frames) {
-    float peak = 0;
-    for (int channel = 0; channel < buffers.count(); channel++)
-        for (int64_t i = 0; i < frames; i++) {
-            const float level = std::abs(buffers.samples<float>(channel)[i]);
-            peak = level <= peak ? peak : level < INFINITY ? level : INFINITY;
-        }
-    return peak;
+    int32_t peak = 0;
+    for (int channel = 0; channel < buffers.count(); channel++) {
+        const auto *samples = buffers.samples<const float>(channel);
+        for (int64_t i = 0; i < frames; i++)
+            peak = std::max(peak, std::bit_cast<int32_t>(samples[i]) & 0x7fffffff);
+    }
+    return std::bit_cast<float>(peak);
 }
 
 void QMAUWrapper::process(const platform::AudioBuffers &buffers, int64_t frames) {
@@ -137,7 +139,7 @@ void QMAUWrapper::process(const platform::AudioBuffers &buffers, int64_t frames)
         fail(Texts::tr("The Audio Unit %1 has crashed."));
     else if (answer == UnitProcess::Answer::Hangs)
         fail(Texts::tr("The effect unit %1 doesn't respond any more."));
-    else if (peakOf(buffers, frames) > MostGain * _loudest)
+    else if (!(peakOf(buffers, frames) <= MostGain * _loudest))
         fail(Texts::tr("The effect unit %1 gives no usable sound."));
 }
 

@@ -4,7 +4,6 @@
 #include <csignal>
 #include <fcntl.h>
 #include <poll.h>
-#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
@@ -12,19 +11,10 @@
 #include <xmmintrin.h>
 #endif
 
-#ifdef __SANITIZE_ADDRESS__
-#define HAS_SANITIZER
-#elif defined(__has_feature)
-#if __has_feature(address_sanitizer)
-#define HAS_SANITIZER
-#endif
-#endif
-#ifdef HAS_SANITIZER
 // The faults of units are not ours.
 extern "C" const char *__asan_default_options() {
     return "detect_leaks=0:alloc_dealloc_mismatch=0:new_delete_type_mismatch=0:handle_segv=0";
 }
-#endif
 
 /// A unit that hangs, or whose end does, must not stay when the editor has gone.
 static void endWith(int socket) {
