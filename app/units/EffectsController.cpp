@@ -3,10 +3,17 @@
 #include "framework/playback/QMPlayer.h"
 #include "framework/sources/QMEffectChain.h"
 
+#include <QLayout>
+
 void EffectsController::setTrack(const std::shared_ptr<QMTrack> &track) {
     QMEffectController::setTrack(track);
     _chain = nullptr;
     followEffects();
+}
+
+void EffectsController::fitContent() {
+    layout()->activate();
+    resize(sizeHint());
 }
 
 void EffectsController::followEffects() {

@@ -13,6 +13,9 @@ public:
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
 
 protected:
+    /// Gives the window the size that its content wants, also beyond the two thirds of the screen at which
+    /// adjustSize() stops.
+    void fitContent();
     /// Those that are heard, in their order.
     virtual Effects effects() const = 0;
     /// They have changed. The preview goes on, but for other effects, or another order, it begins anew.

@@ -39,7 +39,7 @@ QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind ki
         if (_opening)
             appear();
         else
-            adjustSize();
+            fitContent();
     });
 }
 
@@ -63,7 +63,7 @@ void QMAUController::appear() {
         return waitForView();
     if (_opening)
         std::exchange(_opening, nullptr)->stopTask();
-    adjustSize();
+    fitContent();
     moveToLastPlace();
     EffectsController::appear();
 }

@@ -97,7 +97,7 @@ void QMAURackController::showView(const QMAUContainer *shown) {
 void QMAURackController::fitWindow() {
     platform::inMainAfter(0, [self = QPointer(this)] {
         if (self)
-            self->adjustSize();
+            self->fitContent();
     });
 }
 
