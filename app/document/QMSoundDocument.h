@@ -234,7 +234,7 @@ private:
     static platform::Result<> write(const Snapshot &now, const QString &path, const SaveChoice &choice,
                                     QMProcessing &task);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
-    void takeOver(const SaveChoice &choice, const OnDisk &onDisk);
+    void takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk);
 
     const std::shared_ptr<QMAccessController> _accessController;
     const std::shared_ptr<QMUndoManager> _undoManager;

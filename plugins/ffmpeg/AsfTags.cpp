@@ -71,6 +71,14 @@ void put(Tag &tag, const QString &name, const QString &text) {
         tag.setAttribute(textFor(name), Attribute(textFor(text)));
 }
 
+/// Some programs write a text twice. Only the one that all know can follow its key.
+void removeDoubles(Tag &tag) {
+    const QStringList doubles = {"title", "author", "copyright", "description", "comment"};
+    for (const auto &[name, attributes] : TagLib::ASF::AttributeListMap(tag.attributeListMap()))
+        if (doubles.contains(textFrom(name).toLower()))
+            tag.removeItem(name);
+}
+
 void putTexts(TagLib::ASF::File &file, const QVariantMap &metadata) {
     PropertyMap properties = file.properties();
     for (const auto &[key, property] : Texts)
@@ -80,6 +88,7 @@ void putTexts(TagLib::ASF::File &file, const QVariantMap &metadata) {
                 properties.insert(property, textFor(text));
         }
     file.setProperties(properties);
+    removeDoubles(*file.tag());
 }
 
 void putCover(Tag &tag, const QImage &artwork) {

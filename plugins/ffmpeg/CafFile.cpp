@@ -56,37 +56,18 @@ void writeFormat(CFile &file, const AdtsHeader &sound) {
          << quint32(sound.channels) << quint32(0);
     file.FinishWriteChunk();
 
-    // What decoders have to know: descriptors within each other, with their tags and lengths.
+    // What decoders have to know: descriptors within each other. Their lengths have four bytes, as in the
+    // files of a Mac, because some programs expect just these.
+    const auto descriptor = [](char tag, const QByteArray &content) {
+        return tag + QByteArray("\x80\x80\x80") + char(content.size()) + content;
+    };
     const int config = (sound.profile + 1) << 11 | sound.rateIndex << 7 | sound.channels << 3;
-    const std::array<quint8, 27> cookie = {3,
-                                           25,
-                                           0,
-                                           0,
-                                           0, // the stream
-                                           4,
-                                           17,
-                                           0x40,
-                                           0x15, // MPEG-4 audio
-                                           0,
-                                           0,
-                                           0,
-                                           0,
-                                           0,
-                                           0,
-                                           0,
-                                           0,
-                                           0,
-                                           0,
-                                           0, // buffers and rates: open
-                                           5,
-                                           2,
-                                           quint8(config >> 8),
-                                           quint8(config), // the decoder's own
-                                           6,
-                                           1,
-                                           2};
+    const QByteArray own = QByteArray(1, char(config >> 8)) + char(config);
+    const QByteArray decoder = QByteArray("\x40\x15") + QByteArray(11, 0) + descriptor(5, own);
+    const QByteArray cookie =
+        descriptor(3, QByteArray(3, 0) + descriptor(4, decoder) + descriptor(6, QByteArray(1, 2)));
     file.StartWriteChunk(fourChars("kuki"));
-    file.WriteData(cookie.data(), cookie.size());
+    file.WriteData(cookie.constData(), cookie.size());
     file.FinishWriteChunk();
 }
 

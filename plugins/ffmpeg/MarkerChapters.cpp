@@ -7,11 +7,17 @@
 
 using Markers = QMMarkerList::Markers;
 
-/// Players have a chapter at 0 in any case: one without a name is no marker.
+/// Players have a chapter at 0 in any case: one without a name is no marker. ffmpeg takes a backslash at the
+/// end of a name for a part of the next line.
 static Markers withStart(const Markers &markers) {
     Markers chapters = markers;
     std::erase_if(chapters, [](const QMMarker &marker) { return marker.position < 0; });
     std::ranges::stable_sort(chapters, {}, &QMMarker::position);
+    for (QMMarker &chapter : chapters) {
+        chapter.colorIndex = 0;
+        if (chapter.name.endsWith('\\'))
+            chapter.name += ' ';
+    }
     const auto repeated = std::ranges::unique(chapters, {}, &QMMarker::position);
     chapters.erase(repeated.begin(), repeated.end());
     if (!chapters.empty() && chapters.front().position > 0)

@@ -148,6 +148,17 @@ uint32_t MediaKind::codecFor(const QVariantMap &settings) const {
     return wanted == codecs.end() ? codecs.front() : *wanted;
 }
 
+double MediaKind::rateFor(const QVariantMap &settings, double rate) const {
+    if (codecs.empty())
+        return std::min(rate, 48000.0);
+    if (codecFor(settings) != codec::Aac)
+        return rate;
+    constexpr double Rates[] = {7350,  8000,  11025, 12000, 16000, 22050, 24000,
+                                32000, 44100, 48000, 64000, 88200, 96000};
+    const auto *next = std::ranges::lower_bound(Rates, rate);
+    return next == std::end(Rates) ? std::end(Rates)[-1] : *next;
+}
+
 std::vector<MediaKind> MediaKind::all() {
     const QStringList m4a = {"ipod", "-brand", "M4A "};
     std::vector<MediaKind> kinds = {

@@ -25,6 +25,8 @@ struct MediaKind {
     bool isMp4() const { return tags == Tags::Mp4; }
     /// Which one to write, whatever the file before had.
     uint32_t codecFor(const QVariantMap &settings) const;
+    /// The rate that a sound gets: codecs don't know all of them.
+    double rateFor(const QVariantMap &settings, double rate) const;
 
     /// In the order in which they are asked whose a file is.
     static std::vector<MediaKind> all();

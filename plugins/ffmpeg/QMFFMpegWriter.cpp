@@ -1,6 +1,7 @@
 #include "plugins/ffmpeg/QMFFMpegWriter.h"
 
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
@@ -101,6 +102,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
         return tool.error();
     _quality = quality;
     _metadata.insert(_kind.format.settingsFor(_metadata, quality));
+    _rate = _kind.rateFor(_metadata, quality.rate());
     const Encoding encoding = encodingFor(quality);
     if (encoding.isLossless && !platform::UserDefaults::standard().boolean("QMNoDither"))
         setDitheringLevel(encoding.bits);
@@ -134,12 +136,12 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
         arguments += openingChapters(_chapters->GetFileRec().GetFullName());
     arguments += film + QStringList{"-map", "0:a",           "-map_metadata:g",
                                     "-1",   "-map_chapters", _chapters ? film.isEmpty() ? "1" : "2" : "-1"};
-    arguments += encoding.arguments;
+    arguments += encoding.arguments + QStringList{"-ar", QString::number(std::lround(_rate))};
     if (wrapsAac()) {
         _aac = std::make_unique<CTempFile>();
         arguments += {"-f", "adts", _aac->GetFileRec().GetFullName()};
     } else {
-        arguments += muxerArguments(_kind, quality.rate()) + QStringList(_path);
+        arguments += muxerArguments(_kind, _rate) + QStringList(_path);
     }
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;
@@ -148,11 +150,13 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     return platform::errorWithText(error.what());
 }
 
-/// Decoders of WMA leave out the first frames, and the last ones.
+/// Decoders of WMA leave out the first block, and the last one.
 Result<> QMFFMpegWriter::writeSilence() {
-    constexpr int Frames = 2048;
-    const std::vector<std::byte> silence(size_t(Frames * _quality.sample()));
-    _silence += Frames;
+    const bool isVersion1 = _metadata["QMWMACodec"].toInt() == 1;
+    const int block = _rate <= 16000 ? 512 : _rate <= 22050 || (_rate <= 32000 && isVersion1) ? 1024 : 2048;
+    const int64_t frames = std::llround(block * _quality.rate() / _rate);
+    const std::vector<std::byte> silence(size_t(frames * _quality.sample()));
+    _silence += frames;
     return writeBlock(silence.data(), int64_t(silence.size()));
 }
 
@@ -165,12 +169,14 @@ Result<> QMFFMpegWriter::endWriteData() {
 
 Result<> QMFFMpegWriter::endWrite() {
     constexpr int AacDelay = 1024;
-    const Extent extent{needsSilence() ? 0 : AacDelay, framesWritten() - _silence};
+    const Extent extent{needsSilence() ? 0 : AacDelay,
+                        std::llround(double(framesWritten() - _silence) * _rate / _quality.rate())};
     if (_aac)
         if (Result<> wrapped = cafFromAdts(_aac->GetFileRec().GetFullName(), _path, extent); !wrapped)
             return wrapped;
     if (!_metadata.contains("QMOriginalSampleRate"))
         _metadata["QMOriginalSampleRate"] = _quality.rate();
+    QMid3Converter::moveMarkers(_metadata, _rate);
     platform::setFileType(_path, {_kind.format.types.front(), platform::fourChars("VLPR")});
     return _tags->add(_path, _metadata, extent);
 }

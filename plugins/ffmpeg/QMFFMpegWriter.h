@@ -34,6 +34,7 @@ private:
     QString _path;
     QVariantMap _metadata;
     QMSoundQuality _quality;
+    double _rate = 0;     ///< in the file
     int64_t _silence = 0; ///< frames that were written around the sound
     std::unique_ptr<CTempFile> _chapters, _aac;
 };
