@@ -65,6 +65,8 @@ public:
         QMid3Converter converter;
         converter.setVersion(QMid3Converter::versionOf(metadata));
         converter.setNewSound(extent.has_value());
+        if (extent)
+            converter.setLength(double(extent->frames) / metadata["QMOriginalSampleRate"].toDouble());
         QByteArray tag = converter.dataFromTags(metadata);
         if (extent)
             tag = withExtent(tag, *extent);

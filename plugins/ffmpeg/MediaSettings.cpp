@@ -65,7 +65,8 @@ bool editCodec(const MediaKind &kind, QVariantMap &settings) {
     const bool hasPcm = std::ranges::find(kind.codecs, codec::Pcm) != kind.codecs.end();
     for (const int bits : {8, 16, 24, 32})
         if (hasPcm || bits == 16 || bits == 24)
-            depths->addItem(Texts::tr("%1 bit").arg(bits), bits);
+            depths->addItem(bits == 32 ? Texts::tr("32 bit, floating point") : Texts::tr("%1 bit").arg(bits),
+                            bits);
     auto *form = dialog.findChild<QFormLayout *>("layout");
     form->setRowVisible(depths, hasPcm || std::ranges::find(kind.codecs, codec::Alac) != kind.codecs.end());
 

@@ -40,8 +40,8 @@ QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMa
     const double rate = _kind.rateFor(_kind.format.settingsFor(metadata, quality), quality.rate());
     if (rate != quality.rate())
         reasons += tr("The sample rate will be %L1 Hz.").arg(rate);
-    if (_kind.format.keepsMovies && metadata[QMFFMpegReader::MoreThanStereo].toBool())
-        reasons += tr("All sounds and channels of the film will become one sound in stereo.");
+    if (metadata[QMFFMpegReader::MoreThanStereo].toBool())
+        reasons += tr("All sounds and channels of the original will become one sound in stereo.");
     return reasons;
 }
 

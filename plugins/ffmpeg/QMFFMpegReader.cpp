@@ -151,44 +151,38 @@ Result<QVariantMap> QMFFMpegReader::readMetadata(const QString &path, QMProcessi
     return metadata;
 }
 
+/// As ffmpeg delivers it.
+Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head, QMProcessing &task) {
+    const auto tool = findCodecTool("ffmpeg");
+    if (!tool)
+        return tool.error();
+    const QMSoundQuality &quality = head.quality;
+    QStringList arguments = QStringList{"-nostdin", "-v", "error"} + openingOnly(path);
+    arguments += {"-filter_complex", mixOf(head.sounds, head.media.hasPicture())};
+    arguments += {"-ar", QString::number(std::lround(quality.rate()))};
+    arguments += {"-ac", QString::number(quality.channels()), "-f", "f32le", "-"};
+    QString faults;
+    Result<QMSoundData> sound = soundFromTool(*tool, arguments, quality, head.media.seconds, task, &faults);
+    if (!faults.isEmpty())
+        notePartsMissing();
+    return sound;
+}
+
 Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                                  QMProcessing &task) {
     const Result<Head> head = readHead(path, metadata, task);
     if (!head)
         return head.error();
-    const Media &media = head->media;
-    const bool isFilm = media.hasPicture();
+    const bool isFilm = head->media.hasPicture();
     if (isFilm && !metadata.contains("QMArtwork"))
-        if (const QImage still = filmStill(path, media.seconds, task); !still.isNull())
+        if (const QImage still = filmStill(path, head->media.seconds, task); !still.isNull())
             metadata["QMArtwork"] = still;
-
-    const auto tool = findCodecTool("ffmpeg");
-    if (!tool)
-        return tool.error();
-    const QMSoundQuality &quality = head->quality;
-    const QStringList arguments = QStringList{"-nostdin", "-v", "error"} + openingOnly(path) +
-                                  QStringList{"-filter_complex",
-                                              mixOf(head->sounds, isFilm),
-                                              "-ar",
-                                              QString::number(std::lround(quality.rate())),
-                                              "-ac",
-                                              QString::number(quality.channels()),
-                                              "-f",
-                                              "f32le",
-                                              "-"};
-    QString faults;
-    const auto decoded = soundFromTool(*tool, arguments, quality, media.seconds, task, &faults);
-    if (!decoded)
-        return decoded.error();
-    QMSoundData sound = *decoded;
-    constexpr int64_t MostRounding = 4096;
-    if (const int64_t frames = _kind.isMp4() ? framesOf(head->sounds, quality, isFilm) : -1; frames >= 0) {
-        if (sound.length() < frames - MostRounding)
-            notePartsMissing();
-        sound = sound.part(0, std::min(frames, sound.length()));
-    }
-    if (!faults.isEmpty())
+    const Result<QMSoundData> sound = decode(path, *head, task);
+    if (!sound)
+        return sound.error();
+    const int64_t frames = _kind.isMp4() ? framesOf(head->sounds, head->quality, isFilm) : -1;
+    if (constexpr int64_t MostRounding = 4096; sound->length() < frames - MostRounding)
         notePartsMissing();
-    sound = withoutPadding(sound, head->extent);
-    return Tracks{QMTrack::trackForSound(QMSound::soundWithData(sound))};
+    const QMSoundData whole = withoutPadding(withoutPadding(*sound, {0, frames}), head->extent);
+    return Tracks{QMTrack::trackForSound(QMSound::soundWithData(whole))};
 }

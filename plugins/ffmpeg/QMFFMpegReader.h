@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/formats/QMSoundFormatReader.h"
+#include "framework/model/QMSoundData.h"
 #include "plugins/ffmpeg/MediaKind.h"
 
 #include <QCoreApplication>
@@ -21,6 +22,7 @@ public:
 
 private:
     struct Head;
+    platform::Result<QMSoundData> decode(const QString &path, const Head &head, QMProcessing &task);
     platform::Result<Head> readHead(const QString &path, QVariantMap &metadata, QMProcessing &task) const;
 
     const MediaKind _kind;

@@ -30,16 +30,11 @@ QMFFMpegWriter::Encoding QMFFMpegWriter::encodingFor(const QMSoundQuality &quali
     switch (_kind.codecFor(_metadata)) {
     case codec::Alac:
         return {depth <= 16 ? 16 : 24, {"-c:a", "alac", "-sample_fmt", depth <= 16 ? "s16p" : "s32p"}, true};
-    case codec::Pcm:
-        return {depth <= 8    ? 8
-                : depth <= 16 ? 16
-                : depth <= 24 ? 24
-                              : 32,
-                {"-c:a", depth <= 8    ? "pcm_s8"
-                         : depth <= 16 ? "pcm_s16le"
-                         : depth <= 24 ? "pcm_s24le"
-                                       : "pcm_f32le"},
-                true};
+    case codec::Pcm: {
+        const int bytes = std::clamp((depth + 7) / 8, 1, 4);
+        const char *const names[] = {"pcm_s8", "pcm_s16le", "pcm_s24le", "pcm_f32le"};
+        return {8 * bytes, {"-c:a", names[bytes - 1]}, true};
+    }
     case codec::Ima:
         return {16, {"-c:a", "adpcm_ima_qt"}, true};
     }
@@ -64,10 +59,6 @@ std::unique_ptr<CTempFile> chaptersFor(const QVariantMap &metadata, double rate,
     return file;
 }
 
-bool QMFFMpegWriter::wrapsAac() const {
-    return _kind.tags == MediaKind::Tags::Caf && _kind.codecFor(_metadata) == codec::Aac;
-}
-
 /// Remembers the task, so that the user can cancel while a film is looked at.
 Result<> QMFFMpegWriter::writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                       QMProcessing &task) {
@@ -81,8 +72,8 @@ Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &
     return {};
 }
 
-/// Everything but its sound, its tags and its chapters.
-Result<QStringList> QMFFMpegWriter::filmArguments(const QString &film) {
+/// What of a film goes into the file: all but its sounds, its tags and its chapters.
+Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
     QMTaskController none;
     const Result<Media> media = Media::read(film, _task ? *_task : none);
     if (!media || !media->hasPicture())
@@ -96,6 +87,32 @@ Result<QStringList> QMFFMpegWriter::filmArguments(const QString &film) {
     return arguments + QStringList{"-c:v", "copy", "-c:s", "copy"} + media->factArguments();
 }
 
+/// The film and the chapters, where there are any, and what is taken from where.
+Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
+    const QString film = _kind.format.keepsMovies ? _metadata["QMQuickTimeMovie"].toString() : QString();
+    QStringList inputs, parts = {"-map_metadata:g", "-1"};
+    if (!film.isEmpty()) {
+        const Result<QStringList> ofFilm = partsOf(film);
+        if (!ofFilm)
+            return ofFilm;
+        inputs = openingOnly(film);
+        parts = *ofFilm;
+    }
+    if (!_tags->holdMarkers())
+        _chapters = chaptersFor(_metadata, _quality.rate(), frames);
+    if (_chapters)
+        inputs += openingChapters(_chapters->GetFileRec().GetFullName());
+    const QString chapters = !_chapters ? "-1" : film.isEmpty() ? "1" : "2";
+    return inputs + parts + QStringList{"-map", "0:a", "-map_chapters", chapters};
+}
+
+QStringList QMFFMpegWriter::outputArguments() {
+    if (_kind.tags != MediaKind::Tags::Caf || _kind.codecFor(_metadata) != codec::Aac)
+        return muxerArguments(_kind, _rate) + QStringList(_path);
+    _aac = std::make_unique<CTempFile>();
+    return {"-f", "adts", _aac->GetFileRec().GetFullName()};
+}
+
 Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) try {
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
@@ -106,43 +123,16 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     const Encoding encoding = encodingFor(quality);
     if (encoding.isLossless && !platform::UserDefaults::standard().boolean("QMNoDither"))
         setDitheringLevel(encoding.bits);
+    const Result<QStringList> inputs = inputArguments(frames);
+    if (!inputs)
+        return inputs.error();
 
-    const QString formats[] = {"u8", "s16le", "s24le", "f32le"};
-    QStringList arguments = {"-nostdin",
-                             "-v",
-                             "error",
-                             "-xerror",
-                             "-y",
-                             "-f",
-                             formats[encoding.bits / 8 - 1],
-                             "-ar",
-                             QString::number(std::lround(quality.rate())),
-                             "-ac",
-                             QString::number(quality.channels()),
-                             "-i",
-                             "pipe:0"};
-    QStringList film;
-    if (const QString path = _metadata["QMQuickTimeMovie"].toString();
-        _kind.format.keepsMovies && !path.isEmpty()) {
-        const Result<QStringList> picture = filmArguments(path);
-        if (!picture)
-            return picture.error();
-        arguments += openingOnly(path);
-        film = *picture;
-    }
-    if (!_tags->holdMarkers())
-        _chapters = chaptersFor(_metadata, quality.rate(), frames);
-    if (_chapters)
-        arguments += openingChapters(_chapters->GetFileRec().GetFullName());
-    arguments += film + QStringList{"-map", "0:a",           "-map_metadata:g",
-                                    "-1",   "-map_chapters", _chapters ? film.isEmpty() ? "1" : "2" : "-1"};
-    arguments += encoding.arguments + QStringList{"-ar", QString::number(std::lround(_rate))};
-    if (wrapsAac()) {
-        _aac = std::make_unique<CTempFile>();
-        arguments += {"-f", "adts", _aac->GetFileRec().GetFullName()};
-    } else {
-        arguments += muxerArguments(_kind, _rate) + QStringList(_path);
-    }
+    const QString samples[] = {"u8", "s16le", "s24le", "f32le"};
+    QStringList arguments = {"-nostdin", "-v", "error", "-xerror", "-y"};
+    arguments += {"-f", samples[encoding.bits / 8 - 1], "-ar", QString::number(std::lround(quality.rate()))};
+    arguments += {"-ac", QString::number(quality.channels()), "-i", "pipe:0"};
+    arguments += *inputs + encoding.arguments;
+    arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments();
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;
     return needsSilence() ? writeSilence() : Result<>();

@@ -23,10 +23,11 @@ protected:
 private:
     struct Encoding;
     Encoding encodingFor(const QMSoundQuality &quality) const;
-    platform::Result<QStringList> filmArguments(const QString &film);
+    platform::Result<QStringList> partsOf(const QString &film) const;
+    platform::Result<QStringList> inputArguments(int64_t frames);
+    QStringList outputArguments();
     bool needsSilence() const { return _kind.tags == MediaKind::Tags::Asf; }
     platform::Result<> writeSilence();
-    bool wrapsAac() const; ///< ffmpeg knows no such file, and gets another one to write
 
     const MediaKind _kind;
     const std::unique_ptr<FileTags> _tags;
@@ -36,7 +37,9 @@ private:
     QMSoundQuality _quality;
     double _rate = 0;     ///< in the file
     int64_t _silence = 0; ///< frames that were written around the sound
-    std::unique_ptr<CTempFile> _chapters, _aac;
+    std::unique_ptr<CTempFile> _chapters;
+    std::unique_ptr<CTempFile>
+        _aac; ///< what ffmpeg writes where it doesn't know the kind of file that is wanted
 };
 
 /// What ffmpeg is told to write a file of that kind, for sound at that rate.
