@@ -27,5 +27,7 @@ void loadPlugs() {
     LOAD(loadAnalysis)
     LOAD(loadBatch)
     LOAD(loadJoining)
+    LOAD(loadExports)
+    LOAD(loadPrograms)
     loadBundles(builtInBundles());
 }

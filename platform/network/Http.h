@@ -12,6 +12,8 @@
 /// server sends one on to another address. Calls wait for the server, so they belong into the background.
 namespace platform {
 
+bool isHttp(const QUrl &url);
+
 struct HttpRequest {
     QUrl url;
     QMap<QByteArray, QByteArray> headers = {};
@@ -36,7 +38,8 @@ using HttpReceiver = std::function<bool(const HttpAnswer &answer, const QByteArr
 using HttpCancelled = std::function<bool()>;
 
 /// Receives until the content ends, or for as long as a station sends. A server that refuses is an error, and
-/// so is content that ends too early.
+/// so is content that ends too early. Errors say in a sentence what went wrong with which server; the code is
+/// that of the server's answer, such as 404, or 0 where it gave none.
 Result<> receive(const HttpRequest &request, const HttpReceiver &receiver, const HttpCancelled &cancelled);
 
 /// All of the content, if it isn't longer than that. Progress hears how much there is by now, and of how

@@ -217,7 +217,15 @@
     </message>
     <message>
         <source>iTunes warning</source>
-        <translation>The library must copy the file, since the original is deleted afterwards.</translation>
+        <translation>It becomes an M4A file in your folder for music, where music programs find it.</translation>
+    </message>
+    <message>
+        <source>The directory %1 could not be created!</source>
+        <translation>The folder %1 could not be created.</translation>
+    </message>
+    <message>
+        <source>Make sure that you have sufficient privileges to write to this location.</source>
+        <translation>Choose a folder in which you may write.</translation>
     </message>
     <message>
         <source>Quality string</source>
@@ -342,14 +350,6 @@
     <message>
         <source>Open Privacy Settings...</source>
         <translation>Open System Settings...</translation>
-    </message>
-    <message>
-        <source>VVD reason</source>
-        <translation>It does not answer. Other programs cannot be recorded at the moment.</translation>
-    </message>
-    <message>
-        <source>Ask install now</source>
-        <translation>It is needed to record other programs. Install it now?</translation>
     </message>
     <message>
         <source>Recording task</source>

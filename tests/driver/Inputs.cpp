@@ -1,5 +1,6 @@
 #include "framework/inputs/QMRecorderSource.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
 
@@ -7,13 +8,20 @@
 #include <QElapsedTimer>
 #include <thread>
 
+static QString row(bool isChosen, const QString &name, const QString &id) {
+    return QString(" %1 %2  %3\n").arg(isChosen ? "*" : " ", name.leftJustified(32), jsonText(id));
+}
+
 static QString listInputs(Driver &, Words &) {
     const auto chosen = defaultDevice(QMChannelMap::Input);
+    const QString program = platform::UserDefaults::standard().string("QMSystemRecordingSettings");
     QString text;
-    for (const QMDeviceDescription &device : deviceList(QMChannelMap::Input))
-        text += QString(" %1 %2  %3\n")
-                    .arg(device == chosen ? "*" : " ", device.text("source").leftJustified(32),
-                         jsonText(device.summary()));
+    for (const QMDeviceDescription &device : deviceList(QMChannelMap::Input)) {
+        text += row(device == chosen, device.text("source"), device.summary());
+        if (device.factory == QMSoundSourceFactory::forPrograms)
+            for (const platform::AudioProgram &each : platform::Devices::shared().programs())
+                text += row(each.id == program, "    " + each.name, each.id);
+    }
     return text.chopped(1);
 }
 
@@ -37,6 +45,9 @@ static QString listen(Driver &, Words &words) {
 }
 
 static const Lines lines = {
-    {"inputs", "Lists what can be recorded. \"default QMInputDeviceSummary ID\" chooses one.", listInputs},
+    {"inputs",
+     "Lists what can be recorded. \"default QMInputDeviceSummary ID\" chooses one, and \"default "
+     "QMSystemRecordingSettings ID\" one of the other programs.",
+     listInputs},
     {"listen SECONDS", "Answers the highest levels of the chosen input, of 25, and its quality.", listen},
 };

@@ -13,6 +13,7 @@
 #include "app/effects/QMEchoAction.h"
 #include "app/effects/QMNormalizeAction.h"
 #include "app/effects/QMStereoAction.h"
+#include "app/exports/SplitPanel.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/shell/Plugs.h"
@@ -186,6 +187,15 @@ QWidget *saveSound() {
     return panel;
 }
 
+QWidget *splitSound() {
+    auto *panel = new SplitPanel({}, QMSoundFormatManager::sharedInstance().formatForName("WAVE"), {},
+                                 {{"Overture", 0}, {"Aria", 500, 1}}, nullptr);
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setName("Concert in the town hall");
+    panel->show();
+    return panel;
+}
+
 QWidget *sampleSettings() {
     auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
     dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
@@ -318,6 +328,7 @@ const struct {
                 {"Axes", axes},
                 {"Navigator", navigator},
                 {"SaveSound", saveSound},
+                {"SplitSound", splitSound},
                 {"MarkerPopover", markerPopover},
                 {"MarkerPalette", markerPalette},
                 {"ActionPalette", actionPalette},
@@ -341,6 +352,7 @@ const struct {
                 {"SonogramSettings", sonogramSettings},
                 {"SonogramPalettes", sonogramPalettes},
                 {"DeviceChooser", deviceChooser},
+                {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},
                 {"DevicePanelOfMicrophone", devicePanelOfMicrophone},
                 {"GeneralPreferences", [] { return preferences("QMAGeneralPrefsPanel"); }},
