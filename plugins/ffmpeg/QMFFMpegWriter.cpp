@@ -123,6 +123,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     const Encoding encoding = encodingFor(quality);
     if (encoding.isLossless && !platform::UserDefaults::standard().boolean("QMNoDither"))
         setDitheringLevel(encoding.bits);
+    _holdsFloats = encoding.isLossless && encoding.bits == 32;
     const Result<QStringList> inputs = inputArguments(frames);
     if (!inputs)
         return inputs.error();

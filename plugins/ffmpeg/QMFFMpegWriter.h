@@ -17,6 +17,7 @@ public:
     platform::Result<> endWrite() override;
 
 protected:
+    bool keepsOvershoots() const override { return _holdsFloats; }
     platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                     QMProcessing &task) override;
 
@@ -35,7 +36,8 @@ private:
     QString _path;
     QVariantMap _metadata;
     QMSoundQuality _quality;
-    double _rate = 0;     ///< in the file
+    double _rate = 0; ///< in the file
+    bool _holdsFloats = false;
     int64_t _silence = 0; ///< frames that were written around the sound
     std::unique_ptr<CTempFile> _chapters;
     std::unique_ptr<CTempFile>
