@@ -177,10 +177,6 @@ Result<std::unique_ptr<ChildTool>> ChildTool::start(const QString &program, cons
             return pipe->error();
     // A write takes what there is room for, so that waiting for more can be cancelled.
     fcntl(input->in, F_SETFL, O_NONBLOCK);
-    // Samples come in big blocks: with little room, both sides would wait for each other all the time.
-    constexpr int PipeBytes = 1 << 20;
-    for (const Pipe *pipe : {&*input, &*bytes})
-        fcntl(pipe->in, F_SETPIPE_SZ, PipeBytes);
 
     const Result<pid_t> process =
         spawn(program, arguments, input->out, output == Output::Bytes ? bytes->in : words->in, words->in,
