@@ -124,6 +124,14 @@ QWidget *formatSettings(const QString &form) {
 
 QWidget *flacSettings() { return formatSettings("FLACSettings"); }
 QWidget *oggSettings() { return formatSettings("OggSettings"); }
+QWidget *audioFileSettings() { return formatSettings("AudioFileSettings"); }
+
+QWidget *wmaSettings() {
+    auto *dialog =
+        new QMSettingsDialog("WMASettings", "QMWMADefaultSettings", {{"codec", 2}, {"bitrate", 128}});
+    dialog->runNonmodal();
+    return dialog;
+}
 
 QWidget *pasteOver() {
     auto *dialog = new QMPasteOverController;
@@ -334,7 +342,9 @@ const struct {
                 {"ChangeQuality", changeQuality},
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
+                {"AudioFileSettings", audioFileSettings},
                 {"FLACSettings", flacSettings},
+                {"WMASettings", wmaSettings},
                 {"VelmoraProSettings", documentSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
