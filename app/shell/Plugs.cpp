@@ -27,5 +27,6 @@ void loadPlugs() {
     LOAD(loadAnalysis)
     LOAD(loadBatch)
     LOAD(loadJoining)
+    LOAD(loadRadio)
     loadBundles(builtInBundles());
 }
