@@ -47,7 +47,7 @@ InputMonitor::InputMonitor(int configuration, double reserve) :
 
 Result<> InputMonitor::open() {
     _stream.reset();
-    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); }, ShortTurn);
+    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); }, _reserve > 0 ? 0 : ShortTurn);
     if (!stream)
         return stream.error();
     _stream = std::move(*stream);
@@ -90,7 +90,7 @@ double InputMonitor::speedFor(const AudioTurn &turn) {
     const double most = needed + length + double(platform::Varispeed::Block) + _reserve * rate;
     const double average = most - std::max(0.0, length - needed) / 2;
     const bool begins = _isFilling && rate > 0 && count >= most;
-    if (begins || count > most + Excess * rate) {
+    if (begins || count > most + (Excess + _reserve) * rate) {
         _feed->ring.drop(int64_t(count - most));
         _isFilling = false;
         _waiting = average;

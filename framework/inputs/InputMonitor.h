@@ -24,7 +24,7 @@ public:
 /// nothing of that.
 class InputMonitor : public QObject {
 public:
-    /// Of a recorder source. One whose turns don't come as regularly as a device's has a reserve of seconds.
+    /// Of a recorder source. With a reserve of seconds it is heard later, and turns may come irregularly.
     explicit InputMonitor(int configuration, double reserve = 0);
     platform::Result<> open();
     void setVolume(float volume) { _volume = volume; }
