@@ -28,9 +28,8 @@ QMStreamsPrefsPanel::QMStreamsPrefsPanel() :
     connectLists();
     connectButtons();
     follow();
+    _stations->getDirectory();
 }
-
-void QMStreamsPrefsPanel::didSelect() { _stations->getDirectory(); }
 
 void QMStreamsPrefsPanel::didUnselect() { _player->stop(); }
 
@@ -124,7 +123,11 @@ void QMStreamsPrefsPanel::follow() {
     for (const char *name : {"edit", "remove"})
         findChild<QPushButton *>(name)->setEnabled(isOwn);
     findChild<QPushButton *>("addToFavorites")->setEnabled(!rows.isEmpty() && !selectedStation().isEmpty());
-    findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty());
+    // An empty directory can be asked for again.
+    const bool isEmptyDirectory =
+        rows.value(0) == _stations->index(0, 0) && _stations->rowCount(rows[0]) == 0;
+    findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty() ||
+                                                 isEmptyDirectory);
     auto *state = findChild<QLabel *>("state");
     state->setText(_player->state());
     state->setToolTip(platform::asToolTip(_player->state()));

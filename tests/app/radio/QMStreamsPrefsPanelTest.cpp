@@ -39,7 +39,6 @@ protected:
         EXPECT_TRUE(platform::writeFile(cache + "/Stations.xml", "<directory>" + entries + "</directory>"));
         panel.emplace();
         activate(*panel);
-        panel->didSelect();
         EXPECT_TRUE(comesTrue([&] { return tree()->model()->rowCount(tree()->model()->index(0, 0)) == 1; }));
     }
     ~StreamsPanel() override {
