@@ -12,6 +12,7 @@ struct WaveCollector::State {
     WaveColumns read; // of samples
     int readVersion = 0;
     bool isReading = false;
+    bool isWaiting = false; // for what is to be known soon
 };
 
 /// All views share it, so that the one in front doesn't wait for twelve others that read at the same time.
@@ -33,8 +34,12 @@ void WaveCollector::setSound(const QMSoundData &data, int64_t shift) {
 WaveCollector::Found WaveCollector::columns(double step, const Range &missing, const Range &visible) {
     const State &state = *_state;
     const auto [first, end] = missing;
-    if (_patient || !WaveColumns::readsSamples(step))
-        return {WaveColumns::collect(state.data, state.shift, step, first, end), true};
+    if (_patient || !WaveColumns::readsSamples(step)) {
+        const WaveColumns columns = WaveColumns::collect(state.data, state.shift, step, first, end, _patient);
+        if (!columns.complete)
+            askAgainSoon();
+        return {columns, columns.complete};
+    }
 
     const bool isCurrent = state.read.step == step && state.readVersion == state.version;
     const int64_t near = (visible.second - visible.first) / 2;
@@ -47,6 +52,19 @@ WaveCollector::Found WaveCollector::columns(double step, const Range &missing, c
 
 WaveColumns WaveCollector::samples(int64_t first, int64_t end) const {
     return WaveColumns::collect(_state->data, _state->shift, 1, first, end);
+}
+
+/// The sound's file is only being read.
+void WaveCollector::askAgainSoon() {
+    if (_state->isWaiting)
+        return;
+    _state->isWaiting = true;
+    platform::inMainAfter(0.1, [state = std::weak_ptr(_state)] {
+        if (const auto self = state.lock()) {
+            self->isWaiting = false;
+            self->ready();
+        }
+    });
 }
 
 /// What was read for another look, or else what summaries tell.

@@ -31,6 +31,7 @@ public:
 
 private:
     struct State;
+    void askAgainSoon();
     void read(double step, int64_t first, int64_t end);
     WaveColumns preview(double step, int64_t first, int64_t end) const;
 

@@ -5,21 +5,32 @@
 #include "platform/system/UserDefaults.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 namespace {
 
 using Peaks = std::vector<QMPeak>;
 
+struct Collecting {
+    const QMSoundData &data;
+    const int lanes;
+    const bool patient;
+    std::atomic<bool> complete = true;
+};
+
 /// The first lanes of what lies between bounds, on all cores.
-Peaks peaksBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, int lanes) {
+Peaks peaksBetween(Collecting &sound, const std::vector<int64_t> &bounds) {
     constexpr size_t Part = 512;
-    const size_t count = bounds.size() - 1, channels = size_t(data.quality().channels());
+    const int lanes = sound.lanes;
+    const size_t count = bounds.size() - 1, channels = size_t(sound.data.quality().channels());
     Peaks peaks(count * size_t(lanes));
     platform::parallelUndisturbed(int((count + Part - 1) / Part), [&](int part) {
         const size_t from = size_t(part) * Part, to = std::min(from + Part, count);
         Peaks all((to - from) * channels);
-        data.summarise({bounds.begin() + int64_t(from), bounds.begin() + int64_t(to) + 1}, all.data());
+        if (!sound.data.summarise({bounds.begin() + int64_t(from), bounds.begin() + int64_t(to) + 1},
+                                  all.data(), sound.patient))
+            sound.complete = false;
         for (size_t i = from; i < to; i++)
             std::copy_n(&all[(i - from) * channels], lanes, &peaks[i * size_t(lanes)]);
     });
@@ -27,7 +38,8 @@ Peaks peaksBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, 
 }
 
 /// How loud it is on average: the means of the peaks in parts of each stretch.
-Peaks meansBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, int lanes) {
+Peaks meansBetween(Collecting &sound, const std::vector<int64_t> &bounds) {
+    const int lanes = sound.lanes;
     const int64_t mean = (bounds.back() - bounds.front()) / int64_t(bounds.size() - 1);
     const int64_t parts = std::clamp<int64_t>(mean / QMSummary::Factor, 1, 16);
     std::vector<int64_t> finer;
@@ -36,7 +48,7 @@ Peaks meansBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, 
             finer.push_back(bounds[i] + (bounds[i + 1] - bounds[i]) * part / parts);
     finer.push_back(bounds.back());
 
-    const Peaks peaks = peaksBetween(data, finer, lanes);
+    const Peaks peaks = peaksBetween(sound, finer);
     Peaks means;
     for (size_t i = 0; i + 1 < bounds.size(); i++) {
         for (int lane = 0; lane < lanes; lane++) {
@@ -56,14 +68,14 @@ Peaks meansBetween(const QMSoundData &data, const std::vector<int64_t> &bounds, 
 }
 
 /// Several columns from one frame to the next: a straight line leads there.
-Peaks lineBetweenFrames(const QMSoundData &data, int64_t shift, double step, int64_t first, int64_t end,
-                        int lanes) {
+Peaks lineBetweenFrames(Collecting &sound, int64_t shift, double step, int64_t first, int64_t end) {
+    const int lanes = sound.lanes;
     const int64_t firstFrame = int64_t(std::floor(double(first) * step)) - shift;
     const int64_t endFrame = int64_t(std::ceil(double(end) * step)) - shift + 2;
     std::vector<int64_t> bounds;
     for (int64_t frame = firstFrame; frame <= endFrame; frame++)
         bounds.push_back(frame);
-    const Peaks samples = peaksBetween(data, bounds, lanes);
+    const Peaks samples = peaksBetween(sound, bounds);
 
     Peaks peaks(size_t((end - first) * lanes));
     for (int lane = 0; lane < lanes; lane++) {
@@ -90,25 +102,27 @@ Peaks lineBetweenFrames(const QMSoundData &data, int64_t shift, double step, int
 }
 
 /// Throws a QMStorageError if it has to read samples, and that fails.
-Peaks peaksOf(const QMSoundData &data, int64_t shift, double step, int64_t first, int64_t end, int lanes) {
+Peaks peaksOf(Collecting &sound, int64_t shift, double step, int64_t first, int64_t end) {
     if (step < 1)
-        return lineBetweenFrames(data, shift, step, first, end, lanes);
+        return lineBetweenFrames(sound, shift, step, first, end);
     constexpr double RoundingError = 1e-3; // as in QMScrollableView::columnAt
     std::vector<int64_t> bounds(size_t(end - first + 1));
     for (int64_t column = first; column <= end; column++)
         bounds[size_t(column - first)] = int64_t(std::ceil((double(column) - RoundingError) * step)) - shift;
     const bool showsMeans =
         !WaveColumns::readsSamples(step) && platform::UserDefaults::standard().boolean("QMAverageDisplay");
-    return showsMeans ? meansBetween(data, bounds, lanes) : peaksBetween(data, bounds, lanes);
+    return showsMeans ? meansBetween(sound, bounds) : peaksBetween(sound, bounds);
 }
 
 } // namespace
 
 WaveColumns WaveColumns::collect(const QMSoundData &data, int64_t shift, double step, int64_t first,
-                                 int64_t end) {
+                                 int64_t end, bool patient) {
     const int lanes = std::min(data.quality().channels(), MaxLanes);
+    Collecting sound{data, lanes, patient};
     try {
-        return {step, shift, first, lanes, peaksOf(data, shift, step, first, end, lanes)};
+        const Peaks peaks = peaksOf(sound, shift, step, first, end);
+        return {step, shift, first, lanes, peaks, sound.complete};
     } catch (const QMStorageError &) {
         return {step, shift, first, lanes, Peaks(size_t((end - first) * lanes))};
     }
@@ -126,7 +140,7 @@ WaveColumns WaveColumns::stretched(double wantedStep, int64_t from, int64_t to) 
 }
 
 WaveColumns WaveColumns::merged() const {
-    WaveColumns one{step, shift, first, 1, Peaks(size_t(end() - first))};
+    WaveColumns one{step, shift, first, 1, Peaks(size_t(end() - first)), complete};
     for (size_t i = 0; i < peaks.size(); i++)
         one.peaks[i / size_t(lanes)].add(peaks[i]);
     return one;

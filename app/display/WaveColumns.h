@@ -16,11 +16,12 @@ struct WaveColumns {
     int64_t first = 0;
     int lanes = 0;
     std::vector<QMPeak> peaks = {}; ///< lanes take turns
+    bool complete = true;           ///< no: some samples are still to be looked at, and show nothing
 
     /// Fast where a column has 512 frames or more. Below, it reads samples. What can't be read looks empty:
-    /// whoever plays or saves it tells the user why.
+    /// whoever plays or saves it tells the user why. The patient wait until all is known.
     static WaveColumns collect(const QMSoundData &data, int64_t shift, double step, int64_t first,
-                               int64_t end);
+                               int64_t end, bool patient = false);
     static bool readsSamples(double step) { return step < QMSummary::Factor; }
 
     int64_t end() const { return lanes ? first + int64_t(peaks.size()) / lanes : first; }

@@ -8,6 +8,7 @@
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/SampleKeeping.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
@@ -39,7 +40,22 @@ bool QMSoundDocument::isOpen() const {
 }
 
 /// Takes over what it begins with, none of which can be undone.
+/// The sound may lie in a file that anybody could change or take away.
+void QMSoundDocument::keepSamplesOf(const Tracks &tracks) {
+    std::vector<QMSoundData> sounds;
+    for (const auto &track : tracks)
+        sounds.push_back(track->sound()->data());
+    keepSamples(sounds, [document = weak_from_this()](const QString &why) {
+        if (const auto open = document.lock())
+            QMErrorPresenter::showMessage(
+                tr("'%1' can't be copied to a temporary file.").arg(open->displayName()),
+                tr("%1\n\nPlease leave the file as it is until you have closed its window.").arg(why),
+                open->window());
+    });
+}
+
 void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
+    keepSamplesOf(tracks);
     _undoManager->setEnabled(false);
     _metadata = metadata;
     if (const auto markers = platform::archivedObject<QMMarkerList>(_metadata.take("QMMarkerList")))

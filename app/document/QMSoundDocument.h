@@ -197,6 +197,7 @@ private:
     static std::shared_ptr<QMSoundDocument> make();
     bool isOpen() const;
     void begin(const Tracks &tracks, const QVariantMap &metadata);
+    void keepSamplesOf(const Tracks &tracks);
     void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
 
     // Tracks

@@ -1,6 +1,6 @@
 #include "app/formats/PlainReader.h"
 
-#include "framework/base/CFile.h"
+#include "app/formats/FileFragment.h"
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/Errors.h"
@@ -16,13 +16,13 @@ Result<PlainReader::Contents> PlainReader::readAllButSamples(CFile &file, QVaria
 
 Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                                    QMProcessing &task) {
-    CFile file(CFileRec(path), CFile::ReadOnly);
-    if (!file.IsValid())
-        return platform::errorWithCode(file.LastError());
-    const Result<Contents> contents = readAllButSamples(file, metadata);
+    const auto file = std::make_shared<SourceFile>(path);
+    if (!file->IsValid())
+        return platform::errorWithCode(file->LastError());
+    const Result<Contents> contents = readAllButSamples(*file, metadata);
     if (!contents)
         return contents.error();
-    file.LastError(); // tags that are cut off don't matter
+    file->LastError(); // tags that are cut off don't matter
     return readTracks(file, contents->samples, contents->tracks, task);
 }
 

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+class CFile;
+
 /// The base of readers for files with plain samples.
 class PlainReader : public QMSoundFormatReader {
 public:

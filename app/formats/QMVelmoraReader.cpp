@@ -1,10 +1,10 @@
 #include "app/formats/QMVelmoraReader.h"
 
+#include "app/formats/FileFragment.h"
 #include "app/formats/KeptChunks.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/StoredSamples.h"
 #include "framework/base/ArchivedImage.h"
-#include "framework/base/CFile.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -143,7 +143,8 @@ static void readEnvelopes(CStream &file, QMTrack &track) {
 }
 
 /// The frames that are in the file, as floats.
-static Result<QMSoundData> readFrames(CFile &file, QMProcessing &task) {
+static Result<QMSoundData> readFrames(const std::shared_ptr<SourceFile> &source, QMProcessing &task) {
+    CFile &file = *source;
     const StreamDescription format = readFormat(file);
     int64_t size = 0;
     if (format.isEmpty() || !file.OpenFirstChunk(fourChars("data"), &size))
@@ -151,7 +152,7 @@ static Result<QMSoundData> readFrames(CFile &file, QMProcessing &task) {
     std::vector<int> channels(format.channels);
     std::iota(channels.begin(), channels.end(), 0);
     const StoredSamples samples{format, file.GetMarker(), size / format.bytesPerFrame};
-    const auto sounds = readSamples(file, samples, {channels}, task);
+    const auto sounds = readSamples(source, samples, {channels}, task);
     file.CloseChunk();
     if (!sounds)
         return sounds.error();
@@ -159,8 +160,10 @@ static Result<QMSoundData> readFrames(CFile &file, QMProcessing &task) {
 }
 
 /// From the chunk list that is open.
-static Result<std::shared_ptr<QMTrack>> readTrack(CFile &file, QMProcessing &task) {
-    Result<QMSoundData> data = readFrames(file, task);
+static Result<std::shared_ptr<QMTrack>> readTrack(const std::shared_ptr<SourceFile> &source,
+                                                  QMProcessing &task) {
+    CFile &file = *source;
+    Result<QMSoundData> data = readFrames(source, task);
     if (!data)
         return data.error();
     const bool leftOut = readNumber<qint16>(file, fourChars("gapc"), 0) != 0;
@@ -195,7 +198,8 @@ static QVariantMap readMetadata(CStream &file) {
 
 Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                                    QMProcessing &task) {
-    CFile file(CFileRec(path), CFile::ReadOnly);
+    const auto source = std::make_shared<SourceFile>(path);
+    CFile &file = *source;
     if (!file.IsValid())
         return platform::errorWithCode(file.LastError());
     file.SetChunkType(CStream::WideSizes);
@@ -217,7 +221,7 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
     QMTaskSplitter splitter(task, sizes);
     for (file.RewindChunkList(); file.OpenNextChunk(fourChars("trck"), &size); file.CloseChunk()) {
         file.OpenChunkList(size);
-        const auto track = readTrack(file, splitter);
+        const auto track = readTrack(source, splitter);
         if (!track)
             return track.error();
         file.CloseChunkList();

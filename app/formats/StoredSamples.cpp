@@ -1,10 +1,9 @@
 #include "app/formats/StoredSamples.h"
 
+#include "app/formats/FileFragment.h"
 #include "app/formats/PackedFragment.h"
 #include "app/formats/SampleDecoder.h"
-#include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormat.h"
-#include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"
@@ -27,17 +26,6 @@ int64_t packetsAtOnce(const StoredSamples &samples) {
     return std::max<int64_t>(std::min(BlockBytes / packetBytes, samples.packets), 1);
 }
 
-/// Integers stay what they are as long as floats hold them all.
-size_t bytesToStore(const StreamDescription &format) {
-    return format.isPcm() && !format.isFloat() && format.bitsPerChannel <= 24 ? format.bitsPerChannel / 8 : 4;
-}
-
-/// Effects with a memory, such as echoes, would never come back from it.
-void silenceWhatIsNoNumber(float *samples, int64_t count) {
-    for (int64_t i = 0; i < count; i++)
-        samples[i] = samples[i] - samples[i] == 0 ? samples[i] : 0;
-}
-
 /// Hands out the stretches of a file to threads, and collects what they make of them.
 class Work {
 public:
@@ -47,7 +35,7 @@ public:
         _samples(samples),
         _channels(channels),
         _task(task),
-        _sampleBytes(bytesToStore(samples.format)),
+        _sampleBytes(size_t(bytesToStore(samples.format))),
         _blockPackets(packetsAtOnce(samples)),
         _blocks((samples.packets + _blockPackets - 1) / _blockPackets),
         _fragments(channels.size(), Fragments(size_t(_blocks))) {}
@@ -142,19 +130,45 @@ private:
 
 } // namespace
 
+int bytesToStore(const StreamDescription &format) {
+    return format.isPcm() && !format.isFloat() && format.bitsPerChannel <= 24 ? int(format.bitsPerChannel) / 8
+                                                                              : 4;
+}
+
+void silenceWhatIsNoNumber(float *samples, int64_t count) {
+    for (int64_t i = 0; i < count; i++)
+        samples[i] = samples[i] - samples[i] == 0 ? samples[i] : 0;
+}
+
 bool isPossibleSound(double rate, int channels) {
     return rate >= 1 && rate < 1e9 && channels >= 1 && channels <= platform::AudioBuffers::Most;
 }
 
-Result<std::vector<QMSoundData>> readSamples(CFile &file, const StoredSamples &samples,
+static QMSoundData referTo(const std::shared_ptr<SourceFile> &file, const StoredSamples &samples) {
+    const StreamDescription &format = samples.format;
+    const int64_t most = packetsAtOnce(samples);
+    std::vector<std::shared_ptr<const QMDataFragment>> fragments;
+    for (int64_t first = 0; first < samples.packets; first += most)
+        fragments.push_back(std::make_shared<const FileFragment>(
+            file, format, samples.position + first * format.bytesPerFrame,
+            std::min(most, samples.packets - first)));
+    return QMSoundData({format.rate, 4, int(format.channels)}, fragments);
+}
+
+Result<std::vector<QMSoundData>> readSamples(const std::shared_ptr<SourceFile> &file,
+                                             const StoredSamples &samples,
                                              const std::vector<std::vector<int>> &channels,
                                              QMProcessing &task) try {
-    return Work(file, samples, channels, task).run();
+    const bool isWhole = channels.size() == 1 && channels.front().size() == samples.format.channels;
+    if (isWhole && samples.format.isPcm() && SourceFile::canStayOpen())
+        return std::vector<QMSoundData>{referTo(file, samples)};
+    return Work(*file, samples, channels, task).run();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }
 
-Result<QMSoundFormatReader::Tracks> readTracks(CFile &file, const StoredSamples &samples,
+Result<QMSoundFormatReader::Tracks> readTracks(const std::shared_ptr<SourceFile> &file,
+                                               const StoredSamples &samples,
                                                const std::vector<TrackChannels> &layout, QMProcessing &task) {
     std::vector<std::vector<int>> channels;
     for (const TrackChannels &track : layout)

@@ -97,7 +97,7 @@ private:
 
     void addMarkers(const QVariantMap &metadata, double rate, const QString &name) {
         const int64_t start = _data->length();
-        const double ratio = _data->quality().rate() / (rate < 1000 ? 44100 : rate);
+        const double ratio = _data->quality().rate() / rate;
         if (const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]))
             for (QMMarker marker : markers->markers()) {
                 marker.position = start + int64_t(double(marker.position) * ratio);

@@ -28,5 +28,6 @@ void loadPlugs() {
     LOAD(loadBatch)
     LOAD(loadJoining)
     LOAD(loadRadio)
+    LOAD(loadPrograms)
     loadBundles(builtInBundles());
 }

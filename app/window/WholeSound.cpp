@@ -44,15 +44,6 @@ void WholeSound::collect(double framesAColumn, int64_t columns) {
         start();
 }
 
-/// All channels together.
-static std::vector<QMPeak> peaksOf(const QMSoundData &data, int64_t offset, double step, int64_t count) {
-    const WaveColumns columns = WaveColumns::collect(data, offset, step, 0, count);
-    std::vector<QMPeak> peaks(static_cast<size_t>(count));
-    for (size_t index = 0; index < columns.peaks.size(); ++index)
-        peaks[index / size_t(columns.lanes)].add(columns.peaks[index]);
-    return peaks;
-}
-
 /// One job at a time: what is wanted meanwhile follows it, as it is then.
 void WholeSound::start() {
     std::vector<std::pair<QMTrackContent, Lane>> tracks;
@@ -61,26 +52,36 @@ void WholeSound::start() {
     _isCollecting = true;
     platform::async([self = QPointer(this), tracks, columns = _wanted->columns] {
         std::vector<Lane> lanes;
+        bool complete = true;
         for (auto [content, lane] : tracks) {
-            lane.peaks = peaksOf(content.data, content.offset, lane.step, columns);
+            const WaveColumns wave =
+                WaveColumns::collect(content.data, content.offset, lane.step, 0, columns).merged();
+            lane.peaks = wave.peaks;
+            complete = complete && wave.complete;
             for (const QMClip &clip : content.clips())
                 lane.clips.push_back(
                     {clip.start + content.offset, clip.end + content.offset, clip.gapLength});
             lanes.push_back(lane);
         }
-        platform::inMainAsync([self, lanes] {
+        platform::inMainAsync([self, lanes, complete] {
             if (self)
-                self->finish(lanes);
+                self->finish(lanes, complete);
         });
     });
+    _latest = *_wanted;
     _wanted.reset();
 }
 
-void WholeSound::finish(const std::vector<Lane> &lanes) {
+void WholeSound::finish(const std::vector<Lane> &lanes, bool complete) {
     _lanes = lanes;
     _isCollecting = false;
     if (_wanted)
         start();
+    else if (!complete)
+        platform::inMainAfter(0.2, [self = QPointer(this)] {
+            if (self && !self->_isCollecting)
+                self->collect(self->_latest.step, self->_latest.columns);
+        });
     Q_EMIT collected();
 }
 

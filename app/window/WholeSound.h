@@ -47,10 +47,12 @@ private:
     };
     void noticed(const platform::Notice &notice);
     void start();
-    void finish(const std::vector<Lane> &lanes);
+    /// What isn't complete follows while the samples are looked at.
+    void finish(const std::vector<Lane> &lanes, bool complete);
 
     Tracks _tracks;
     std::vector<Lane> _lanes;
     std::optional<Wanted> _wanted; ///< that nobody works on yet
+    Wanted _latest;
     bool _isCollecting = false;
 };

@@ -75,7 +75,7 @@ std::vector<QMDeviceDescription> deviceList(Direction direction) {
                          {"bold", "1"}},
                         programs});
     for (const AudioDevice &device : platform::Devices::shared().list())
-        if (!(isInput ? device.inputs : device.outputs).isEmpty())
+        if (!(isInput ? device.inputs : device.outputs).isEmpty() && !device.id.contains("VelmoraVD_"))
             addDevice(device, direction, list);
     if (const auto stations = QMSoundSourceFactory::forStations; isInput && stations)
         for (const QVariant &station : UserDefaults::standard().value("QMFavoriteStreams").toList())

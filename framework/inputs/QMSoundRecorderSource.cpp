@@ -43,16 +43,20 @@ void QMSoundRecorderSource::setDevice(const QMDeviceDescription &description) {
     const bool isDefault = description.text("id") == "defaultInput";
     const auto device = deviceWithType(description.text("id"));
     _device = isDefault || device ? description : QMDeviceDescription::systemDefault(QMChannelMap::Input);
-    _id = isDefault || !device ? QString(AudioRoute::Default) : device->id;
     const QString port = description.text("source");
     if (device && device->port != port && device->ports.contains(port))
         QMErrorPresenter::presentFailure(Devices::shared().setPort(device->id, port));
 
+    beginAnew();
+    moveTo(isDefault || !device ? QString(AudioRoute::Default) : device->id);
+}
+
+void QMSoundRecorderSource::moveTo(const QString &id) {
+    _id = id;
     _asked.invalidate();
     _volumesLocked = platform::UserDefaults::standard().boolean("QMInputVolumesLocked") &&
                      std::abs(volume(0) - volume(1)) < 0.001;
     _knownRate = 0;
-    beginAnew();
     if (runningState()) {
         _stream.reset();
         (void)openDevice(); // or as soon as that works
@@ -90,6 +94,7 @@ void QMSoundRecorderSource::stopPushing() {
 }
 
 Result<> QMSoundRecorderSource::openDevice() {
+    _position.change(); // which no device's thread uses now
     auto stream = openInput(_id, [this](const AudioTurn &turn) { hear(turn); });
     if (!stream)
         return stream.error();
@@ -176,9 +181,11 @@ AudioBuffers QMSoundRecorderSource::select(const AudioTurn &turn, const Routing 
     return selected;
 }
 
-void QMSoundRecorderSource::hear(const AudioTurn &turn) {
-    if (turn.input.count() == 0)
+void QMSoundRecorderSource::hear(const AudioTurn &heard) {
+    if (heard.input.count() == 0)
         return;
+    AudioTurn turn = heard;
+    turn.position = _position.of(turn.position, turn.frames, turn.rate, turn.captured);
     _routing.read([&](const Routing &routing) {
         const AudioBuffers channels = select(turn, routing);
         pushData(channels, turn);
@@ -259,11 +266,12 @@ Result<> QMSoundRecorderSource::setVolumes(const std::array<float, 2> &volumes) 
 
 QString QMSoundRecorderSource::hardwareQuality() const {
     const auto device = inputDevice();
-    if (!device)
+    const double rate = device ? device->rate : _stream ? _stream->current().rate : 0;
+    if (rate == 0)
         return tr("unknown");
-    const QString rate = QString::number(device->rate / 1000, 'f', 1);
-    return device->bits == 0 ? tr("%1 kHz").arg(rate)
-                             : tr("%1 bit / %2 kHz").arg(QString::number(device->bits), rate);
+    const QString kilohertz = QString::number(rate / 1000, 'f', 1);
+    return !device || device->bits == 0 ? tr("%1 kHz").arg(kilohertz)
+                                        : tr("%1 bit / %2 kHz").arg(QString::number(device->bits), kilohertz);
 }
 
 void QMSoundRecorderSource::adjustHardwareToRate(double rate) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/inputs/QMBufferedRecorderSource.h"
+#include "platform/audio/StreamPosition.h"
 #include "platform/events/Notifications.h"
 #include "platform/system/Session.h"
 
@@ -40,6 +41,9 @@ public:
     void adjustHardwareToRate(double rate) override;
 
 protected:
+    /// Hears another input from now on, by its id in an AudioRoute. Who pulls doesn't notice.
+    void moveTo(const QString &id);
+
     platform::Result<> startPushing() override;
     void stopPushing() override;
 
@@ -62,7 +66,7 @@ private:
     void tellRate();
     platform::Result<> setVolumes(const std::array<float, 2> &volumes);
 
-    void hear(const platform::AudioTurn &turn);
+    void hear(const platform::AudioTurn &heard);
     platform::AudioBuffers select(const platform::AudioTurn &turn, const Routing &routing) const;
 
     QString _id; ///< of the device, or AudioRoute::Default
@@ -75,7 +79,8 @@ private:
     float _playThroughVolume = 1;
     std::unique_ptr<InputMonitor> _monitor; ///< null: nobody hears it
     platform::Published<Routing> _routing;
-    const platform::AudioBlock _mix; ///< for channels that are made of two
+    platform::StreamPosition _position; ///< of all streams together; the device's thread's
+    const platform::AudioBlock _mix;    ///< for channels that are made of two
     std::unique_ptr<platform::KeepAwake> _keepAwake;
     std::unique_ptr<platform::AudioStream> _stream; ///< null: stopped, or there is no device yet
 };

@@ -30,7 +30,7 @@ public:
     /// What a property list can hold, so that a planned recording keeps it.
     const QVariantMap &settings() const { return _settings; }
     /// The current source hears of them.
-    void setSettings(const QVariantMap &settings);
+    virtual void setSettings(const QVariantMap &settings);
     void setCurrentSource(const std::shared_ptr<QMRecorderSource> &source) { _currentSource = source; }
 
 protected:

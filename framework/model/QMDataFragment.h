@@ -36,7 +36,13 @@ public:
     virtual bool readIntegers(void * /*to*/, int64_t /*first*/, int64_t /*count*/, int /*bytes*/) const {
         return false;
     }
-    const QMSummary &summary() const { return _summary; }
+    virtual const QMSummary &summary() const { return _summary; }
+    /// No: summary() has to read the samples first.
+    virtual bool isSummarised() const { return true; }
+
+    /// Takes in samples that still lie in a file of the user's, so that nothing that becomes of the file
+    /// changes them. Any thread. Throws a QMStorageError when there is no room: then the file stays in use.
+    virtual void keep() const {}
 
 protected:
     QMDataFragment(QMSummary summary, int64_t frames) : _summary(std::move(summary)), _frames(frames) {}

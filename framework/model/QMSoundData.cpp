@@ -174,9 +174,20 @@ QMPeak QMSoundData::peak(int channel, int64_t from, int64_t to) const {
     return peak;
 }
 
-void QMSoundData::summarise(const std::vector<int64_t> &bounds, QMPeak *peaks) const {
-    if (bounds.back() - bounds.front() < QMSummary::Factor * int64_t(bounds.size() - 1))
-        return summariseSamples(bounds, peaks);
+std::vector<std::weak_ptr<const QMDataFragment>> QMSoundData::fragments() const {
+    std::vector<std::weak_ptr<const QMDataFragment>> fragments;
+    for (const Piece &piece : *_pieces)
+        if (piece.fragment)
+            fragments.push_back(piece.fragment);
+    return fragments;
+}
+
+bool QMSoundData::summarise(const std::vector<int64_t> &bounds, QMPeak *peaks, bool waits) const {
+    if (bounds.back() - bounds.front() < QMSummary::Factor * int64_t(bounds.size() - 1)) {
+        summariseSamples(bounds, peaks);
+        return true;
+    }
+    bool all = true;
     const int channels = _quality.channels();
     auto first = pieceAt(bounds.front());
     for (size_t i = 0; i + 1 < bounds.size(); i++, peaks += channels) {
@@ -184,12 +195,17 @@ void QMSoundData::summarise(const std::vector<int64_t> &bounds, QMPeak *peaks) c
         while (first != _pieces->end() && first->end() <= bounds[i])
             ++first;
         for (auto piece = first; piece != _pieces->end() && piece->start < bounds[i + 1]; ++piece) {
+            if (!waits && piece->fragment && !piece->fragment->isSummarised()) {
+                all = false;
+                continue;
+            }
             const int64_t from = std::max(bounds[i], piece->start),
                           to = std::min(bounds[i + 1], piece->end());
             for (int channel = 0; channel < channels; channel++)
                 peaks[channel].add(piece->peak(channel, from, to));
         }
     }
+    return all;
 }
 
 void QMSoundData::summariseSamples(const std::vector<int64_t> &bounds, QMPeak *peaks) const {

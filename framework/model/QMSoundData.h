@@ -44,9 +44,14 @@ public:
     /// What columns of pixels show. Each reaches from a bound to the next one and gets a peak for every
     /// channel; nothing is seen in those outside the sound. Only columns of less than 512 frames read
     /// samples, and throw a QMStorageError if that fails; others see what is up to 511 frames around.
-    void summarise(const std::vector<int64_t> &bounds, QMPeak *peaks) const;
+    /// Samples that nobody has looked at yet take a while. Who doesn't wait sees nothing there, and the
+    /// answer is no.
+    bool summarise(const std::vector<int64_t> &bounds, QMPeak *peaks, bool waits = true) const;
     /// The peak of a range. At a coarser look than single frames it may take in up to 511 frames around.
     QMPeak peak(int channel, int64_t from, int64_t to) const;
+
+    /// Where its samples are. Silence is nowhere.
+    std::vector<std::weak_ptr<const QMDataFragment>> fragments() const;
 
 private:
     /// A stretch of a fragment; of silence when there is none.

@@ -24,6 +24,12 @@ public:
     QString defaultOutput() const override { return defaultDevice(false); }
     QString defaultInput() const override { return defaultDevice(true); }
 
+    std::vector<AudioProgram> programs() const override {
+        const std::lock_guard lock(*_server);
+        const SoundGraph *graph = _server->graph();
+        return graph ? graph->programs() : std::vector<AudioProgram>();
+    }
+
     Result<std::unique_ptr<AudioStream>> open(const AudioRoute &route, AudioStream::Turn turn) override {
         const std::lock_guard lock(*_server);
         const SoundGraph *graph = _server->graph();

@@ -42,10 +42,22 @@ struct AudioDevice {
     bool operator==(const AudioDevice &) const = default;
 };
 
+/// A program that plays sound, as it was when somebody asked.
+struct AudioProgram {
+    QString id;   ///< the same when it is started again
+    QString name; ///< for the user
+    QString icon; ///< by which icon themes know it; may be empty
+
+    bool operator==(const AudioProgram &) const = default;
+};
+
 /// The devices that a stream uses, by their ids.
 struct AudioRoute {
     /// Whichever device is the default one at the time.
     static constexpr QLatin1StringView Default{"default"};
+    /// An input that begins with this is the program whose id follows: what it plays, and silence while it
+    /// plays nothing or doesn't run. Nothing follows: all programs but this one.
+    static constexpr QLatin1StringView Program{"program:"};
 
     /// Empty: nothing is played. A device that is missing is replaced by the default one until it is back.
     QString output = {};
@@ -105,6 +117,9 @@ public:
     virtual QString defaultOutput() const = 0;
     virtual QString defaultInput() const = 0;
 
+    /// Those that play at the moment. This one isn't among them, nor what only passes on the sound of others.
+    virtual std::vector<AudioProgram> programs() const { return {}; }
+
     /// Turns begin as soon as the devices are ready. Fails without a sound server, and when there is no
     /// device for the route.
     virtual Result<std::unique_ptr<AudioStream>> open(const AudioRoute &route, AudioStream::Turn turn) = 0;
@@ -117,8 +132,8 @@ public:
     virtual AudioTime now() const { return std::chrono::steady_clock::now(); }
 
 Q_SIGNALS:
-    /// On the main thread: devices came or went, or the default one, a rate, or what a stream uses is
-    /// another.
+    /// On the main thread: devices or programs came or went, or the default one, a rate, or what a stream
+    /// uses is another.
     void changed();
 };
 

@@ -344,14 +344,6 @@
         <translation>Open System Settings...</translation>
     </message>
     <message>
-        <source>VVD reason</source>
-        <translation>It does not answer. Other programs cannot be recorded at the moment.</translation>
-    </message>
-    <message>
-        <source>Ask install now</source>
-        <translation>It is needed to record other programs. Install it now?</translation>
-    </message>
-    <message>
         <source>Recording task</source>
         <translation>Recording &apos;%1&apos;</translation>
     </message>

@@ -33,6 +33,7 @@ void benchAnalysis();
 void benchCodecTools();
 void benchEffects();
 void benchFilters();
+void benchManyFiles();
 void benchRateConversion();
 void benchRepair();
 void benchTransform();

@@ -8,6 +8,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Notifications.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
 
@@ -17,13 +18,20 @@
 #include <cmath>
 #include <thread>
 
+static QString row(bool isChosen, const QString &name, const QString &id) {
+    return QString(" %1 %2  %3\n").arg(isChosen ? "*" : " ", name.leftJustified(32), jsonText(id));
+}
+
 static QString listInputs(Driver &, Words &) {
     const auto chosen = defaultDevice(QMChannelMap::Input);
+    const QString program = platform::UserDefaults::standard().string("QMSystemRecordingSettings");
     QString text;
-    for (const QMDeviceDescription &device : deviceList(QMChannelMap::Input))
-        text += QString(" %1 %2  %3\n")
-                    .arg(device == chosen ? "*" : " ", device.text("source").leftJustified(32),
-                         jsonText(device.summary()));
+    for (const QMDeviceDescription &device : deviceList(QMChannelMap::Input)) {
+        text += row(device == chosen, device.text("source"), device.summary());
+        if (device.factory == QMSoundSourceFactory::forPrograms)
+            for (const platform::AudioProgram &each : platform::Devices::shared().programs())
+                text += row(each.id == program, "    " + each.name, each.id);
+    }
     return text.chopped(1);
 }
 
@@ -98,7 +106,7 @@ static QString listen(Driver &, Words &words) {
     const auto source = device.factory->sourceForDescription(device);
     if (const auto started = source->startStreaming(); !started)
         throw Refusal{started.error().text};
-    if (source->canPlayThrough())
+    if (device.factory == QMSoundSourceFactory::forStations)
         (void)source->setPlayThrough(true); // where there is an output
     Listener listener(source);
     QVariantList levels = {0.0, 0.0};
@@ -127,10 +135,12 @@ static QString listen(Driver &, Words &words) {
 }
 
 static const Lines lines = {
-    {"inputs", "Lists what can be recorded. \"default QMInputDeviceSummary ID\" chooses one.", listInputs},
+    {"inputs",
+     "Lists what can be recorded. \"default QMInputDeviceSummary ID\" chooses one, and \"default "
+     "QMSystemRecordingSettings ID\" one of the other programs.",
+     listInputs},
     {"listen [ADDRESS] SECONDS [PATH]",
-     "Plays and records the chosen input, or the radio station with that address. Answers when it was "
-     "heard,\n"
-     "its highest levels, of 25, its quality, and when its titles began in what was recorded.",
+     "Records the chosen input, or plays and records the radio station with that address. Answers when it\n"
+     "was heard, its highest levels, of 25, its quality, and when its titles began in what was recorded.",
      listen},
 };

@@ -2,6 +2,7 @@
 
 #include "framework/inputs/QMRecordSettingsController.h"
 #include "framework/inputs/QMSoundDeviceController.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
 #include "platform/audio/Devices.h"
 
 #include <QLayout>
@@ -39,6 +40,9 @@ public:
                  .inputs = {"MONO"},
                  .rate = 16000}};
     }
+    std::vector<platform::AudioProgram> programs() const override {
+        return {{"firefox", "Firefox", "firefox"}, {"player", "Player", {}}};
+    }
     QString defaultOutput() const override { return {}; }
     QString defaultInput() const override { return "pci"; }
     platform::Result<std::unique_ptr<platform::AudioStream>> open(const platform::AudioRoute &,
@@ -63,16 +67,25 @@ static QWidget *panelOf(size_t device) {
     return panel;
 }
 
-QWidget *deviceChooser() {
+static QWidget *chooserWith(const QString &source) {
     openStudio();
     auto *chooser = new QMSoundDeviceController;
     chooser->setAttribute(Qt::WA_DeleteOnClose);
     chooser->setDirection(QMChannelMap::Input);
-    chooser->select(deviceList(QMChannelMap::Input)[3]);
+    for (const QMDeviceDescription &device : deviceList(QMChannelMap::Input))
+        if (device.text("id").contains(source))
+            chooser->select(device);
     chooser->layout()->setContentsMargins(12, 12, 12, 12);
     chooser->resize(580, 260);
     chooser->show();
     return chooser;
+}
+
+QWidget *deviceChooser() { return chooserWith("usb"); }
+
+QWidget *programChooser() {
+    QMSoundSourceFactory::forPrograms->setSettings({{"bundleID", "firefox"}, {"name", "Firefox"}});
+    return chooserWith("loopbackOutput");
 }
 
 QWidget *devicePanel() { return panelOf(1); }

@@ -339,6 +339,7 @@ const struct {
                 {"SonogramSettings", sonogramSettings},
                 {"SonogramPalettes", sonogramPalettes},
                 {"DeviceChooser", deviceChooser},
+                {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},
                 {"DevicePanelOfMicrophone", devicePanelOfMicrophone},
                 {"GeneralPreferences", [] { return preferences("QMAGeneralPrefsPanel"); }},

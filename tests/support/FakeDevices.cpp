@@ -134,6 +134,10 @@ Result<> FakeDevices::setPort(const QString &id, const QString &port) {
     return {};
 }
 
+void FakeDevices::setPrograms(const std::vector<platform::AudioProgram> &programs) {
+    change([&] { _programs = programs; });
+}
+
 void FakeDevices::makeDefault(const QString &id) {
     change([&] { (_devices.at(id).description.outputs.isEmpty() ? _defaultInput : _defaultOutput) = id; });
 }
@@ -227,6 +231,11 @@ QString FakeDevices::defaultOutput() const {
 QString FakeDevices::defaultInput() const {
     const std::lock_guard lock(_mutex);
     return _defaultInput;
+}
+
+std::vector<platform::AudioProgram> FakeDevices::programs() const {
+    const std::lock_guard lock(_mutex);
+    return _programs;
 }
 
 Result<std::unique_ptr<AudioStream>> FakeDevices::open(const AudioRoute &route, AudioStream::Turn turn) {

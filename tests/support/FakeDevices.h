@@ -20,6 +20,7 @@ public:
     void unplug(const QString &id);
     void setRate(const QString &id, double rate);
     void makeDefault(const QString &id);
+    void setPrograms(const std::vector<platform::AudioProgram> &programs);
 
     /// A device's clock: 1.0001 lets it drift by a hundredth of a percent.
     void setSpeed(const QString &id, double speed);
@@ -44,6 +45,7 @@ public:
     std::vector<platform::AudioDevice> list() const override;
     QString defaultOutput() const override;
     QString defaultInput() const override;
+    std::vector<platform::AudioProgram> programs() const override;
     platform::Result<std::unique_ptr<platform::AudioStream>> open(const platform::AudioRoute &route,
                                                                   platform::AudioStream::Turn turn) override;
     platform::Result<> setVolumes(const QString &id, const std::vector<float> &volumes) override;
@@ -71,6 +73,7 @@ private:
     std::map<QString, Device> _devices;
     QString _defaultOutput = "speaker";
     QString _defaultInput = "microphone";
+    std::vector<platform::AudioProgram> _programs;
     std::vector<Stream *> _streams;
     int _plugged = 0; ///< devices, so far
     std::atomic<platform::AudioTime> _now = platform::AudioTime(std::chrono::hours(1));

@@ -21,14 +21,26 @@ bool ServerNode::isDevice(const spa_dict *properties) {
     return isOneOf(properties, OutputClasses) || isOneOf(properties, InputClasses);
 }
 
+bool ServerNode::isPlayer(const spa_dict *properties) {
+    return textOf(properties, PW_KEY_MEDIA_CLASS) == "Stream/Output/Audio" || isStudio(properties);
+}
+
+bool ServerNode::isStudio(const spa_dict *properties) {
+    return !spa_dict_lookup(properties, PW_KEY_MEDIA_CLASS) &&
+           textOf(properties, PW_KEY_MEDIA_CATEGORY) == "Duplex" &&
+           textOf(properties, PW_KEY_MEDIA_ROLE) == "DSP";
+}
+
 ServerNode::ServerNode(pw_registry *registry, uint32_t id, const spa_dict *properties,
                        std::function<void()> changed) :
     ServerObject(registry, id, PW_TYPE_INTERFACE_Node, PW_VERSION_NODE),
     name(textOf(properties, PW_KEY_NODE_NAME)),
     serial(textOf(properties, PW_KEY_OBJECT_SERIAL).toULongLong()),
     card(idOf(properties, PW_KEY_DEVICE_ID)),
+    client(idOf(properties, PW_KEY_CLIENT_ID)),
     plays(isOneOf(properties, OutputClasses)),
     records(isOneOf(properties, InputClasses)),
+    linksItself(isStudio(properties)),
     _changed(std::move(changed)) {
     static constexpr pw_node_events Events = {PW_VERSION_NODE_EVENTS, info, parameter};
     listen(Events);
@@ -41,6 +53,7 @@ void ServerNode::info(void *self, const pw_node_info *info) {
     if (info->change_mask & PW_NODE_CHANGE_MASK_PROPS) {
         node->description = textOf(info->props, PW_KEY_NODE_DESCRIPTION);
         node->part = idOf(info->props, "card.profile.device");
+        node->passesOn = spa_dict_lookup(info->props, PW_KEY_NODE_LINK_GROUP);
     }
     node->_changed();
     node->readChanged(info->params, info->n_params, [node](uint32_t id) {
@@ -64,6 +77,15 @@ static int bitsOf(const spa_pod *format) {
     return Bits.match(name).captured().toInt(); // "S24_32LE" has 24
 }
 
+static int channelsOf(const spa_pod *format) {
+    const spa_pod_prop *property = spa_pod_find_prop(format, nullptr, SPA_FORMAT_AUDIO_channels);
+    int32_t channels = 0;
+    uint32_t count, choice;
+    if (property) // a stream's format may still be a choice, of one
+        spa_pod_get_int(spa_pod_get_values(&property->value, &count, &choice), &channels);
+    return channels;
+}
+
 void ServerNode::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, const spa_pod *value) {
     auto *node = static_cast<ServerNode *>(self);
     if (id == SPA_PARAM_Props) {
@@ -78,6 +100,7 @@ void ServerNode::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, con
         if (id == SPA_PARAM_Format) {
             node->rate = rates[0];
             node->bits = bitsOf(value);
+            node->hasSurround = channelsOf(value) > 2;
         } else {
             node->addRates(choice, rates);
         }

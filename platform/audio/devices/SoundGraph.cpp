@@ -28,16 +28,26 @@ void SoundGraph::added(void *self, uint32_t id, uint32_t, const char *typeName, 
         add(graph->_channels);
     else if (type == PW_TYPE_INTERFACE_Node && ServerNode::isDevice(properties))
         add(graph->_nodes);
+    else if (type == PW_TYPE_INTERFACE_Node && ServerNode::isPlayer(properties))
+        add(graph->_players);
+    else if (type == PW_TYPE_INTERFACE_Client)
+        add(graph->_clients);
     else if (type == PW_TYPE_INTERFACE_Device && textOf(properties, PW_KEY_MEDIA_CLASS) == "Audio/Device")
         add(graph->_cards);
     else if (type == PW_TYPE_INTERFACE_Metadata)
         add(graph->_values);
+    else if (type == PW_TYPE_INTERFACE_Link) {
+        graph->_links[id] = {idOf(properties, PW_KEY_LINK_OUTPUT_PORT),
+                             idOf(properties, PW_KEY_LINK_INPUT_PORT)};
+        graph->_changed();
+    }
 }
 
 void SoundGraph::removed(void *self, uint32_t id) {
     auto *graph = static_cast<SoundGraph *>(self);
     if (graph->_channels.erase(id) + graph->_nodes.erase(id) + graph->_cards.erase(id) +
-        graph->_values.erase(id))
+        graph->_values.erase(id) + graph->_players.erase(id) + graph->_clients.erase(id) +
+        graph->_links.erase(id))
         graph->_changed();
 }
 
@@ -127,6 +137,52 @@ AudioDevice SoundGraph::describe(const ServerNode &node) const {
 const ServerCard *SoundGraph::cardOf(const ServerNode &node) const {
     const auto card = _cards.find(node.card);
     return card == _cards.end() ? nullptr : &card->second;
+}
+
+const AudioProgram *SoundGraph::programOf(const ServerNode &player) const {
+    const auto client = _clients.find(player.client);
+    const bool isKnown = client != _clients.end() && !client->second.program.id.isEmpty();
+    return isKnown && !player.passesOn ? &client->second.program : nullptr;
+}
+
+std::vector<AudioProgram> SoundGraph::programs() const {
+    std::vector<AudioProgram> programs;
+    for (const Exit &exit : exits())
+        if (std::ranges::find(programs, exit.program->id, &AudioProgram::id) == programs.end())
+            programs.push_back(*exit.program);
+    return programs;
+}
+
+/// Whether a speaker is on a side, or in the middle.
+static bool isOnSide(size_t side, const ServerChannel &speaker) {
+    if (speaker.name.startsWith("AUX"))
+        return speaker.number == side;
+    return speaker.name != "LFE" && !speaker.name.endsWith(side == 0 ? 'R' : 'L');
+}
+
+bool SoundGraph::isHeardOn(size_t side, const ServerChannel &exit, const ServerNode &player) const {
+    if (player.linksItself)
+        return std::ranges::any_of(_links, [&](const auto &entry) {
+            const auto &[from, to] = entry.second;
+            const auto speaker = _channels.find(to);
+            return from == exit.id && speaker != _channels.end() && _nodes.contains(speaker->second.node) &&
+                   isOnSide(side, speaker->second);
+        });
+    // The device's other speakers only repeat what those in front play, unless the sound is made for them.
+    static const QStringList Others = {"FC", "SL", "SR", "RL", "RR", "RC"};
+    return isOnSide(side, exit) && (player.hasSurround || !Others.contains(exit.name));
+}
+
+std::vector<SoundGraph::Exit> SoundGraph::exits() const {
+    std::vector<Exit> exits;
+    for (const auto &[id, channel] : _channels) {
+        const auto player = _players.find(channel.node);
+        const AudioProgram *program = player == _players.end() ? nullptr : programOf(player->second);
+        for (const size_t side : {0, 1})
+            if (program && !channel.isEntry && isHeardOn(side, channel, player->second))
+                exits.emplace_back(program, id, side);
+    }
+    return exits;
 }
 
 bool SoundGraph::setVolumes(const QString &device, const std::vector<float> &volumes) const {

@@ -119,7 +119,8 @@ void SoundServer::update(void *data, uint64_t) {
 
     State state;
     if (graph)
-        state = {graph->devices(), graph->defaultDevice(false), graph->defaultDevice(true)};
+        state = {graph->devices(), graph->programs(), graph->defaultDevice(false),
+                 graph->defaultDevice(true)};
     if (std::exchange(self->_told, state) != state || changed)
         self->_changed();
 }

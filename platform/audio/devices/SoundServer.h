@@ -46,6 +46,7 @@ private:
     /// What was told last.
     struct State {
         std::vector<AudioDevice> devices;
+        std::vector<AudioProgram> programs;
         QString defaultOutput, defaultInput;
         bool operator==(const State &) const = default;
     };

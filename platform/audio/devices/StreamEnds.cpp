@@ -13,12 +13,19 @@ static StreamEnd findEnd(const SoundGraph &graph, const QString &id, bool entry)
     return end.channels.empty() ? StreamEnd() : end;
 }
 
+std::optional<QString> StreamEnd::program() const {
+    return id.startsWith(AudioRoute::Program) ? std::optional(id.sliced(AudioRoute::Program.size()))
+                                              : std::nullopt;
+}
+
 StreamEnds::StreamEnds(const SoundGraph &graph, const AudioRoute &route) {
     if (!route.output.isEmpty())
         output = findEnd(graph, route.output, true);
     if (!route.output.isEmpty() && output.channels.empty())
         output = findEnd(graph, graph.defaultDevice(false), true);
-    if (!route.input.isEmpty())
+    if (const StreamEnd end = {route.input, 0, {SPA_ID_INVALID, SPA_ID_INVALID}}; end.program())
+        input = end;
+    else if (!route.input.isEmpty())
         input = findEnd(graph, route.input == AudioRoute::Default ? graph.defaultDevice(true) : route.input,
                         false);
 }

@@ -10,6 +10,10 @@ struct StreamEnd {
     uint64_t serial = 0; ///< tells the device from another of that name
     std::vector<uint32_t> channels;
 
+    /// The id of a program, empty for all of them; none: it is a device. What programs play comes and goes
+    /// while the stream stays, so their channels here are only places for a left and a right one.
+    std::optional<QString> program() const;
+
     bool operator==(const StreamEnd &) const = default;
 };
 

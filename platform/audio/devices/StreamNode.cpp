@@ -19,6 +19,8 @@ static pw_filter *makeFilter(pw_core *core, const StreamEnds &ends, const AudioR
     const QByteArray name = QCoreApplication::applicationName().toUtf8();
     auto *properties = pw_properties_new(PW_KEY_NODE_NAME, name.constData(), PW_KEY_MEDIA_TYPE, "Audio",
                                          PW_KEY_MEDIA_CATEGORY, category, nullptr);
+    if (ends.input.program()) // which may be silent for now: time passes all the same
+        pw_properties_set(properties, PW_KEY_NODE_ALWAYS_PROCESS, "true");
     if (wish.rate > 0)
         pw_properties_setf(properties, PW_KEY_NODE_RATE, "1/%d", int(wish.rate));
     if (wish.frames > 0)
@@ -44,8 +46,6 @@ StreamNode::StreamNode(pw_core *core, const StreamEnds &ends, const AudioRoute &
 
 StreamNode::~StreamNode() {
     pw_filter_destroy(_filter); // waits for the device's thread to leave it
-    for (const Link &link : _links)
-        pw_proxy_destroy(link.proxy);
 }
 
 void StreamNode::addPorts(Ports &ports, size_t count, pw_direction direction) {
@@ -71,22 +71,41 @@ void StreamNode::link(const SoundGraph &graph) {
     if (std::exchange(_knownDelays, delays) != delays)
         _delays.publish(std::make_unique<Delays>(delays));
 
+    const auto wanted = linksIn(graph);
+    if (!wanted)
+        return;
+    std::erase_if(_links,
+                  [&](const Link &link) { return std::ranges::find(*wanted, link.ends) == wanted->end(); });
+    for (const Ends &ends : *wanted)
+        if (std::ranges::find(_links, ends, &Link::ends) == _links.end())
+            addLink(ends);
+    startWhenLinked();
+}
+
+auto StreamNode::linksIn(const SoundGraph &graph) const -> std::optional<std::vector<Ends>> {
     const uint32_t self = pw_filter_get_node_id(_filter);
     const auto outputs = graph.channels(self, false, _outputs.size());
     const auto inputs = graph.channels(self, true, _inputs.size());
-    if (!_links.empty() || outputs.size() < _outputs.size() || inputs.size() < _inputs.size())
-        return;
+    if (outputs.size() < _outputs.size() || inputs.size() < _inputs.size())
+        return {};
+    std::vector<Ends> links;
     for (size_t i = 0; i < outputs.size(); i++)
-        addLink(outputs[i]->id, _ends.output.channels[i]);
-    for (size_t i = 0; i < inputs.size(); i++)
-        addLink(_ends.input.channels[i], inputs[i]->id);
+        links.emplace_back(outputs[i]->id, _ends.output.channels[i]);
+    const auto program = _ends.input.program();
+    for (size_t i = 0; !program && i < inputs.size(); i++)
+        links.emplace_back(_ends.input.channels[i], inputs[i]->id);
+    if (program)
+        for (const SoundGraph::Exit &exit : graph.exits())
+            if (program->isEmpty() || exit.program->id == *program)
+                links.emplace_back(exit.channel, inputs[exit.side]->id);
+    return links;
 }
 
-void StreamNode::addLink(uint32_t from, uint32_t to) {
+void StreamNode::addLink(const Ends &ends) {
     auto *properties = pw_properties_new(nullptr, nullptr);
-    pw_properties_setf(properties, PW_KEY_LINK_OUTPUT_PORT, "%u", from);
-    pw_properties_setf(properties, PW_KEY_LINK_INPUT_PORT, "%u", to);
-    Link &link = _links.emplace_back(Link{.node = this});
+    pw_properties_setf(properties, PW_KEY_LINK_OUTPUT_PORT, "%u", ends.from);
+    pw_properties_setf(properties, PW_KEY_LINK_INPUT_PORT, "%u", ends.to);
+    Link &link = _links.emplace_back(this, ends);
     link.proxy = static_cast<pw_proxy *>(pw_core_create_object(pw_filter_get_core(_filter), "link-factory",
                                                                PW_TYPE_INTERFACE_Link, PW_VERSION_LINK,
                                                                &properties->dict, 0));
@@ -98,11 +117,15 @@ void StreamNode::addLink(uint32_t from, uint32_t to) {
 void StreamNode::linkChanged(void *data, const pw_link_info *info) {
     auto *link = static_cast<Link *>(data);
     link->isActive |= info->state == PW_LINK_STATE_ACTIVE;
-    // What is played before the last link works would be lost on its channel.
-    if (std::ranges::all_of(link->node->_links, &Link::isActive)) {
-        State linking = State::Linking;
-        link->node->_state.compare_exchange_strong(linking, State::Running);
-    }
+    link->node->startWhenLinked();
+}
+
+/// What is played before the last link works would be lost on its channel. Programs may start and pause
+/// whenever they like, and nobody waits for them.
+void StreamNode::startWhenLinked() {
+    State linking = State::Linking;
+    if (_ends.input.program() || std::ranges::all_of(_links, &Link::isActive))
+        _state.compare_exchange_strong(linking, State::Running);
 }
 
 void StreamNode::fadeOut() {

@@ -5,7 +5,7 @@
 #include "platform/events/Published.h"
 
 #include <atomic>
-#include <deque>
+#include <list>
 #include <optional>
 #include <pipewire/filter.h>
 #include <semaphore>
@@ -31,7 +31,8 @@ public:
     const StreamEnds &ends() const { return _ends; }
     AudioRoute route() const { return {_ends.output.id, _ends.input.id, _rate, _frames}; }
 
-    /// Links it as soon as the graph has its ports, and takes over the devices' delays.
+    /// Links it as soon as the graph has its ports, also to programs that play now, and takes over the
+    /// devices' delays.
     void link(const SoundGraph &graph);
 
     /// Lets the sound fade; then there are no more turns.
@@ -39,8 +40,14 @@ public:
 
 private:
     enum class State { Linking, Running, Fading, Ended };
+    struct Ends {
+        uint32_t from, to;
+        bool operator==(const Ends &) const = default;
+    };
     struct Link {
+        ~Link() { pw_proxy_destroy(proxy); }
         StreamNode *node;
+        Ends ends;
         pw_proxy *proxy = nullptr;
         spa_hook hook = {};
         bool isActive = false;
@@ -52,7 +59,10 @@ private:
     using Ports = std::vector<void *>;
 
     void addPorts(Ports &ports, size_t count, pw_direction direction);
-    void addLink(uint32_t from, uint32_t to);
+    /// None, until the graph has all ports of this node.
+    std::optional<std::vector<Ends>> linksIn(const SoundGraph &graph) const;
+    void addLink(const Ends &ends);
+    void startWhenLinked();
     static void linkChanged(void *link, const pw_link_info *info);
 
     static void process(void *self, spa_io_position *position);
@@ -65,7 +75,7 @@ private:
     pw_filter *const _filter;
     spa_hook _hook = {};
     Ports _outputs, _inputs;
-    std::deque<Link> _links;
+    std::list<Link> _links;
     Delays _knownDelays;
 
     std::atomic<State> _state = State::Linking;

@@ -1,0 +1,118 @@
+#include "app/formats/FileFragment.h"
+
+#include "app/formats/PackedFragment.h"
+#include "app/formats/StoredSamples.h"
+#include "platform/audio/SampleConversion.h"
+
+#include <QCoreApplication>
+#include <algorithm>
+
+using platform::StreamDescription;
+
+static std::atomic<int> openFiles = 0;
+
+SourceFile::SourceFile(const QString &path) : CFile(CFileRec(path), ReadOnly) { openFiles++; }
+
+SourceFile::~SourceFile() { openFiles--; }
+
+bool SourceFile::canStayOpen() { return openFiles < 200; }
+
+/// Samples of a file, each of them a frame of its own, as integers or floats of that many bits.
+static void readSamples(SourceFile &file, const StreamDescription &format, int64_t position, int64_t count,
+                        int bits, std::byte *to) {
+    constexpr int64_t Most = 16384; // stay in the processor's cache
+    const auto read = [&](std::byte *target, int64_t samples) {
+        const int64_t bytes = samples * format.bytesPerFrame;
+        if (file.ReadBlock(target, position, bytes) < bytes)
+            throw QMStorageError(QCoreApplication::translate("FileFragment", "'%1' could not be read.")
+                                     .arg(file.GetFileRec().GetFullName()));
+        position += bytes;
+    };
+    const auto wanted = StreamDescription::interleaved(format.rate, 1, bits);
+    if (format == wanted) {
+        read(to, count);
+    } else {
+        std::byte stored[Most * sizeof(double)];
+        std::byte *target = to;
+        for (int64_t left = count; left > 0; left -= Most) {
+            const int64_t some = std::min(Most, left), bytes = some * wanted.bytesPerFrame;
+            read(stored, some);
+            convertSamples(format, {stored, some * format.bytesPerFrame, 1}, wanted, {target, bytes, 1},
+                           some);
+            target += bytes;
+        }
+    }
+    if (format.isFloat())
+        silenceWhatIsNoNumber(reinterpret_cast<float *>(to), count);
+}
+
+FileFragment::FileFragment(std::shared_ptr<SourceFile> file, const StreamDescription &format,
+                           int64_t position, int64_t frames) :
+    QMDataFragment({}, frames),
+    _format(format),
+    _storedBytes(bytesToStore(format)),
+    _position(position),
+    _place({std::move(file), nullptr}) {}
+
+FileFragment::Place FileFragment::place() const {
+    const std::lock_guard lock(_mutex);
+    return _place;
+}
+
+void FileFragment::read(SourceFile &file, std::byte *to, int64_t first, int64_t count, int bits) const {
+    const StreamDescription sample = _format.withChannels(1);
+    readSamples(file, sample, _position + first * sample.bytesPerFrame, count, bits, to);
+}
+
+void FileFragment::readData(void *to, int64_t offset, int64_t bytes) const {
+    const auto [file, kept] = place();
+    if (kept)
+        kept->readData(to, offset, bytes);
+    else
+        read(*file, static_cast<std::byte *>(to), offset / 4, bytes / 4, 32);
+}
+
+bool FileFragment::readIntegers(void *to, int64_t first, int64_t count, int bytes) const {
+    const auto [file, kept] = place();
+    if (kept)
+        return kept->readIntegers(to, first, count, bytes);
+    if (bytes != _storedBytes || bytes == 4)
+        return false;
+    read(*file, static_cast<std::byte *>(to), first, count, 8 * bytes);
+    return true;
+}
+
+const QMSummary &FileFragment::summary() const {
+    if (const QMSummary *known = _summary)
+        return *known;
+    const std::lock_guard lock(_work);
+    if (!_summary) {
+        constexpr int64_t Most = 1 << 14; // frames, a multiple of those that a summary puts together
+        const int64_t channels = int64_t(_format.channels);
+        std::vector<std::byte> some(size_t(std::min(Most, frames()) * channels * 4));
+        for (int64_t at = 0; at < frames(); at += Most) {
+            const int64_t count = std::min(Most, frames() - at);
+            readData(some.data(), at * channels * 4, count * channels * 4);
+            _found.append({_format.rate, 4, int(channels)}, some.data(), count);
+        }
+        _summary = &_found;
+    }
+    return *_summary;
+}
+
+void FileFragment::keep() const {
+    const std::lock_guard lock(_work);
+    const auto [file, kept] = place();
+    if (kept)
+        return;
+    const QMSoundQuality quality(_format.rate, _storedBytes, int(_format.channels));
+    const auto fill = [&, &from = *file](std::byte *to) {
+        read(from, to, 0, frames() * _format.channels, 8 * _storedBytes);
+    };
+    const auto copy = _storedBytes < 4 ? PackedFragment::store(quality, frames(), fill)
+                                       : QMDataFragment::store(quality, frames(), fill);
+    if (!_summary)
+        _summary = &copy->summary();
+    const std::lock_guard storage(_mutex);
+    _place = {nullptr, copy};
+}

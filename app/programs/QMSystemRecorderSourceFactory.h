@@ -1,0 +1,16 @@
+#pragma once
+
+#include "framework/inputs/QMSoundSourceFactory.h"
+
+/// For what other programs play. Its settings are the program that the user has chosen, and are remembered.
+class QMSystemRecorderSourceFactory : public QMSoundSourceFactory,
+                                      public std::enable_shared_from_this<QMSystemRecorderSourceFactory> {
+public:
+    QMSystemRecorderSourceFactory();
+
+    QWidget *makeSettingsView() override;
+    void setSettings(const QVariantMap &settings) override;
+
+private:
+    std::shared_ptr<QMRecorderSource> makeSource() override;
+};

@@ -1,0 +1,56 @@
+#include "framework/model/SampleKeeping.h"
+
+#include "framework/model/QMDataFragment.h"
+#include "framework/model/QMSoundData.h"
+#include "platform/events/Threads.h"
+
+#include <QThread>
+#include <atomic>
+#include <mutex>
+
+namespace {
+
+class Keeping {
+public:
+    explicit Keeping(const std::vector<QMSoundData> &sounds) {
+        for (const QMSoundData &sound : sounds)
+            for (const auto &fragment : sound.fragments())
+                _fragments.push_back(fragment);
+    }
+
+    /// Answers what went wrong first.
+    QString run() {
+        // The others go on with what the user does meanwhile.
+        platform::parallel(std::max(1, QThread::idealThreadCount() / 2), [this](int) { work(); });
+        return _failure;
+    }
+
+private:
+    void work() {
+        for (size_t i = _next++; i < _fragments.size(); i = _next++) {
+            try {
+                if (const auto fragment = _fragments[i].lock())
+                    fragment->keep();
+            } catch (const QMStorageError &error) {
+                const std::lock_guard lock(_mutex);
+                if (_failure.isEmpty())
+                    _failure = error.what();
+            }
+        }
+    }
+
+    std::vector<std::weak_ptr<const QMDataFragment>> _fragments;
+    std::atomic<size_t> _next = 0;
+    std::mutex _mutex; ///< guards the failure
+    QString _failure;
+};
+
+} // namespace
+
+void keepSamples(const std::vector<QMSoundData> &sounds,
+                 const std::function<void(const QString &why)> &failed) {
+    platform::async([keeping = std::make_shared<Keeping>(sounds), failed] {
+        if (const QString why = keeping->run(); !why.isEmpty())
+            platform::inMainAsync([=] { failed(why); });
+    });
+}

@@ -1,0 +1,62 @@
+#include "app/batch/BatchRun.h"
+#include "app/batch/QMBatchProcessor.h"
+#include "app/effects/QMNormalizeAction.h"
+#include "app/joining/FileJoiner.h"
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/services/QMTaskController.h"
+#include "tests/bench/Bench.h"
+
+#include <QDir>
+#include <QProcess>
+
+/// That many copies of a WAV file of so many seconds, in a folder of their own.
+static QDir copies(int count, int seconds) {
+    const QDir folder(QString("%1-%2").arg(resultFile()).arg(seconds));
+    folder.mkpath(".");
+    const QString first = folder.filePath("1.wav");
+    QProcess::execute("sox", {"-n", "-r", "44100", "-b", "16", "-c", "2", first, "synth",
+                              QString::number(seconds), "pinknoise", "vol", "0.3"});
+    for (int i = 2; i <= count; i++)
+        QFile::copy(first, folder.filePath(QString("%1.wav").arg(i)));
+    return folder;
+}
+
+static void benchBatch() {
+    QDir folder = copies(40, 240);
+    QMBatchProcessor processor;
+    processor.actions = {std::make_shared<QMNormalizeAction>()};
+    processor.format = QMSoundFormatManager::sharedInstance().formatForName("FLAC");
+    processor.location = folder.filePath("results");
+    const auto run = [&] {
+        QDir(processor.location).removeRecursively();
+        folder.mkdir("results");
+        BatchReport report;
+        runBatch(processor, {folder.path()}, report, *QMTaskController::taskWithName("Run"));
+        if (!report.lines().empty())
+            qFatal("%s", qPrintable(report.plainText()));
+    };
+    compare("Normalize 40 files of four minutes and make them FLAC", run,
+            {{"sh",
+              {"-c", "cd '" + folder.path() +
+                         "' && ls *.wav | xargs -P 8 -I{} sox -V1 --norm=-0.1 {} -C 5 {}.flac"}}});
+}
+
+static void benchJoining() {
+    const QDir folder = copies(10, 3600);
+    QStringList paths;
+    for (const QString &name : folder.entryList({"*.wav"}))
+        paths += folder.filePath(name);
+    compare("Join ten files of an hour",
+            [&] {
+                if (!joinFiles(paths, {}, *QMTaskController::taskWithName("Join")))
+                    qFatal("They could not be joined");
+            },
+            {});
+}
+
+void benchManyFiles() {
+    loadPlugs();
+    benchJoining();
+    benchBatch();
+}
