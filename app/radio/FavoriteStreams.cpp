@@ -31,8 +31,9 @@ Station FavoriteStreams::stationAt(int row) const {
     return row >= 0 && row < count() ? item(row)->data(Qt::UserRole).toMap() : Station();
 }
 
-void FavoriteStreams::addStream(int row, const Station &station) {
+void FavoriteStreams::addStream(int row, Station station) {
     const QString name = station["stream"].toString();
+    station["editable"] = "1";
     auto *item = new QListWidgetItem(name);
     item->setToolTip(platform::asToolTip(name));
     item->setData(Qt::UserRole, station);

@@ -11,7 +11,7 @@ public:
     explicit FavoriteStreams(QWidget *parent = nullptr);
 
     Station stationAt(int row) const; ///< empty: there is no such row
-    void addStream(int row, const Station &station);
+    void addStream(int row, Station station);
 
 protected:
     QStringList mimeTypes() const override;

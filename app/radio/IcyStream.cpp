@@ -67,12 +67,13 @@ void IcyStream::part(const QByteArray &bytes, const Take &take, const TakeTitle 
     }
 }
 
+QString textInIcy(const QByteArray &bytes) {
+    const auto text = platform::decodeText(bytes, Encoding::Utf8);
+    return text ? *text : platform::decodeText(bytes, Encoding::WindowsLatin1).value_or(QString());
+}
+
 std::optional<QString> titleInIcy(const QByteArray &bytes) {
-    // Those that aren't in UTF-8 come from programs for Windows, as a rule.
-    const QString text =
-        platform::decodeText(bytes, Encoding::Utf8)
-            .value_or(platform::decodeText(bytes, Encoding::WindowsLatin1).value_or(QString()));
-    for (const QString &pair : text.split("';")) {
+    for (const QString &pair : textInIcy(bytes).split("';")) {
         const qsizetype equals = pair.indexOf("='");
         if (equals >= 0 && pair.left(equals).trimmed().compare("StreamTitle", Qt::CaseInsensitive) == 0)
             return pair.mid(equals + 2);

@@ -29,5 +29,7 @@ private:
     QByteArray _title;                    ///< its length in one byte, in units of 16, and the text
 };
 
-/// What a station says between the sound, such as "StreamTitle='A - B';StreamUrl='';". Nothing: no title.
-std::optional<QString> titleInIcy(const QByteArray &text);
+/// What isn't in UTF-8 comes from a program for Windows, as a rule.
+QString textInIcy(const QByteArray &bytes);
+/// In what a station says between the sound, such as "StreamTitle='A - B';StreamUrl='';". Nothing: no title.
+std::optional<QString> titleInIcy(const QByteArray &bytes);

@@ -2,9 +2,7 @@
 
 #include "app/radio/QMInternetStreamer.h"
 #include "framework/inputs/InputMonitor.h"
-#include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
-#include "platform/network/Http.h"
 
 using namespace std::chrono_literals;
 using platform::AudioBuffers;
@@ -22,7 +20,9 @@ static constexpr double NeededFirst = 1, NeededLater = 4; ///< seconds, before i
 static constexpr double LeastWaiting = 1, MostWaiting = 10, Change = 0.001;
 
 QMInternetStreamSource::QMInternetStreamSource() :
+    _streamer(QMInternetStreamer::streamerForURL({})),
     _channels(channelsOf(configuration())),
+    _buffer(std::make_unique<StreamBuffer>()),
     _block(platform::StreamDescription::native(0, channelsOf(Surround)), TurnFrames) {}
 
 QMInternetStreamSource::~QMInternetStreamSource() { leave(); }
@@ -46,8 +46,6 @@ void QMInternetStreamSource::setConfiguration(int configuration) {
 }
 
 Result<> QMInternetStreamSource::startPushing() {
-    if (!_streamer)
-        return platform::errorWithText(tr("There is no station to listen to."));
     join();
     if (_playsThrough)
         (void)openMonitor(); // without it one still records
@@ -62,6 +60,7 @@ void QMInternetStreamSource::stopPushing() {
 void QMInternetStreamSource::join() {
     _buffer = std::make_unique<StreamBuffer>();
     _hasBegun = false;
+    _title.clear();
     setProblem({});
     _streamer->addDelegate(this);
     _streamer->startStreaming();
@@ -87,7 +86,7 @@ std::optional<Error> QMInternetStreamSource::problem() const {
 }
 
 QString QMInternetStreamSource::hardwareQuality() const {
-    const QString format = _streamer ? _streamer->format() : QString();
+    const QString format = _streamer->format();
     return format.isEmpty() ? tr("unknown") : QString("%1 (%2)").arg(format, _streamer->bitrate());
 }
 

@@ -33,7 +33,6 @@ public:
     void setPlayThroughVolume(float volume) override;
 
     QString hardwareQuality() const override; ///< "Mp3 (128k)"
-    /// Null without a device.
     const std::shared_ptr<QMInternetStreamer> &streamer() const { return _streamer; }
 
 protected:

@@ -90,7 +90,7 @@ private:
     void chooseDecoder(bool isWhole) {
         QVariantMap response;
         for (auto header = _icy->headers().begin(); header != _icy->headers().end(); ++header)
-            response[header.key()] = QString::fromUtf8(*header);
+            response[header.key()] = textInIcy(*header);
         _streamer.setResponse(response);
 
         _beginning.type = _icy->headers().value("content-type").toLower().split(';').first().trimmed();

@@ -84,6 +84,7 @@ void QMStreamsPrefsPanel::connectLists() {
     });
 
     auto *search = findChild<QLineEdit *>("search");
+    search->setClearButtonEnabled(true);
     _typing->setSingleShot(true);
     _typing->setInterval(300);
     connect(search, &QLineEdit::textEdited, _typing, qOverload<>(&QTimer::start));

@@ -26,9 +26,9 @@ void StationPlayer::play(const Station &station) {
     _source->setDevice({station, nullptr});
     Notifications::observe(this, QMRecorderSource::Changed, _source, &StationPlayer::follow);
     Notifications::observe(this, QMRecorderSource::TitleChanged, _source, &StationPlayer::takeTitle);
-    auto started = _source->setPlayThrough(true);
+    auto started = _source->setRunningState(true);
     if (started)
-        started = _source->setRunningState(true);
+        started = _source->setPlayThrough(true);
     if (!started) {
         stop();
         QMErrorPresenter::presentError(started.error(), _button->window());

@@ -22,6 +22,8 @@ Manager::Answer QMOggStreamDecoder::canDecodeStream(const Manager::Beginning &be
     return isSaid ? Manager::Yes : Manager::No;
 }
 
+static constexpr long LowestRate = 1000, HighestRate = 400'000; ///< of what can be heard
+
 /// From one beginning to the next.
 class QMOggStreamDecoder::Part {
 public:
@@ -62,7 +64,8 @@ private:
             return false;
         if (++_headers < 3)
             return true;
-        if (vorbis_synthesis_init(&_synthesis, &_info) != 0)
+        if (_info.rate < LowestRate || _info.rate > HighestRate ||
+            vorbis_synthesis_init(&_synthesis, &_info) != 0)
             return false;
         vorbis_block_init(&_synthesis, &_block);
         _mix.emplace(double(_info.rate), _info.channels, QMSoundQuality(double(_info.rate), 4, 2));
