@@ -101,11 +101,23 @@ struct Titles : QObject {
     std::vector<std::pair<QString, double>> all; ///< and when they began, in seconds
 };
 
-/// Hears when a streamer has brought all.
-struct Ending : QMStreamerDelegate {
+/// Hears when a streamer has brought all, before any time passes.
+class Ending : QMStreamerDelegate {
+public:
+    explicit Ending(const QMInternetStreamSource &source) : _streamer(source.streamer()) {
+        _streamer->addDelegate(this);
+    }
+    ~Ending() override { _streamer->removeDelegate(this); }
+    void wait() const {
+        EXPECT_TRUE(comesTrue([this] { return _isThere.load(); }));
+    }
+
+private:
     void pushData(QMStreamer &, const AudioBuffers &, int64_t) override {}
-    void reportError(QMStreamer &, const Error &) override { isThere = true; }
-    std::atomic<bool> isThere = false;
+    void reportError(QMStreamer &, const Error &) override { _isThere = true; }
+
+    const std::shared_ptr<QMInternetStreamer> _streamer;
+    std::atomic<bool> _isThere = false;
 };
 
 TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
@@ -129,12 +141,10 @@ TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
         Titles titles;
         titles.source = source;
         Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
-        Ending ending;
-        source->streamer()->addDelegate(&ending);
+        const Ending ending(*source);
         Puller puller(source);
-        EXPECT_TRUE(comesTrue([&] { return ending.isThere.load(); })); // before any time passes
+        ending.wait();
         runUntil(*source, "at its end");
-        source->streamer()->removeDelegate(&ending);
         EXPECT_EQ(source->hardwareQuality(), quality);
         puller.finish();
         const std::vector<float> file = opened(extension);
@@ -146,6 +156,30 @@ TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
             EXPECT_NEAR(titles.all[i].second, expected[i].toDouble(), 0.1);
         }
     }
+}
+
+TEST_F(InternetStream, TakesANewTitleAndRateFromOggStations) {
+    const auto part = [this](const char *rate, const char *title) {
+        const QString wave = folder.filePath("part.wav");
+        outputOf("sox", {"-V1", "-n", "-r", rate, "-c", "2", "-b", "16", wave, "synth", "2", "sine", "440"});
+        return outputOf("oggenc", {"-Q", "-t", title, "-o", "-", wave});
+    };
+    const QByteArray rest = part("44100", "Before").mid(5000); // one tunes in at any time
+    const WebServer server({{"/live.ogg", {.content = rest + part("48000", "One") + part("22050", "Two")}}});
+    const auto source = sourceFor(server.url("/live.ogg"));
+    Titles titles;
+    titles.source = source;
+    Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
+    const Ending ending(*source);
+    Puller puller(source);
+    ending.wait();
+    runUntil(*source, "at its end");
+    ASSERT_TRUE(comesTrue([&] { return titles.all.size() == 2; }));
+    puller.finish();
+    EXPECT_NEAR(double(puller.length()), 4 * 44100, 100);
+    EXPECT_EQ(titles.all.front().first, "One");
+    EXPECT_EQ(titles.all.back().first, "Two");
+    EXPECT_NEAR(titles.all.back().second, 2, 0.1);
 }
 
 TEST_F(InternetStream, SaysWhyNothingIsHeard) {

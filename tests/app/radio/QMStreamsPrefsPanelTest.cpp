@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMimeData>
 #include <QPushButton>
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -127,7 +128,11 @@ TEST_F(StreamsPanel, FindsStationsAndTellsWhyOneIsSilent) {
     type("b");
     EXPECT_TRUE(comesTrue([&] { return tree()->currentIndex().data() == "Bee"; }));
 
-    type("dog", Qt::Key_Return); // plays it
+    const std::unique_ptr<QMimeData> dragged(tree()->model()->mimeData({tree()->currentIndex()}));
+    EXPECT_TRUE(favorites()->model()->dropMimeData(dragged.get(), Qt::CopyAction, 0, 0, {}));
+    EXPECT_EQ(favoriteInputs(), QStringList("Bee"));
+
+    type(panel->findChild<QLineEdit *>("search"), "dog", Qt::Key_Return); // plays it
     EXPECT_TRUE(happens([] { return dialogInFront() != nullptr; }));
     EXPECT_EQ(button("play")->text(), "Play");
     click(dialogInFront(), "OK");
