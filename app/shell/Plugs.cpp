@@ -28,6 +28,8 @@ void loadPlugs() {
     LOAD(loadBatch)
     LOAD(loadJoining)
     LOAD(loadRadio)
+    LOAD(loadExports)
+    LOAD(loadBurning)
     LOAD(loadPrograms)
     loadBundles(builtInBundles());
 }
