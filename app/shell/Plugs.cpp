@@ -31,5 +31,6 @@ void loadPlugs() {
     LOAD(loadExports)
     LOAD(loadBurning)
     LOAD(loadPrograms)
+    LOAD(loadRecording)
     loadBundles(builtInBundles());
 }

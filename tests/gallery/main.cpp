@@ -45,6 +45,7 @@
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Radio.h"
+#include "tests/gallery/Recording.h"
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
@@ -368,6 +369,17 @@ const struct {
                 {"Sonogram", sonogram},
                 {"SonogramSettings", sonogramSettings},
                 {"SonogramPalettes", sonogramPalettes},
+                {"Oscilloscope", [] { return liveWindow("oscilloscope:"); }},
+                {"RealTimeSpectrum", [] { return liveWindow("realTimeSpectrum:"); }},
+                {"MultibandAnalyser", [] { return liveWindow("multibandRTA:"); }},
+                {"RealTimeWaveform", [] { return liveWindow("showRTW:"); }},
+                {"Waterfall", [] { return liveWindow("showWaterfall:"); }},
+                {"WaterfallSettings", waterfallSettings},
+                {"Recorder", recorder<'1'>},
+                {"RecorderQuality", recorder<'2'>},
+                {"RecorderSource", recorder<'3'>},
+                {"RecorderFile", recorder<'4'>},
+                {"RecorderTiming", recorder<'5'>},
                 {"DeviceChooser", deviceChooser},
                 {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},
