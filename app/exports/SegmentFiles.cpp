@@ -4,11 +4,11 @@
 #include "framework/services/QMTaskMultiSplitter.h"
 #include "platform/base/Errors.h"
 #include "platform/events/OneOfMany.h"
+#include "platform/system/Files.h"
 #include "platform/system/Trash.h"
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QTemporaryDir>
 #include <atomic>
 
 using platform::Error;
@@ -72,9 +72,9 @@ private:
 Result<> writeSegments(const Contents &document, const std::vector<Segment> &segments, const QString &path,
                        const QMSoundDocument::SaveChoice &choice, bool numbered, QMProcessing &task) {
     const QFileInfo place(path);
-    const QTemporaryDir beside(place.path() + "/.velmora-XXXXXX");
-    const QDir files(beside.filePath("files")); // with the permissions of any new folder
-    if (!beside.isValid() || !QDir().mkdir(files.path()))
+    const auto beside = platform::FileReplacement::beginIn(place.path(), place.fileName());
+    const QDir files(beside ? beside->folder() : QString());
+    if (!beside || !QDir().mkdir(files.path()))
         return platform::errorWithText(
             QCoreApplication::translate("SegmentFiles", "The directory %1 could not be created!").arg(path) +
             ' ' +
