@@ -53,13 +53,15 @@ TEST(Splitting, GivesEachFileANameOfItsOwn) {
                                          {0, 1, ""},
                                          {0, 1, "..\n"},
                                          {0, 1, "Verse"},
-                                         {0, 1, QString(200, QChar(0x00DC))}},
+                                         {0, 1, QString(200, QChar(0x00DC))},
+                                         {0, 1, "VERSE"}},
                                         "wav");
     EXPECT_EQ(names.mid(0, 3), QStringList({"Verse.wav", "Verse-1.wav", "A-B- live.wav"}));
     EXPECT_EQ(names[5], "Verse-2.wav");
     for (const QString &name : {names[3], names[4]})
         EXPECT_TRUE(name.size() > 4 && !name.startsWith('.')) << name.toStdString();
     EXPECT_LT(names[6].toUtf8().size(), 255);
+    EXPECT_EQ(names[7], "VERSE-3.wav") << "memory cards don't tell letters apart by their case";
 }
 
 class SegmentsTest : public FilesTest {
