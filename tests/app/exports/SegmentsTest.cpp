@@ -1,8 +1,11 @@
 #include "app/exports/Segments.h"
 
 #include "app/exports/SegmentFiles.h"
+#include "app/exports/SplitPanel.h"
 #include "tests/app/batch/Files.h"
 
+#include <QDialogButtonBox>
+#include <QPushButton>
 #include <gmock/gmock.h>
 #include <numeric>
 
@@ -129,4 +132,17 @@ TEST_F(SegmentsTest, LeaveNothingWhenTheyFail) {
     const auto nowhere = writeSegments(_document, {{0, 300, "One"}}, path("a/b"), {wave}, false,
                                        *QMTaskController::taskWithName(""));
     EXPECT_FALSE(nowhere);
+}
+
+TEST_F(SegmentsTest, AreNotOfferedToOpenAFolderThatTheyReplace) {
+    write("Song/old.wav", 7);
+    const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
+    SplitPanel panel({}, wave, _document.tracks, {{"a", 100}}, nullptr);
+    panel.setDirectory(path("."));
+    panel.setName("Song");
+    panel.show();
+    QCoreApplication::processEvents();
+    const QPushButton *button = panel.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save);
+    EXPECT_TRUE(button->isEnabled());
+    EXPECT_EQ(button->text(), "&Split");
 }
