@@ -18,7 +18,6 @@
 
 #include <QTemporaryDir>
 
-using platform::Error;
 using platform::Result;
 using Contents = QMSoundDocument::Contents;
 
@@ -81,12 +80,6 @@ static Result<> burnContents(const Contents &contents, const DiscRecorder &recor
 
 void QMBurningCommands::burn(const DiscRecorder &recorder, const QVariantMap &settings) {
     const auto task = QMTaskController::taskWithName(tr("Burn sound to CD"));
-    const auto document = std::static_pointer_cast<QMSoundDocument>(_document.shared_from_this());
-    platform::async([=] {
-        const std::optional<Contents> contents = document->copyOfContents(task);
-        const Result<> done =
-            contents ? burnContents(*contents, recorder, settings, *task) : Result<>(Error::cancelled());
-        task->stopTask();
-        QMErrorPresenter::presentFailure(done);
-    });
+    _document.exportCopy(
+        task, [=](const Contents &contents) { return burnContents(contents, recorder, settings, *task); });
 }
