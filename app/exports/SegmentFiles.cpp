@@ -1,7 +1,10 @@
 #include "app/exports/SegmentFiles.h"
 
+#include "app/document/TrackEdits.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskMultiSplitter.h"
+#include "framework/services/QMTaskSplitter.h"
 #include "platform/base/Errors.h"
 #include "platform/events/OneOfMany.h"
 #include "platform/system/Files.h"
@@ -69,6 +72,23 @@ private:
 
 } // namespace
 
+/// Effects that remember what they have heard, such as echoes, have to work on the whole before it is cut.
+/// They stay as they are where the format keeps them.
+static Result<Contents> withEffectsInSound(Contents document, const QMSoundFormat &format,
+                                           QMProcessing &task) {
+    QMTaskSplitter steps(task, int(document.tracks.size()));
+    for (auto &track : document.tracks) {
+        if (!track->effects().empty() && !format.unfaithfulReasons({track}, {}).isEmpty()) {
+            const auto whole = bounced(track, steps);
+            if (!whole)
+                return whole.error();
+            track = *whole;
+        }
+        steps.startNextTask();
+    }
+    return document;
+}
+
 Result<> writeSegments(const Contents &document, const std::vector<Segment> &segments, const QString &path,
                        const QMSoundDocument::SaveChoice &choice, bool numbered, QMProcessing &task) {
     const QFileInfo place(path);
@@ -80,7 +100,14 @@ Result<> writeSegments(const Contents &document, const std::vector<Segment> &seg
             ' ' +
             QCoreApplication::translate(
                 "SegmentFiles", "Make sure that you have sufficient privileges to write to this location."));
-    if (Result<> written = Writing(document, segments, choice, numbered, task).run(files); !written)
+    const bool hasEffects =
+        std::ranges::any_of(document.tracks, [](const auto &track) { return !track->effects().empty(); });
+    QMTaskSplitter steps(task, {hasEffects ? 1.0 : 0.0, 1.0});
+    const Result<Contents> sound = withEffectsInSound(document, *choice.format, steps);
+    if (!sound)
+        return sound.error();
+    steps.startNextTask();
+    if (Result<> written = Writing(*sound, segments, choice, numbered, steps).run(files); !written)
         return written;
     if (place.exists())
         return platform::replaceAndTrash(files.path(), path);
