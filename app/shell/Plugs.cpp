@@ -20,6 +20,7 @@ void loadPlugs() {
     LOAD(loadEqualizers)
     LOAD(loadStereoEffects)
     LOAD(loadTrackActions)
+    LOAD(loadUnits)
     LOAD(loadRepair)
     LOAD(loadDenoising)
     LOAD(loadRepairCentre)
@@ -27,8 +28,10 @@ void loadPlugs() {
     LOAD(loadAnalysis)
     LOAD(loadBatch)
     LOAD(loadJoining)
+    LOAD(loadRadio)
     LOAD(loadExports)
     LOAD(loadBurning)
     LOAD(loadPrograms)
+    LOAD(loadRecording)
     loadBundles(builtInBundles());
 }
