@@ -39,7 +39,6 @@ bool QMSoundDocument::isOpen() const {
            Documents::shared().all().end();
 }
 
-/// Takes over what it begins with, none of which can be undone.
 /// The sound may lie in a file that anybody could change or take away.
 void QMSoundDocument::keepSamplesOf(const Tracks &tracks) {
     std::vector<QMSoundData> sounds;
@@ -54,6 +53,7 @@ void QMSoundDocument::keepSamplesOf(const Tracks &tracks) {
     });
 }
 
+/// Takes over what it begins with, none of which can be undone.
 void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     keepSamplesOf(tracks);
     _undoManager->setEnabled(false);

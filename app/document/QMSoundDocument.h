@@ -148,10 +148,11 @@ public:
         std::shared_ptr<const QMSoundFormat> origin; ///< the format that the metadata came with
     };
     Contents contents() const;
-    /// Copies, for a file beside its own, once the edits at work are done. It may have one track only.
-    /// Nothing: the task was cancelled, or the document closed.
-    std::optional<Contents> copyOfContents(const std::shared_ptr<QMTaskController> &task,
-                                           const std::shared_ptr<QMTrack> &only = nullptr);
+    /// Makes something else than its file, in the background and of a copy, once the edits at work are done.
+    /// That may have one track only. Ends the task.
+    using Export = std::function<platform::Result<>(const Contents &)>;
+    void exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
+                    const std::shared_ptr<QMTrack> &only = nullptr);
     static platform::Result<> write(const Contents &contents, const QString &path, const SaveChoice &choice,
                                     QMProcessing &task);
     bool isEdited() const override;

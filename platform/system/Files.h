@@ -71,6 +71,8 @@ public:
 
     /// Exists, and is empty at first. Ends like the target's name.
     const QString &path() const { return _path; }
+    /// For several files that are to appear together: whoever makes it moves it away when it is complete.
+    QString folder() const;
 
     /// Makes sure that all is on the disk, then lets it take the target's place.
     Result<> commit();
