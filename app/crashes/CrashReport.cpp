@@ -27,7 +27,7 @@ QString getCrashReportFor(const QString &application) {
             QFile::remove(file.filePath());
         else if (log && file.lastModified() > yesterday &&
                  QFile::rename(file.filePath(), file.filePath() + "-reported"))
-            return QString("Architecture:   %1\nDate/Time: %2\n%3")
+            return QString("Architecture:   %1\nDate/Time:      %2\n%3")
                 .arg(currentArchitecture(), file.lastModified().toString(Qt::ISODate),
                      QString::fromUtf8(*log));
     }

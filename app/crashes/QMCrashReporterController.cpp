@@ -26,6 +26,7 @@ QMCrashReporterController::QMCrashReporterController(const QString &application,
     auto *text = findChild<QPlainTextEdit *>("log");
     text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     text->setPlainText(log);
+    resize(500, 540);
 }
 
 void QMCrashReporterController::prepareReport(const QString &application, const QString &log) {
@@ -58,7 +59,10 @@ void QMCrashReporterController::send(const CrashReport &report) {
         const auto sent = platform::receive(
             request, [](const platform::HttpAnswer &, const QByteArray &) { return true; }, {});
         if (sent)
-            return QMErrorPresenter::showMessage(tr("Thank you for your help!"), tr("Explanation report"));
+            return void(QMErrorPresenter::showInfo({.message = tr("Thank you for your help!"),
+                                                    .description = tr("Explanation report"),
+                                                    .icon = QMessageBox::Information},
+                                                   nullptr));
         QMErrorPresenter::showInfo({.message = tr("The report could not be sent"),
                                     .description = sent.error().text,
                                     .buttons = {tr("Try Again"), tr("Cancel")}},

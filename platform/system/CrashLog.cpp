@@ -18,7 +18,7 @@ namespace platform {
 
 namespace {
 
-constexpr const char *FirstWord = "Signal: ";
+constexpr const char *FirstWord = "Signal:         ";
 constexpr int MostCalls = 200;
 
 // What the handler uses, ready before anything goes wrong.
@@ -42,8 +42,10 @@ void writeNumber(uintptr_t number, unsigned base) {
 void writeCrash(int signal, siginfo_t *info, void *) {
     write(FirstWord);
     writeNumber(unsigned(signal), 10);
-    write(" at 0x");
-    writeNumber(reinterpret_cast<uintptr_t>(info->si_addr), 16);
+    if (info->si_code > 0) { // of the system, which knows what the program wanted to reach
+        write(" at 0x");
+        writeNumber(reinterpret_cast<uintptr_t>(info->si_addr), 16);
+    }
     write("\n\n");
     void *calls[MostCalls];
     backtrace_symbols_fd(calls, backtrace(calls, MostCalls), logFile);
@@ -60,7 +62,8 @@ QString crashLogFolder() {
 }
 
 static QString aboutProgram() {
-    return QString("Process:   %1 [%2]\nVersion:   %3\nSystem:    %4, Linux %5\nStarted:   %6\n")
+    return QString("Process:        %1 [%2]\nVersion:        %3\n"
+                   "System:         %4, Linux %5\nStarted:        %6\n")
         .arg(QCoreApplication::applicationName())
         .arg(QCoreApplication::applicationPid())
         .arg(QCoreApplication::applicationVersion(), QSysInfo::prettyProductName(), QSysInfo::kernelVersion(),

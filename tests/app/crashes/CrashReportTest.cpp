@@ -18,19 +18,19 @@ TEST(CrashReport, OffersEachCrashOfTheLastDayOnce) {
         const char *name;
         QByteArray content;
         int hoursAgo;
-    } logs[] = {{"Editor-1.crash", "first\nSignal: 11\n", 23},
-                {"Editor-2.crash", "second\nSignal: 6\n", 1},
+    } logs[] = {{"Editor-1.crash", "first\nSignal:         11\n", 23},
+                {"Editor-2.crash", "second\nSignal:         6\n", 1},
                 {"Editor-3.crash", "ended from outside\n", 0},
-                {"Editor-4.crash", "long ago\nSignal: 11\n", 25},
-                {"Other-5.crash", "other\nSignal: 11\n", 0}};
+                {"Editor-4.crash", "long ago\nSignal:         11\n", 25},
+                {"Other-5.crash", "other\nSignal:         11\n", 0}};
     for (const auto &[name, content, hoursAgo] : logs) {
         QFile file(platform::crashLogFolder() + '/' + name);
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(content) > 0 && file.flush());
         ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-3600 * hoursAgo),
                                      QFile::FileModificationTime));
     }
-    EXPECT_TRUE(getCrashReportFor("Editor").endsWith("second\nSignal: 6\n"));
-    EXPECT_TRUE(getCrashReportFor("Editor").endsWith("first\nSignal: 11\n"));
+    EXPECT_TRUE(getCrashReportFor("Editor").endsWith("second\nSignal:         6\n"));
+    EXPECT_TRUE(getCrashReportFor("Editor").endsWith("first\nSignal:         11\n"));
     EXPECT_EQ(getCrashReportFor("Editor"), "");
     EXPECT_FALSE(QFile::exists(platform::crashLogFolder() + "/Editor-3.crash"));
 }
@@ -38,7 +38,7 @@ TEST(CrashReport, OffersEachCrashOfTheLastDayOnce) {
 /// Read by Python's own reader of mail.
 TEST(CrashReport, ArrivesAsItWasWritten) {
     const CrashReport report = {.application = "VelmoraPro",
-                                .log = QString("Signal: 11\nWörter\n").repeated(20),
+                                .log = QString("Signal:         11\nWörter\n").repeated(20),
                                 .notes = "I chose \"50 % = half\" & waited \n=50\n" +
                                          QString("lang ärgerlich ").repeated(20),
                                 .name = "Jürgen Müller",

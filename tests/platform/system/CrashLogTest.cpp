@@ -39,7 +39,7 @@ TEST(CrashLog, TellsHowAProgramCrashed) {
         ASSERT_EQ(logs.size(), 1);
         const QString log = QString::fromUtf8(readFile(logs[0].filePath()).value());
         EXPECT_TRUE(isOfCrash(log)) << log.toStdString();
-        EXPECT_TRUE(log.contains(QString("Signal: %1").arg(signal))) << log.toStdString();
+        EXPECT_TRUE(log.contains(QString("Signal:         %1").arg(signal))) << log.toStdString();
         EXPECT_TRUE(log.contains("test-platform-system")) << log.toStdString();
         QFile::remove(logs[0].filePath());
     }
