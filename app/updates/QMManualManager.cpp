@@ -163,6 +163,8 @@ void QMManualManager::checkForRevision() {
 }
 
 void QMManualManager::download(const Offer &offer) {
+    if (_isDownloading)
+        return;
     const Result<QString> file = platform::newTemporaryFile("pdf");
     if (!file)
         return QMErrorPresenter::presentError(file.error());
@@ -177,11 +179,14 @@ void QMManualManager::download(const Offer &offer) {
     downloadFile(offer.url, *file, offer.size, progress, [this, offer, task, path = *file](Result<> done) {
         _isDownloading = false;
         task->stopTask();
-        if (done)
+        const bool isThere = bool(done);
+        if (isThere)
             done = install(offer, path);
         QFile::remove(path);
         if (done)
             showHelp();
+        else if (isThere)
+            QMErrorPresenter::showMessage(tr("The manual could not be installed."), done.error().text);
         else
             QMErrorPresenter::presentError(done.error());
     });
