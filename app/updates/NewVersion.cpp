@@ -62,12 +62,17 @@ void NewVersion::removeLeft(const QString &program) {
 /// Runs a program that has to answer within a time. The answer is what it says.
 static Result<QString> wordsOf(const QString &program, const QStringList &arguments,
                                QDeadlineTimer deadline) {
-    const auto tool = ChildTool::start(program, arguments, ChildTool::Output::Words,
+    const Result<QString> found = ChildTool::find(program);
+    if (!found)
+        return found.error();
+    const auto tool = ChildTool::start(*found, arguments, ChildTool::Output::Words,
                                        [deadline] { return deadline.hasExpired(); });
     if (!tool)
         return tool.error();
     const Result<> finished = (*tool)->finish();
     const QString words = (*tool)->words().trimmed();
+    if (words.contains("No space left on device"))
+        return platform::errorWithCode(ENOSPC);
     if (!finished) // the first line says why
         return platform::errorWithText(words.isEmpty() ? finished.error().text : words.section('\n', 0, 0));
     return words;
@@ -93,12 +98,9 @@ Result<QString> NewVersion::unpack(const QByteArray &publicKey, const QString &v
     QDir(place).removeRecursively();
     if (const Result<> made = platform::createPrivateFolder(place); !made)
         return made.error();
-    const Result<QString> tar = ChildTool::find("tar");
-    if (!tar)
-        return tar.error();
-    if (const auto unpacked =
-            wordsOf(*tar, {"-xzf", archive(), "-C", place, "--no-same-owner"}, QDeadlineTimer::Forever);
-        !unpacked)
+    const auto unpacked =
+        wordsOf("tar", {"-xzf", archive(), "-C", place, "--no-same-owner"}, QDeadlineTimer::Forever);
+    if (!unpacked)
         return unpacked.error();
 
     // The old program will lie here, and go to the trash under this name.
