@@ -2,6 +2,7 @@
 
 #include "app/batch/QMBatchProcessor.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "platform/system/Files.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -30,13 +31,6 @@ QString NameSource::expanded(const QString &pattern) const {
     return result += QStringView(pattern).mid(end);
 }
 
-/// The beginning of a name, at most so many bytes of it.
-static QString beginningOf(QString name, qsizetype bytes) {
-    while (QFile::encodeName(name).size() > bytes)
-        name.chop(name.back().isLowSurrogate() ? 2 : 1);
-    return name;
-}
-
 QString outputName(const QMBatchProcessor &processor, const NameSource &source, const QMSoundFormat &format) {
     const QString extension = format.defaultExtension();
     const bool isNew = processor.doChangeName && !processor.newName.isEmpty();
@@ -47,7 +41,7 @@ QString outputName(const QMBatchProcessor &processor, const NameSource &source, 
     if (isNew && QFileInfo(name).suffix().contains(extension, Qt::CaseInsensitive) &&
         QFile::encodeName(name).size() <= MostNameBytes)
         return name;
-    return beginningOf(name, MostNameBytes - extension.size() - 1) + '.' + extension;
+    return platform::beginningOfName(name, MostNameBytes - extension.size() - 1) + '.' + extension;
 }
 
 QVariantMap outputMetadata(const QMBatchProcessor &processor, const NameSource &source,

@@ -141,6 +141,19 @@ public:
         QVariantMap changes = {};
     };
     void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
+    /// What files can hold of it.
+    struct Contents {
+        Tracks tracks;
+        QVariantMap metadata;                        ///< with the markers
+        std::shared_ptr<const QMSoundFormat> origin; ///< the format that the metadata came with
+    };
+    Contents contents() const;
+    /// Copies, for a file beside its own, once the edits at work are done. It may have one track only.
+    /// Nothing: the task was cancelled, or the document closed.
+    std::optional<Contents> copyOfContents(const std::shared_ptr<QMTaskController> &task,
+                                           const std::shared_ptr<QMTrack> &only = nullptr);
+    static platform::Result<> write(const Contents &contents, const QString &path, const SaveChoice &choice,
+                                    QMProcessing &task);
     bool isEdited() const override;
     bool isUntouched() const override;
     void close() override;
@@ -235,6 +248,7 @@ private:
     static platform::Result<> write(const Snapshot &now, const QString &path, const SaveChoice &choice,
                                     QMProcessing &task);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
+    bool waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);
     void takeOver(const SaveChoice &choice, const OnDisk &onDisk);
 
     const std::shared_ptr<QMAccessController> _accessController;

@@ -75,18 +75,17 @@ void QMSoundSaveController::setFormat(const Format &format) {
     setName(name);
 }
 
-/// The name with an extension of the format, in place of another format's.
-static QString nameInFormat(const QString &name, const QMSoundFormat &format) {
+QString QMSoundSaveController::fileName(const QString &name) const {
     const QString extension = QFileInfo(name).suffix();
-    if (name.isEmpty() || format.validExtensions().contains(extension.toLower()))
+    if (name.isEmpty() || _format->validExtensions().contains(extension.toLower()))
         return name;
     const bool isOfSound = !extension.isEmpty() &&
                            QMSoundFormatManager::sharedInstance().formatForExtension(extension.toLower());
-    return (isOfSound ? name.chopped(extension.size() + 1) : name) + '.' + format.defaultExtension();
+    return (isOfSound ? name.chopped(extension.size() + 1) : name) + '.' + _format->defaultExtension();
 }
 
 void QMSoundSaveController::setName(const QString &name) {
-    _name->setText(nameInFormat(name, *_format));
+    _name->setText(fileName(name));
     selectName();
 }
 

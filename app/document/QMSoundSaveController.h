@@ -40,6 +40,8 @@ public:
 
 protected:
     void showEvent(QShowEvent *event) override;
+    /// Of what the user typed: with an extension of the format, in place of another format's.
+    virtual QString fileName(const QString &typed) const;
 
 private:
     void selectName();

@@ -22,9 +22,7 @@ using platform::Result;
 using platform::UserDefaults;
 
 /// All that is written, as it was at one moment.
-struct QMSoundDocument::Snapshot {
-    Tracks tracks;
-    QVariantMap metadata; ///< with the markers
+struct QMSoundDocument::Snapshot : Contents {
     qint64 contentNumber = 0;
     QString path; ///< of the document's file
     OnDisk onDisk;
@@ -44,6 +42,10 @@ QVariantMap QMSoundDocument::metadataWithMarkers() const {
     metadata["QMOriginalSampleRate"] = rate(); // by which markers are counted
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_markers->markers()));
     return metadata;
+}
+
+QMSoundDocument::Contents QMSoundDocument::contents() const {
+    return {_tracks, metadataWithMarkers(), _onDisk.format};
 }
 
 // --- Asking the user
@@ -143,23 +145,48 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
     return {};
 }
 
-/// Waits for edits that are at work. Those that come later needn't wait for the file to be written. Nothing:
-/// the task was cancelled, or the document closed.
+/// Waits for edits that are at work. Those that come later needn't wait for the file to be written. No: the
+/// task was cancelled, or the document closed.
+bool QMSoundDocument::waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then) {
+    if (!_accessController->accessWithTask(task))
+        return false;
+    const auto access = _accessController->autoreleaseAccess();
+    return platform::inMain([&] {
+        if (!isOpen())
+            return false;
+        task->showIn(window());
+        then();
+        return true;
+    });
+}
+
+static QMSoundDocument::Contents copyOf(QMSoundDocument::Contents contents) {
+    for (auto &track : contents.tracks)
+        track = track->duplicateTrack();
+    return contents;
+}
+
 std::optional<QMSoundDocument::Snapshot>
 QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
-    if (!_accessController->accessWithTask(task))
-        return {};
-    const auto access = _accessController->autoreleaseAccess();
-    return platform::inMain([&]() -> std::optional<Snapshot> {
-        if (!isOpen())
-            return {};
+    std::optional<Snapshot> now;
+    waitForEdits(task, [&] {
         noteWritten();
-        task->showIn(window());
-        Snapshot now{{}, metadataWithMarkers(), contentNumber(), path(), _onDisk};
-        for (const auto &track : _tracks)
-            now.tracks.push_back(track->duplicateTrack());
-        return now;
+        now = {copyOf(contents()), contentNumber(), path(), _onDisk};
     });
+    return now;
+}
+
+std::optional<QMSoundDocument::Contents>
+QMSoundDocument::copyOfContents(const std::shared_ptr<QMTaskController> &task,
+                                const std::shared_ptr<QMTrack> &only) {
+    std::optional<Contents> copy;
+    waitForEdits(task, [&] {
+        copy = contents();
+        if (only)
+            copy->tracks = {only};
+        copy = copyOf(*copy);
+    });
+    return copy;
 }
 
 /// Where only tags and markers are new, the rest of the file is copied.
@@ -172,8 +199,14 @@ Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const 
         if (written || written.error().isCancelled())
             return written;
     }
-    const QVariantMap metadata = format.metadataFrom(now.onDisk.format, now.metadata);
-    return format.writer()->writeTracks(now.tracks, path, withChanges(metadata, choice.changes), task);
+    return write(static_cast<const Contents &>(now), path, choice, task);
+}
+
+Result<> QMSoundDocument::write(const Contents &contents, const QString &path, const SaveChoice &choice,
+                                QMProcessing &task) {
+    const QVariantMap metadata = choice.format->metadataFrom(contents.origin, contents.metadata);
+    return choice.format->writer()->writeTracks(contents.tracks, path, withChanges(metadata, choice.changes),
+                                                task);
 }
 
 /// The document is now what lies in a file.

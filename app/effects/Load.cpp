@@ -5,6 +5,7 @@
 #include "app/effects/QMEchoAction.h"
 #include "app/effects/QMNormalizeAction.h"
 #include "app/effects/QMReverseAction.h"
+#include "app/effects/QMSoundTouchAction.h"
 #include "app/effects/QMStereoAction.h"
 #include "framework/effects/QMFadingsEffect.h"
 #include "platform/base/FourChars.h"
@@ -73,4 +74,6 @@ void loadStereoEffects() {
                         Batches::action<QMStereoAction>(Type::Balance)}});
 
     EffectCommand::add<QMReverseAction>({"reverse:", "object:QMReverseEffect", "reverseFront", Place});
+    EffectCommand::add<QMSoundTouchAction>(
+        {"soundTouch:", "object:QMSoundTouchPlug", "applySoundTouch:", Place});
 }

@@ -149,7 +149,7 @@ void MainMenu::addMenus() {
                 line,
                 {tr("Import Markers..."), "importMarkers:"},
                 {tr("Export Markers..."), "exportMarkers:"},
-                {tr("Split According to Markers..."), "splitAccordingToMarkers:"},
+                {tr("Split According to Markers..."), "splitAccordingToMarkers:", "Ctrl+Shift+M"},
             });
     addMenu(Playback, tr("&Playback"),
             {

@@ -27,6 +27,8 @@ void loadPlugs() {
     LOAD(loadAnalysis)
     LOAD(loadBatch)
     LOAD(loadJoining)
+    LOAD(loadExports)
+    LOAD(loadBurning)
     LOAD(loadPrograms)
     loadBundles(builtInBundles());
 }

@@ -59,10 +59,12 @@ static Result<QMTrackPiece> changed(QMAudioSource &source, const QMTrack &track,
         return data.error();
 
     // The sound may have become longer or shorter, with what lies around the range.
-    const double ratio = double(data->length()) / double(read.length());
-    QMTrackPiece piece{*data, scaledPosition(range.start() - read.start(), ratio),
-                       data->length() - scaledPosition(range.end() - read.start(), ratio),
-                       range.start() == read.start(), range.end() == read.end()};
+    const double ratio = double(data->length()) / double(source.lengthOf(read.length()));
+    const auto made = [&](int64_t frames) { return scaledPosition(source.lengthOf(frames), ratio); };
+    const int64_t others = data->length() - made(range.length());
+    const int64_t before = std::min(made(range.start() - read.start()), others);
+    QMTrackPiece piece{*data, before, others - before, range.start() == read.start(),
+                       range.end() == read.end()};
     if (source.reverses()) {
         std::swap(piece.before, piece.after);
         std::swap(piece.clipStart, piece.clipEnd);

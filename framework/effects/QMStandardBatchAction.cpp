@@ -1,6 +1,7 @@
 #include "framework/effects/QMStandardBatchAction.h"
 
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskSplitter.h"
@@ -25,13 +26,31 @@ Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &
     return apply(track, selected, task);
 }
 
+/// Markers belong to the first track, and stay with its sound. What was changed there is selected now, and
+/// has so many frames more than before.
+static void moveMarkers(QMBatchSound &sound, int64_t growth) {
+    const auto before = platform::archivedObject<QMMarkerList>(sound.metadata.value("QMMarkerList"));
+    if (!before || growth == 0)
+        return;
+    const QMSoundSelection changed = sound.tracks.front()->sound()->selection();
+    const auto markers = std::make_shared<QMMarkerList>(before->markers());
+    markers->follow({.range = {changed.start(), changed.end() - growth},
+                     .newLength = changed.length(),
+                     .sameSound = true},
+                    sound.tracks.size() > 1);
+    sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
+}
+
 Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {
+    const int64_t length = sound.tracks.empty() ? 0 : sound.tracks.front()->sound()->length();
     QMTaskSplitter steps(task, int(sound.tracks.size()));
     for (const auto &track : sound.tracks) {
         if (const Result<> done = applyTo(*track, track->sound()->selection(), steps); !done)
             return done.error();
         steps.startNextTask();
     }
+    if (!sound.tracks.empty())
+        moveMarkers(sound, sound.tracks.front()->sound()->length() - length);
     return sound;
 }
 

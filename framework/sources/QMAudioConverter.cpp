@@ -183,12 +183,14 @@ static Resampler::Quality qualityOfLevel(int level) {
     }
 }
 
+Resampler::Quality QMAudioConverter::masterQuality() { return qualityOfLevel(conversionQuality()); }
+
 void QMAudioConverter::prepareResamplers() {
     _ended = false;
     _resamplers.clear();
     if (std::abs(_from.rate - _format.rate) <= 0.001) // as sounds compare them
         return;
-    const Resampler::Quality quality = qualityOfLevel(_master ? conversionQuality() : 0);
+    const Resampler::Quality quality = _master ? masterQuality() : Resampler::Quality::Medium;
     for (uint32_t channel = 0; channel < _format.channels; channel++) {
         std::optional<Resampler> resampler = Resampler::create(_from.rate, _format.rate, quality);
         if (!resampler)

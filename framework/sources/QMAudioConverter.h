@@ -29,6 +29,7 @@ public:
     void setMaster(bool master) { _master = master; }
     bool master() const { return _master; }
     static int conversionQuality();
+    static platform::Resampler::Quality masterQuality(); ///< the same for whoever resamples by himself
 
     /// Also in the middle of a sound.
     void changeOutputRate(double rate);

@@ -57,6 +57,8 @@ public:
     /// So many frames on both sides of the range it wants to read, too, at that rate. It gets those that the
     /// clip has.
     virtual int64_t context(double /*rate*/) const { return 0; }
+    /// How many frames it makes of so many.
+    virtual int64_t lengthOf(int64_t frames) const { return frames; }
     /// Here it takes what it works on.
     virtual void readFrom(const std::shared_ptr<QMAudioSource> &) {}
     /// These frames of the sound come from there.

@@ -55,14 +55,14 @@ void Resampler::setRatio(double ratio) { soxr_set_io_ratio(_state.get(), limited
 
 int64_t Resampler::process(const float *from, int64_t count, float *to, int64_t room) {
     int64_t done = 0;
-    while (count > 0) {
+    do {
         const int64_t taken = std::min(count, _mostAtOnce);
         size_t given = 0;
         soxr_process(_state.get(), from, size_t(taken), nullptr, to + done, size_t(room - done), &given);
         done += int64_t(given);
         from += taken;
         count -= taken;
-    }
+    } while (count > 0);
     return done;
 }
 

@@ -259,6 +259,12 @@ Result<> FileReplacement::commit() {
     return {};
 }
 
+QString beginningOfName(QString name, qsizetype bytes) {
+    while (QFile::encodeName(name).size() > bytes)
+        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    return name;
+}
+
 QString endOfName(const QString &name, int bytes) {
     QString end = name;
     while (QFile::encodeName(end).size() > bytes)

@@ -92,6 +92,8 @@ private:
 /// For the start of the program: removes the new contents that killed ones left, wherever they lie.
 void removeUnfinished();
 
+/// The beginning of a name, at most so many bytes of it.
+QString beginningOfName(QString name, qsizetype bytes);
 /// The end of a name, at most so many bytes of it: names with something put before them must not get too
 /// long.
 QString endOfName(const QString &name, int bytes);

@@ -217,7 +217,15 @@
     </message>
     <message>
         <source>iTunes warning</source>
-        <translation>The library must copy the file, since the original is deleted afterwards.</translation>
+        <translation>It becomes an M4A file in your folder for music, where music programs find it.</translation>
+    </message>
+    <message>
+        <source>The directory %1 could not be created!</source>
+        <translation>The folder %1 could not be created.</translation>
+    </message>
+    <message>
+        <source>Make sure that you have sufficient privileges to write to this location.</source>
+        <translation>Choose a folder in which you may write.</translation>
     </message>
     <message>
         <source>Quality string</source>
@@ -673,11 +681,11 @@
     </message>
     <message>
         <source>QMOldPitchSpeed-Name</source>
-        <translation>Older pitch and speed method</translation>
+        <translation>Quick method for pitch and speed</translation>
     </message>
     <message>
         <source>QMOldPitchSpeed-Desc</source>
-        <translation>Sounds as in earlier versions.</translation>
+        <translation>Always, whatever quality is chosen.</translation>
     </message>
     <message>
         <source>QMGenericAUView-Name</source>

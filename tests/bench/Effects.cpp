@@ -1,6 +1,7 @@
 #include "app/effects/QMAmplifyAction.h"
 #include "app/effects/QMNormalizeAction.h"
 #include "app/effects/QMReverseAction.h"
+#include "app/effects/QMSoundTouchAction.h"
 #include "app/formats/QMWaveFormat.h"
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/model/QMSound.h"
@@ -10,6 +11,7 @@
 #include "tests/bench/Bench.h"
 
 #include <QProcess>
+#include <cmath>
 
 static QString waveFile() { return hourOfSound() + ".wav"; }
 
@@ -46,4 +48,9 @@ void benchEffects() {
     normalize.setSettings(QVariantMap{{"level", 0.5}, {"ref", 1}});
     compareEffect(*hour, normalize, {"gain", "-n"});
     compareEffect(*hour, QMReverseAction(), {"reverse"});
+    QMSoundTouchAction stretch;
+    for (const int quality : {0, 1}) {
+        stretch.setSettings(QVariantMap{{"logspeed", std::log2(1.25)}, {"quality", quality}});
+        compareEffect(*hour, stretch, {"tempo", "1.25"});
+    }
 }

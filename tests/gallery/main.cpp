@@ -4,6 +4,7 @@
 ///     gallery --save FOLDER [NAME...]
 ///                               saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+#include "app/burning/QMBurningController.h"
 #include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
 #include "app/document/QMSoundSaveController.h"
@@ -12,7 +13,9 @@
 #include "app/effects/QMAmplifyAction.h"
 #include "app/effects/QMEchoAction.h"
 #include "app/effects/QMNormalizeAction.h"
+#include "app/effects/QMSoundTouchAction.h"
 #include "app/effects/QMStereoAction.h"
+#include "app/exports/SplitPanel.h"
 #include "app/formats/QMAIFFFormat.h"
 #include "app/formats/QMAIFFFormatController.h"
 #include "app/shell/Plugs.h"
@@ -104,6 +107,13 @@ template <class Action, auto... Arguments> QWidget *effect() {
 }
 constexpr auto echo = effect<QMEchoAction>;
 
+QWidget *pitchAndSpeed() {
+    auto *dialog = static_cast<QMEffectController *>(QMSoundTouchAction().makeController());
+    dialog->setTrack(QMTrack::trackForSound(QMSound::soundWithData(QMSoundData::silence({}, 88'200))));
+    dialog->runNonmodal();
+    return dialog;
+}
+
 QWidget *formatSettings(const QString &form) {
     auto *dialog = new QMFormatController(form);
     dialog->runNonmodal();
@@ -176,6 +186,23 @@ QWidget *saveSound() {
     panel->setName("Concert in the town hall");
     panel->show();
     return panel;
+}
+
+QWidget *splitSound() {
+    auto *panel = new SplitPanel({}, QMSoundFormatManager::sharedInstance().formatForName("WAVE"), {},
+                                 {{"Overture", 0}, {"Aria", 500, 1}}, nullptr);
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setName("Concert in the town hall");
+    panel->show();
+    return panel;
+}
+
+QWidget *burning() {
+    static const auto document =
+        QMSoundDocument::documentFromSound(QMSound::soundWithSilenceOfQuality({44100, 2, 2}, 441'000));
+    auto *dialog = new QMBurningController(*document);
+    dialog->runNonmodal();
+    return dialog;
 }
 
 QWidget *sampleSettings() {
@@ -273,6 +300,7 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
+                {"PitchAndSpeed", pitchAndSpeed},
                 {"Equalizer3", equalizer3},
                 {"Equalizer5", equalizer5},
                 {"Equalizer10", equalizer10},
@@ -308,6 +336,8 @@ const struct {
                 {"Axes", axes},
                 {"Navigator", navigator},
                 {"SaveSound", saveSound},
+                {"SplitSound", splitSound},
+                {"Burning", burning},
                 {"MarkerPopover", markerPopover},
                 {"MarkerPalette", markerPalette},
                 {"ActionPalette", actionPalette},

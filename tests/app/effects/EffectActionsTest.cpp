@@ -85,6 +85,7 @@ TEST_F(EffectActionsTest, AreRecordedAsEarlierEditionsDidIt) {
         {"object:QMStereoPlug", "phase:", argument("null"), "phase:"},
         {"object:QMStereoPlug", "applyBalance:", argument("object", 0.5F), {}},
         {"object:QMReverseEffect", "reverseFront", {}, "reverse:"},
+        {"object:QMSoundTouchPlug", "applySoundTouch:", settings, {}},
     };
     auto &actions = QMActionController::sharedInstance();
     const auto document = QMSoundDocument::documentFromTracks({trackOf(noise(10'000, 2, 1))});

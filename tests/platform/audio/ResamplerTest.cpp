@@ -48,6 +48,14 @@ TEST(Resampler, KeepsEverythingInItsPlace) {
     }
 }
 
+TEST(Resampler, KeepsWhatFindsNoRoomForTheNextTime) {
+    std::optional<Resampler> resampler = Resampler::create(2, 1, Resampler::Quality::Low);
+    const std::vector<float> samples(20'000);
+    std::vector<float> room(4000);
+    EXPECT_EQ(resampler->process(samples.data(), 20'000, room.data(), 4000), 4000);
+    EXPECT_EQ(resampler->process(samples.data(), 0, room.data(), 4000), 4000);
+}
+
 /// A sine and a cosine tell together which place of the sound is heard at each moment.
 TEST(Resampler, GlidesFromOneRatioToTheNext) {
     constexpr double Turn = 1000; // samples

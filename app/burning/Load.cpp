@@ -1,0 +1,3 @@
+#include "app/burning/QMBurningCommands.h"
+
+void loadBurning() { QMSoundDocument::addCommands<QMBurningCommands>(); }

@@ -1,0 +1,76 @@
+#include "app/burning/QMBurningController.h"
+
+#include "app/markers/MarkerEditing.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QPointer>
+#include <QPushButton>
+
+static const char *const Settings = "QMBurningPrefs";
+
+QVariantMap QMBurningController::settingsFor(const QMSoundDocument &document) {
+    QVariantMap settings = {{"allmarkers", true}, {"startColor", 0}, {"endColor", 0},     {"gaps", 2.0},
+                            {"marker", 0},        {"hasmcn", false}, {"hascdtext", false}};
+    settings.insert(platform::UserDefaults::standard().value(Settings).toMap());
+    const QVariantMap &metadata = document.metadata();
+    const QString album = metadata["QMAlbum"].toString(), title = metadata["QMTitle"].toString();
+    settings["title"] = !album.isEmpty()   ? album
+                        : !title.isEmpty() ? title
+                                           : QFileInfo(document.displayName()).completeBaseName();
+    if (const QString artist = metadata["QMArtist"].toString(); !artist.isEmpty())
+        settings["performer"] = artist;
+    return settings;
+}
+
+QMBurningController::QMBurningController(const QMSoundDocument &document) :
+    QMSettingsDialog("Burning", {}, settingsFor(document)),
+    _markers(document.markers()->markers()),
+    _rate(document.rate()),
+    _length(document.length()) {
+    for (const char *name : {"startColor", "endColor"})
+        addMarkerColors(form()->findChild<QComboBox *>(name));
+    findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setText(tr("&Burn"));
+    showRecorders({});
+    platform::async([self = QPointer(this)] {
+        const std::vector<DiscRecorder> recorders = DiscRecorder::all();
+        platform::inMainAsync([=] {
+            if (self)
+                self->showRecorders(recorders);
+        });
+    });
+}
+
+void QMBurningController::showRecorders(const std::vector<DiscRecorder> &recorders) {
+    _recorders = recorders;
+    auto *list = form()->findChild<QComboBox *>("recorders");
+    list->clear();
+    for (const DiscRecorder &recorder : recorders)
+        list->addItem(recorder.name);
+    if (recorders.empty())
+        list->addItem(tr("No disc recorder found"));
+    list->setEnabled(!recorders.empty());
+    findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setEnabled(!recorders.empty());
+}
+
+const DiscRecorder *QMBurningController::recorder() const {
+    const int index = form()->findChild<QComboBox *>("recorders")->currentIndex();
+    return _recorders.empty() ? nullptr : &_recorders[size_t(index)];
+}
+
+bool QMBurningController::validateDialog() {
+    if (!QMSettingsDialog::validateDialog())
+        return false;
+    const QString problem = DiscLayout(settings(), _markers, _rate, _length).problem();
+    if (!problem.isEmpty())
+        QMErrorPresenter::showMessage(problem, {}, this);
+    else
+        platform::UserDefaults::standard().setValue(Settings, settings());
+    return problem.isEmpty();
+}
+
+#include "moc_QMBurningController.cpp"

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "app/burning/DiscLayout.h"
+#include "app/burning/DiscRecorder.h"
+#include "app/document/QMSoundDocument.h"
+#include "framework/dialogs/QMSettingsDialog.h"
+
+/// Asks how a sound becomes an audio CD, and in which drive.
+class QMBurningController : public QMSettingsDialog {
+    Q_OBJECT
+public:
+    explicit QMBurningController(const QMSoundDocument &document);
+
+    /// As the user had them last, with the texts of the document.
+    static QVariantMap settingsFor(const QMSoundDocument &document);
+    const DiscRecorder *recorder() const; ///< null: there is none
+
+protected:
+    bool validateDialog() override;
+
+private:
+    void showRecorders(const std::vector<DiscRecorder> &recorders);
+
+    const QMMarkerList::Markers _markers;
+    const double _rate;
+    const int64_t _length;
+    std::vector<DiscRecorder> _recorders;
+};

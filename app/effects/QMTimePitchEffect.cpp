@@ -1,0 +1,183 @@
+#include "app/effects/QMTimePitchEffect.h"
+
+#include "framework/sources/QMAudioConverter.h"
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QCoreApplication>
+#include <algorithm>
+#include <cmath>
+#include <thread>
+#include <utility>
+
+using platform::AudioBlock;
+using platform::AudioBuffers;
+using platform::Resampler;
+
+static constexpr int64_t Sample = sizeof(float);
+static constexpr int64_t Most = 65536;   // frames on their way to the resamplers
+static constexpr int64_t MostLive = 512; // so that pitch and speed change together
+static constexpr int64_t Fade = 2048;    // frames from one quality to the other
+
+static bool isPossibleRatio(double ratio) {
+    return ratio >= Resampler::LeastRatio && ratio <= Resampler::MostRatio;
+}
+
+bool QMTimePitch::isPossible(const QVariantMap &parameters) {
+    return isPossibleRatio(parameters["pitch"].toDouble()) && isPossibleRatio(parameters["speed"].toDouble());
+}
+
+QMTimePitch::QMTimePitch(const QVariantMap &parameters) {
+    const auto ratio = [&](const char *key) {
+        const double ratio = parameters[key].toDouble();
+        return isPossibleRatio(ratio) ? ratio : 1;
+    };
+    pitch = ratio("pitch");
+    speed = ratio("speed");
+    if (parameters["quality"].toInt() < 2 || platform::UserDefaults::standard().boolean("QMOldPitchSpeed"))
+        quality = TimeStretcher::Quality::Quick;
+}
+
+void QMTimePitchTransformer::start() {
+    QMFloatTransformer::start();
+    _first = input().currentPos();
+    _now = wanted();
+    prepare();
+}
+
+void QMTimePitchTransformer::jumpTo(int64_t position) {
+    QMFloatTransformer::jumpTo(position);
+    _first = position;
+    prepare();
+}
+
+void QMTimePitchTransformer::prepare() {
+    _pulled = _given = 0;
+    _ended = _isLast = false;
+    _before = AudioBlock();
+    _faded = 0;
+    _resamplers.clear();
+    _stretcher = nullptr;
+    if (format().isEmpty())
+        return; // there is no source
+    _stretcher = _realTime || std::abs(_now.stretch() - 1) > 1e-6 ? makeStretcher() : nullptr;
+    for (uint32_t channel = 0; channel < format().channels; channel++) {
+        if (_realTime)
+            _resamplers.push_back(Resampler::variable(_now.pitch));
+        else if (std::abs(_now.pitch - 1) > 1e-6)
+            _resamplers.push_back(*Resampler::create(_now.pitch, 1, QMAudioConverter::masterQuality()));
+    }
+    _stretched = AudioBlock(format(), _resamplers.empty() ? 0 : _realTime ? MostLive : Most);
+}
+
+std::unique_ptr<TimeStretcher> QMTimePitchTransformer::makeStretcher() {
+    return std::make_unique<TimeStretcher>(
+        format().rate, int(format().channels), _now.quality, _now.stretch(),
+        [this](const AudioBuffers &buffers, int64_t frames) { return pull(buffers, frames); },
+        _realTime ? 1 : int(std::thread::hardware_concurrency()));
+}
+
+void QMTimePitchTransformer::follow(QMTimePitch wanted) {
+    if (bypass())
+        wanted.pitch = wanted.speed = 1;
+    if (wanted.quality != _now.quality)
+        changeQuality(wanted.quality);
+    if (wanted.pitch != _now.pitch)
+        for (Resampler &resampler : _resamplers)
+            resampler.setRatio(wanted.pitch);
+    _now = wanted;
+    _stretcher->setStretch(_now.stretch());
+}
+
+bool QMTimePitchTransformer::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
+    if (_realTime && _stretcher)
+        follow(wanted());
+    const int64_t asked = std::exchange(frames, 0);
+    while (frames < asked) {
+        const AudioBuffers rest = buffers.after(frames * Sample);
+        int64_t came = asked - frames;
+        came = _resamplers.empty() ? stretched(rest, came) : resampled(rest, came);
+        came = untilEnd(rest, came, asked - frames);
+        if (came == 0)
+            break;
+        frames += came;
+        _given += came;
+    }
+    return frames > 0;
+}
+
+/// The new one begins where the last one is, and fades in.
+void QMTimePitchTransformer::changeQuality(TimeStretcher::Quality quality) {
+    const int64_t place = _stretcher->place();
+    _before = AudioBlock(format(), Fade);
+    _stretcher->process(_before.buffers(), Fade);
+    _faded = 0;
+    _now.quality = quality;
+    input().jumpTo(_first + place);
+    _first += place;
+    _stretcher = makeStretcher();
+}
+
+int64_t QMTimePitchTransformer::pull(const AudioBuffers &buffers, int64_t frames) {
+    const int64_t came = input().retrieveAll(buffers, frames);
+    _pulled += came;
+    _ended = came == 0;
+    return came;
+}
+
+int64_t QMTimePitchTransformer::stretched(const AudioBuffers &buffers, int64_t frames) {
+    const int64_t came = _stretcher ? _stretcher->process(buffers, frames) : pull(buffers, frames);
+    const int64_t fading = std::min(came, _before.frames() - _faded);
+    for (int channel = 0; fading > 0 && channel < buffers.count(); channel++) {
+        const float *before = _before.buffers().samples<float>(channel) + _faded;
+        float *samples = buffers.samples<float>(channel);
+        for (int64_t i = 0; i < fading; i++)
+            samples[i] += (1 - float(_faded + i) / Fade) * (before[i] - samples[i]);
+    }
+    _faded += fading;
+    return came;
+}
+
+int64_t QMTimePitchTransformer::resampled(const AudioBuffers &buffers, int64_t frames) {
+    int64_t given = resample(0, buffers, frames); // what they still hold
+    while (given == 0 && !_isLast) {
+        const int64_t came = stretched(_stretched.buffers(), _stretched.frames());
+        _isLast = came == 0;
+        given = resample(came, buffers, frames);
+    }
+    return given;
+}
+
+int64_t QMTimePitchTransformer::resample(int64_t count, const AudioBuffers &to, int64_t room) {
+    std::vector<int64_t> given(_resamplers.size());
+    const auto resampleChannel = [&](int channel) {
+        Resampler &resampler = _resamplers[size_t(channel)];
+        float *samples = to.samples<float>(channel);
+        given[size_t(channel)] =
+            _isLast ? resampler.finish(samples, room)
+                    : resampler.process(_stretched.buffers().samples<float>(channel), count, samples, room);
+    };
+    if (!_realTime && count > 0)
+        platform::parallel(int(given.size()), resampleChannel);
+    else
+        for (int channel = 0; channel < int(given.size()); channel++)
+            resampleChannel(channel);
+    return given.front();
+}
+
+/// The end is where it should be to the frame, whatever rounding there was on the way.
+int64_t QMTimePitchTransformer::untilEnd(const AudioBuffers &buffers, int64_t came, int64_t frames) const {
+    if (_realTime || !_ended)
+        return came;
+    const int64_t left = std::llround(double(_pulled) / _now.speed) - _given;
+    if (came == 0 && left > 0) {
+        came = std::min(left, frames);
+        buffers.silence(0, came * Sample);
+    }
+    return std::clamp<int64_t>(came, 0, std::max<int64_t>(left, 0));
+}
+
+QMTimePitchEffect::QMTimePitchEffect(const QMTimePitch &settings) :
+    QMLiveEffect(settings), _speed(settings.speed) {
+    setEffectName(QCoreApplication::translate("QMTimePitchEffect", "Change Pitch and Speed"));
+}

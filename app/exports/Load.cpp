@@ -1,0 +1,3 @@
+#include "app/exports/QMExportCommands.h"
+
+void loadExports() { QMSoundDocument::addCommands<QMExportCommands>(); }

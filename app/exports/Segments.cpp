@@ -1,0 +1,118 @@
+#include "app/exports/Segments.h"
+
+#include "app/document/QMTrackProxy.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackPiece.h"
+#include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+
+#include <algorithm>
+
+using Contents = QMSoundDocument::Contents;
+using Markers = QMMarkerList::Markers;
+
+Splitting Splitting::chosen() {
+    const platform::UserDefaults &defaults = platform::UserDefaults::standard();
+    return {defaults.boolean("QMAllMarkers"), int(defaults.integer("QMStartColor")),
+            int(defaults.integer("QMEndColor"))};
+}
+
+std::vector<Segment> Splitting::segmentsOf(Markers markers, int64_t length) const {
+    std::ranges::stable_sort(markers, {}, &QMMarker::position);
+    const auto isStart = [this](const QMMarker &marker) {
+        return atAllMarkers || marker.colorIndex == startColor;
+    };
+    const auto isEnd = [this](const QMMarker &marker) {
+        return atAllMarkers || marker.colorIndex == endColor;
+    };
+    std::vector<Segment> segments;
+    auto end = markers.begin(); // where the search goes on: of one colour, no end belongs to two
+    for (const QMMarker &start : markers) {
+        if (!isStart(start))
+            continue;
+        end = std::find_if(end, markers.end(), [&](const QMMarker &marker) {
+            return isEnd(marker) && marker.position > start.position;
+        });
+        const Segment segment{start.position, end == markers.end() ? length : end->position, start.name};
+        if (!atAllMarkers && end != markers.end())
+            ++end;
+        if (atAllMarkers && !segments.empty() && segments.back().start == segment.start)
+            segments.pop_back(); // the last of several markers at one place gives the name
+        if (segment.start < segment.end)
+            segments.push_back(segment);
+    }
+    return segments;
+}
+
+/// As much of a name as a file can have.
+static QString cleaned(QString name, const QString &otherwise) {
+    constexpr qsizetype MostBytes = 230; // with room for a number and the extension
+    name.replace('/', '-').replace(':', '-');
+    name.removeIf([](QChar letter) { return letter.category() == QChar::Other_Control; });
+    while (name.startsWith('.')) // or the file would be hidden
+        name.remove(0, 1);
+    name = platform::beginningOfName(name.trimmed(), MostBytes);
+    return name.isEmpty() ? otherwise : name;
+}
+
+QStringList fileNames(const std::vector<Segment> &segments, const QString &extension) {
+    QStringList names;
+    for (const Segment &segment : segments) {
+        const QString name = cleaned(segment.name, QMMarker::nameWithNumber(size_t(names.size()) + 1));
+        QString candidate = name + '.' + extension;
+        for (int number = 1; names.contains(candidate); number++)
+            candidate = QString("%1-%2.%3").arg(name).arg(number).arg(extension);
+        names += candidate;
+    }
+    return names;
+}
+
+/// A file begins and ends with its sound, so silence has to fill the rest.
+static void fill(QMTrack &track, int64_t length) {
+    const auto insertSilence = [&](int64_t place, int64_t frames) {
+        const QMTrackPiece silence{.data = QMSoundData::silence(track.sound()->quality(), frames),
+                                   .seams = QMSeams::Hard};
+        [[maybe_unused]] const auto done =
+            track.replace({place, place}, silence, {}); // it can't be cancelled
+    };
+    if (const int64_t late = track.offset(); late > 0) {
+        insertSilence(0, late);
+        track.setOffset(0);
+    }
+    if (const int64_t frames = track.sound()->length(); frames < length)
+        insertSilence(frames, length - frames);
+}
+
+static Markers markersIn(const Segment &segment, const QVariant &archived) {
+    Markers markers;
+    if (const auto list = platform::archivedObject<QMMarkerList>(archived))
+        for (QMMarker marker : list->markers())
+            if (marker.position >= segment.start && marker.position <= segment.end) {
+                marker.position -= segment.start;
+                markers.push_back(marker);
+            }
+    return markers;
+}
+
+Contents contentsOf(const Segment &segment, const Contents &document) {
+    const int64_t length = segment.end - segment.start;
+    Contents contents = {{}, document.metadata, document.origin};
+    for (const auto &track : document.tracks)
+        if (track->offset() < segment.end && track->offset() + track->sound()->length() > segment.start)
+            contents.tracks.push_back(QMTrackProxy::proxyForTrack(*track, segment.start, segment.end));
+    const auto &first = document.tracks.front();
+    const QMSoundQuality quality = first->sound()->quality();
+    if (contents.tracks.empty()) {
+        contents.tracks = {first->duplicateWithSound(QMSound::soundWithQuality(quality))};
+        contents.tracks.front()->setOffset(0);
+    }
+    fill(*contents.tracks.front(), length);
+
+    const Markers markers = markersIn(segment, document.metadata["QMMarkerList"]);
+    contents.metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    if (contents.metadata.contains("QMTimeReference")) // seconds after midnight
+        contents.metadata["QMTimeReference"] =
+            contents.metadata["QMTimeReference"].toDouble() + double(segment.start) / quality.rate();
+    return contents;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/document/QMSoundDocument.h"
+
+/// A stretch of a document's timeline that becomes a file of its own.
+struct Segment {
+    int64_t start, end; ///< frames
+    QString name = {};
+    bool operator==(const Segment &) const = default;
+};
+
+/// How users want a sound split.
+struct Splitting {
+    bool atAllMarkers = true; ///< else from those of one colour to those of another
+    int startColor = 0, endColor = 0;
+
+    static Splitting chosen();
+    /// Each has the name of the marker at which it begins. What lies before the first is in none.
+    std::vector<Segment> segmentsOf(QMMarkerList::Markers markers, int64_t length) const;
+};
+
+/// A file name for each, with that extension: all differ, and the disk can have them.
+QStringList fileNames(const std::vector<Segment> &segments, const QString &extension);
+
+/// What of a document lies in a segment, counted from its start, with exactly so many frames.
+QMSoundDocument::Contents contentsOf(const Segment &segment, const QMSoundDocument::Contents &document);

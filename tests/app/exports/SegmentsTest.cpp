@@ -1,0 +1,130 @@
+#include "app/exports/Segments.h"
+
+#include "app/exports/SegmentFiles.h"
+#include "tests/app/batch/Files.h"
+
+#include <gmock/gmock.h>
+#include <numeric>
+
+using testing::ElementsAre;
+using Contents = QMSoundDocument::Contents;
+using Markers = QMMarkerList::Markers;
+
+static QVariant archived(const Markers &markers) {
+    return platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+}
+
+static Markers markersOf(const QVariantMap &metadata) {
+    return platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers();
+}
+
+TEST(Splitting, FindsWhatLiesBetweenMarkers) {
+    const Markers song = {{"Verse", 20}, {"Intro", 10}, {"Take 1", 20, 1}, {"Late", 90}};
+    const Markers takes = {{"S1", 10, 1}, {"E1", 20, 2}, {"Note", 25, 3}, {"S2", 30, 1}, {"S3", 40, 1}};
+    const struct {
+        const char *what;
+        Splitting splitting;
+        Markers markers;
+        std::vector<Segment> segments;
+    } cases[] = {
+        {"the last of several at one place names it",
+         {},
+         song,
+         {{10, 20, "Intro"}, {20, 90, "Take 1"}, {90, 100, "Late"}}},
+        {"one at the end begins nothing", {}, {{"A", 0}, {"B", 100}}, {{0, 100, "A"}}},
+        {"an end belongs to one start",
+         {false, 1, 2},
+         takes,
+         {{10, 20, "S1"}, {30, 100, "S2"}, {40, 100, "S3"}}},
+        {"the same colour starts and ends",
+         {false, 1, 1},
+         takes,
+         {{10, 30, "S1"}, {30, 40, "S2"}, {40, 100, "S3"}}},
+        {"no such colour", {false, 5, 2}, takes, {}},
+    };
+    for (const auto &[what, splitting, markers, segments] : cases)
+        EXPECT_EQ(splitting.segmentsOf(markers, 100), segments) << what;
+}
+
+TEST(Splitting, GivesEachFileANameOfItsOwn) {
+    const QStringList names = fileNames({{0, 1, "Verse"},
+                                         {0, 1, "Verse"},
+                                         {0, 1, "A/B: live"},
+                                         {0, 1, ""},
+                                         {0, 1, "..\n"},
+                                         {0, 1, "Verse"},
+                                         {0, 1, QString(200, QChar(0x00DC))}},
+                                        "wav");
+    EXPECT_EQ(names.mid(0, 3), QStringList({"Verse.wav", "Verse-1.wav", "A-B- live.wav"}));
+    EXPECT_EQ(names[5], "Verse-2.wav");
+    for (const QString &name : {names[3], names[4]})
+        EXPECT_TRUE(name.size() > 4 && !name.startsWith('.')) << name.toStdString();
+    EXPECT_LT(names[6].toUtf8().size(), 255);
+}
+
+class SegmentsTest : public FilesTest {
+protected:
+    void SetUp() override {
+        std::iota(_samples.begin(), _samples.end(), int16_t(1));
+        _document = {{trackOf(dataOf(_samples))},
+                     {{"QMMarkerList", archived({{"a", 100}, {"b", 400}, {"c", 700}})}, {"QMTitle", "Song"}},
+                     nullptr};
+    }
+    std::vector<int16_t> part(int64_t from, int64_t to) const {
+        return {_samples.begin() + from, _samples.begin() + to};
+    }
+
+    std::vector<int16_t> _samples = std::vector<int16_t>(1000);
+    Contents _document;
+};
+
+TEST_F(SegmentsTest, HaveExactlyTheirFrames) {
+    const Contents inside = contentsOf({200, 500}, _document);
+    EXPECT_EQ(samplesOf(*inside.tracks.front()), part(200, 500));
+    EXPECT_EQ(markersOf(inside.metadata), Markers({{"b", 200}}));
+
+    // A track that begins late and ends early: silence leads there.
+    _document.tracks.front()->setOffset(300);
+    const Contents around = contentsOf({100, 1400}, _document);
+    std::vector<int16_t> expected(1300);
+    std::ranges::copy(_samples, expected.begin() + 200);
+    EXPECT_EQ(samplesOf(*around.tracks.front()), expected);
+    EXPECT_EQ(around.tracks.front()->offset(), 0);
+    EXPECT_EQ(samplesOf(*contentsOf({0, 50}, _document).tracks.front()), std::vector<int16_t>(50));
+}
+
+TEST_F(SegmentsTest, AreTheWholeWhenTheyArePutTogether) {
+    const std::vector<Segment> segments = {{0, 300, "One"}, {300, 301, "Two"}, {301, 1000, "Two"}};
+    const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
+    ASSERT_TRUE(QDir().mkdir(path("Song")));
+    write("Song/old.wav", 7);
+    ASSERT_TRUE(writeSegments(_document, segments, path("Song"), {wave}, true, *_task));
+    EXPECT_THAT(names("Song"), ElementsAre("One.wav", "Two-1.wav", "Two.wav"));
+    EXPECT_TRUE(names().isEmpty());
+
+    std::vector<int16_t> together;
+    for (const char *name : {"Song/One.wav", "Song/Two.wav", "Song/Two-1.wav"}) {
+        QVariantMap metadata;
+        const auto tracks = wave->reader()->readSoundFromFile(path(name), metadata, *_task);
+        ASSERT_TRUE(tracks);
+        std::ranges::copy(integersOf(tracks->front()->sound()->data()), std::back_inserter(together));
+        EXPECT_EQ(metadata["QMTitle"], QFileInfo(name).completeBaseName());
+        EXPECT_EQ(metadata["QMTrack"].toString().right(2), "/3");
+    }
+    EXPECT_EQ(together, _samples);
+}
+
+TEST_F(SegmentsTest, LeaveNothingWhenTheyFail) {
+    const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
+    write("Song/old.wav", 7);
+    _task->cancel();
+    const auto cancelled = writeSegments(_document, {{0, 300, "One"}}, path("Song"), {wave}, false, *_task);
+    EXPECT_TRUE(!cancelled && cancelled.error().isCancelled());
+    EXPECT_THAT(names("Song"), ElementsAre("old.wav"));
+    EXPECT_EQ(QDir(path(".")).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              QStringList("Song"));
+
+    const auto nowhere = writeSegments(_document, {{0, 300, "One"}}, path("a/b"), {wave}, false,
+                                       *QMTaskController::taskWithName(""));
+    EXPECT_FALSE(nowhere);
+}
