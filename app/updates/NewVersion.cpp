@@ -20,19 +20,22 @@ static QString namesBeside(const QString &program, const char *ending) {
     return info.path() + "/." + info.fileName() + "-update-" + ending;
 }
 
-/// The version of a program that can be replaced, which a file tells.
+/// A file tells it in programs that updates look after.
 static QString versionOf(const QString &program) {
     return QString::fromUtf8(platform::readFile(program + "/version").value_or(QByteArray())).trimmed();
 }
 
-QString replaceableProgram() {
+QString updatedProgram() {
     const QString program = QDir::cleanPath(QCoreApplication::applicationDirPath() + "/..");
-    if (versionOf(program).isEmpty() || access(platform::systemPath(program), W_OK) != 0)
-        return {};
+    return versionOf(program).isEmpty() ? QString() : program;
+}
+
+bool NewVersion::canReplace(const QString &program) {
+    if (program.isEmpty() || access(platform::systemPath(program), W_OK) != 0)
+        return false;
     const QTemporaryDir trial(namesBeside(program, "XXXXXX"));
     const QString a = trial.filePath("a"), b = trial.filePath("b");
-    const bool isMade = trial.isValid() && QDir().mkdir(a) && QDir().mkdir(b);
-    return isMade && platform::exchangePaths(a, b) ? program : QString();
+    return trial.isValid() && QDir().mkdir(a) && QDir().mkdir(b) && platform::exchangePaths(a, b);
 }
 
 Result<std::shared_ptr<NewVersion>> NewVersion::makeBeside(const QString &program) {

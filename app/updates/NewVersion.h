@@ -7,15 +7,17 @@
 #include <QTemporaryDir>
 #include <memory>
 
-/// The folder of the program that runs, if it was installed as a whole that updates may replace: empty for
-/// one that a package manager or the build looks after.
-QString replaceableProgram();
+/// The folder of the program that runs, if updates look after it: empty for one that came from a package
+/// manager or from a build.
+QString updatedProgram();
 
 /// A downloaded version of the program, in a private folder beside the one that it will replace. The folder
 /// goes with this object.
 class NewVersion {
     Q_DECLARE_TR_FUNCTIONS(NewVersion)
 public:
+    /// Whether this user may put another version in the place of a program, and the volume can do so at once.
+    static bool canReplace(const QString &program);
     static platform::Result<std::shared_ptr<NewVersion>> makeBeside(const QString &program);
 
     /// Removes what ended or killed programs left there.

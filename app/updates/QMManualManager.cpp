@@ -17,6 +17,7 @@
 #include <QFileInfo>
 #include <QStandardPaths>
 #include <algorithm>
+#include <atomic>
 
 using platform::Result;
 using platform::UserDefaults;
@@ -110,8 +111,11 @@ Result<std::vector<QMManualManager::Offer>> QMManualManager::offersIn(const QByt
 }
 
 void QMManualManager::askServer(const std::function<void(const Result<std::vector<Offer>> &)> &completion) {
-    platform::async([url = QUrl(serverAddress()), completion] {
-        const auto list = platform::download({url}, MostBytesOfList);
+    const auto quits = std::make_shared<std::atomic<bool>>(false);
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [quits] { *quits = true; });
+    platform::async([url = QUrl(serverAddress()), completion, quits] {
+        const auto list =
+            platform::download({url}, MostBytesOfList, [&](int64_t, int64_t) { return quits->load(); });
         const auto offers = list ? offersIn(*list) : list.error();
         platform::inMainAsync([=] { completion(offers); });
     });

@@ -32,7 +32,7 @@ static void setStatus(const QString &status) { UserDefaults::standard().setValue
 QMUpdater &QMUpdater::sharedInstance() {
     static const auto updater = [] {
         QFile key(":/updates.pem");
-        return std::make_shared<QMUpdater>(replaceableProgram(),
+        return std::make_shared<QMUpdater>(updatedProgram(),
                                            key.open(QFile::ReadOnly) ? key.readAll() : QByteArray());
     }();
     return *updater;
@@ -100,7 +100,7 @@ void QMUpdater::checkAndInstall(bool silent) {
             noNewVersionWithWindow(nullptr);
         if (outcome != Found)
             return;
-        if (UserDefaults::standard().boolean("QMDownloadUpdates") && !self->_program.isEmpty())
+        if (UserDefaults::standard().boolean("QMDownloadUpdates") && NewVersion::canReplace(self->_program))
             self->startDownload(result.info);
         else
             self->askToProceed(result.info, nullptr,
@@ -227,12 +227,12 @@ void QMUpdater::startDownload(const VersionInfo &info) {
 void QMUpdater::askToProceed(const VersionInfo &info, QWidget *window,
                              const std::function<void()> &proceed) const {
     const QString install = tr("Download and install"), page = tr("Go to download page");
-    QStringList buttons;
-    if (!_program.isEmpty())
-        buttons += install;
-    buttons += tr("Cancel");
-    if (!info.downloadPageURL.isEmpty())
-        buttons.insert(_program.isEmpty() ? 0 : 2, page);
+    const bool canInstall = NewVersion::canReplace(_program), hasPage = !info.downloadPageURL.isEmpty();
+    QStringList buttons = {tr("Cancel")};
+    if (hasPage)
+        buttons.insert(canInstall ? 1 : 0, page);
+    if (canInstall)
+        buttons.prepend(install);
     QMErrorPresenter::showInfo(
         {.message = tr("Version %1 of Velmora Pro is available").arg(info.productVersion),
          .description = info.productReleaseNotes,

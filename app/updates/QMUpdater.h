@@ -21,7 +21,7 @@ class QMUpdater : public platform::CommandTarget, public std::enable_shared_from
     Q_DECLARE_TR_FUNCTIONS(QMUpdater)
 public:
     static QMUpdater &sharedInstance();
-    /// For the program in a folder; empty: it can't be replaced.
+    /// For the program in a folder; empty: something else looks after it.
     QMUpdater(const QString &program, const QByteArray &publicKey);
 
     const platform::CommandTable &commands() const override;

@@ -65,7 +65,7 @@ int main(int argc, char **argv) {
     }
     const Result<> installed = newProgram.isEmpty() ? Result<>() : install(program, newProgram, restarts);
     if (!installed) {
-        platform::UserDefaults defaults("com.Quillmarsh.VelmoraPro3");
+        auto &defaults = platform::UserDefaults::standard();
         defaults.setValue("QMInstallFailure", installed.error().text);
         (void)defaults.synchronize(); // which is logged if it fails
     }

@@ -64,7 +64,7 @@ QString agree() {
 
 TEST_F(Manual, OpensWithoutAServer) {
     platform::CommandItem help{.command = "showHelp:"};
-    QMManualManager manager;
+    auto &manager = QMManualManager::sharedInstance();
     EXPECT_FALSE(manager.validate(help));
     install("3.0", "1", "%PDF- this");
     EXPECT_TRUE(manager.validate(help));
@@ -89,7 +89,7 @@ TEST_F(Manual, TakesNewRevisionsOnly) {
         const QVariantList offers = {offer(files, "/manual", "3.0", revision, int(content.size()))};
         const WebServer server({{"/list", {.content = *platform::writePropertyList(offers)}}});
         UserDefaults::standard().setValue("QMManualsURL", server.url("/list").toString());
-        QMManualManager manager;
+        auto &manager = QMManualManager::sharedInstance();
         manager.checkForRevision();
         if (isOffered) {
             agree();
