@@ -1,7 +1,6 @@
 #include "app/crashes/CrashReport.h"
 
 #include "platform/system/CrashLog.h"
-#include "platform/system/Files.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -20,16 +19,12 @@ QString getCrashReportFor(const QString &application) {
     const QDir folder(platform::crashLogFolder());
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const QFileInfo &file : folder.entryInfoList({application + "*.crash"}, QDir::Files, QDir::Time)) {
-        if (platform::lockFile(file.filePath(), platform::IfFree) < 0)
-            continue; // of a program that still runs
-        const auto log = platform::readFile(file.filePath());
-        if (log && !platform::isOfCrash(QString::fromUtf8(*log)))
-            QFile::remove(file.filePath());
-        else if (log && file.lastModified() > yesterday &&
-                 QFile::rename(file.filePath(), file.filePath() + "-reported"))
+        const QByteArray log = platform::readCrashLog(file.filePath());
+        if (!log.isEmpty() && file.lastModified() > yesterday &&
+            QFile::rename(file.filePath(), file.filePath() + "-reported"))
             return QString("Architecture:   %1\nDate/Time:      %2\n%3")
                 .arg(currentArchitecture(), file.lastModified().toString(Qt::ISODate),
-                     QString::fromUtf8(*log));
+                     QString::fromUtf8(log));
     }
     return {};
 }

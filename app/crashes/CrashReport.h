@@ -5,7 +5,7 @@
 #include <QString>
 
 /// The newest log of the last day that tells of a crash of this program, and is offered for the first time.
-/// Empty: there is none. Logs that tell of no crash are removed.
+/// Empty: there is none.
 QString getCrashReportFor(const QString &application);
 
 /// What the user sends.

@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
+#include <QDir>
 #include <QFile>
 #include <QStandardPaths>
 #include <QSysInfo>
@@ -12,6 +13,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <execinfo.h>
+#include <optional>
 #include <unistd.h>
 
 namespace platform {
@@ -70,14 +72,27 @@ static QString aboutProgram() {
              QDateTime::currentDateTime().toString(Qt::ISODate));
 }
 
+/// None: its program still runs.
+static std::optional<QByteArray> logOfEndedProgram(const QString &path) {
+    const OpenFile lock = lockFile(path, IfFree);
+    return lock < 0 ? std::nullopt : std::optional(readFile(path).value_or(QByteArray()));
+}
+
+static void removeLogsWithoutCrash() {
+    for (const QFileInfo &file : QDir(crashLogFolder()).entryInfoList({"*.crash"}, QDir::Files))
+        if (const auto log = logOfEndedProgram(file.filePath()); log && !log->contains(FirstWord))
+            QFile::remove(file.filePath());
+}
+
 Result<> startCrashLog() {
     const QString path = crashLogFolder() + '/' + QCoreApplication::applicationName() +
                          QDateTime::currentDateTime().toString("-yyyyMMdd-HHmmss-zzz") + ".crash";
-    Result<> done = createPrivateFolder(crashLogFolder());
-    if (done)
-        done = writeFile(path, aboutProgram().toUtf8());
-    if (!done)
-        return done;
+    if (const Result<> made = createPrivateFolder(crashLogFolder()); !made)
+        return made;
+    removeLogsWithoutCrash();
+    QFile file(path);
+    if (!file.open(QFile::WriteOnly) || file.write(aboutProgram().toUtf8()) < 0 || !file.flush())
+        return errorWithText(file.errorString());
     logPath = QFile::encodeName(path);
     logFile = lockFile(path, IfFree);
     if (logFile < 0)
@@ -97,6 +112,9 @@ Result<> startCrashLog() {
     return {};
 }
 
-bool isOfCrash(const QString &log) { return log.contains(QString('\n') + FirstWord); }
+QByteArray readCrashLog(const QString &path) {
+    const auto log = logOfEndedProgram(path);
+    return log && log->contains(FirstWord) ? *log : QByteArray();
+}
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include "platform/base/Result.h"
 
+#include <QByteArray>
 #include <QString>
 
 namespace platform {
@@ -10,11 +11,11 @@ namespace platform {
 QString crashLogFolder();
 
 /// From now on a crash of this program writes into a file in that folder what it was at. The file exists from
-/// the start, is locked as long as the program lives, and goes at an orderly end. Not for builds with
-/// sanitizers, which tell more themselves.
+/// the start, is locked as long as the program lives, and goes at an orderly end or, where the program was
+/// ended from outside, at the next start. Not for builds with sanitizers, which tell more themselves.
 Result<> startCrashLog();
 
-/// Whether a log tells of a crash. Without it the program was ended from outside.
-bool isOfCrash(const QString &log);
+/// What a file in that folder tells of a crash. Empty: its program still runs, or did not crash.
+QByteArray readCrashLog(const QString &path);
 
 } // namespace platform

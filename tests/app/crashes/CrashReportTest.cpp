@@ -32,7 +32,6 @@ TEST(CrashReport, OffersEachCrashOfTheLastDayOnce) {
     EXPECT_TRUE(getCrashReportFor("Editor").endsWith("second\nSignal:         6\n"));
     EXPECT_TRUE(getCrashReportFor("Editor").endsWith("first\nSignal:         11\n"));
     EXPECT_EQ(getCrashReportFor("Editor"), "");
-    EXPECT_FALSE(QFile::exists(platform::crashLogFolder() + "/Editor-3.crash"));
 }
 
 /// Read by Python's own reader of mail.

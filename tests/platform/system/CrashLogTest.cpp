@@ -1,7 +1,5 @@
 #include "platform/system/CrashLog.h"
 
-#include "platform/system/Files.h"
-
 #include <QCoreApplication>
 #include <QDir>
 #include <csignal>
@@ -16,7 +14,21 @@ using namespace platform;
     return depth < 0 ? 0 : callWithoutEnd(depth + 1) + room[0];
 }
 
-/// Each in a process of its own, which ends by the signal that it would have without a log.
+/// In a process of its own, which ends by the signal that it would have without a log.
+static int signalOf(void (*crash)()) {
+    const pid_t process = fork();
+    if (process == 0) {
+        if (startCrashLog())
+            crash();
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(process, &status, 0);
+    return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+}
+
+static QFileInfoList logs() { return QDir(crashLogFolder()).entryInfoList(QDir::Files); }
+
 TEST(CrashLog, TellsHowAProgramCrashed) {
     const struct {
         void (*crash)();
@@ -26,21 +38,21 @@ TEST(CrashLog, TellsHowAProgramCrashed) {
                  {[] { callWithoutEnd(0); }, SIGSEGV},
                  {[] { abort(); }, SIGABRT}};
     for (const auto &[crash, signal] : cases) {
-        const pid_t process = fork();
-        if (process == 0) {
-            if (startCrashLog())
-                crash();
-            _exit(0);
-        }
-        int status = 0;
-        waitpid(process, &status, 0);
-        EXPECT_EQ(WIFSIGNALED(status) ? WTERMSIG(status) : 0, signal);
-        const QFileInfoList logs = QDir(crashLogFolder()).entryInfoList(QDir::Files);
-        ASSERT_EQ(logs.size(), 1);
-        const QString log = QString::fromUtf8(readFile(logs[0].filePath()).value());
-        EXPECT_TRUE(isOfCrash(log)) << log.toStdString();
+        EXPECT_EQ(signalOf(crash), signal);
+        ASSERT_EQ(logs().size(), 1);
+        const QString path = logs()[0].filePath(), log = QString::fromUtf8(readCrashLog(path));
         EXPECT_TRUE(log.contains(QString("Signal:         %1").arg(signal))) << log.toStdString();
         EXPECT_TRUE(log.contains("test-platform-system")) << log.toStdString();
-        QFile::remove(logs[0].filePath());
+        QFile::remove(path);
     }
+}
+
+TEST(CrashLog, KeepsOnlyWhatTellsOfACrash) {
+    EXPECT_EQ(signalOf([] { abort(); }), SIGABRT);
+    EXPECT_EQ(signalOf([] { raise(SIGKILL); }), SIGKILL);
+    ASSERT_EQ(logs().size(), 2);
+    EXPECT_EQ(readCrashLog(logs()[1].filePath()), "");
+    EXPECT_EQ(signalOf([] {}), 0); // the next start, which is ended, too
+    ASSERT_EQ(logs().size(), 2);
+    EXPECT_NE(readCrashLog(logs()[0].filePath()), "");
 }
