@@ -13,6 +13,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QDesktopServices>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -57,7 +58,7 @@ static QVariantMap manualsIn(const QString &folder) {
 QMManualManager::Manual QMManualManager::scanForManual() {
     QStringList places = QStandardPaths::standardLocations(QStandardPaths::GenericDataLocation);
     std::ranges::reverse(places); // the user's own comes last
-    places.prepend(QCoreApplication::applicationDirPath() + "/../share");
+    places.prepend(QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../share"));
     const QString name = tr("manual.pdf");
     Manual best;
     for (const QString &place : places) {
