@@ -30,5 +30,7 @@ void loadPlugs() {
     LOAD(loadExports)
     LOAD(loadBurning)
     LOAD(loadPrograms)
+    LOAD(loadUpdates)
+    LOAD(loadCrashes)
     loadBundles(builtInBundles());
 }

@@ -46,6 +46,7 @@
 #include "tests/gallery/Markers.h"
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
+#include "tests/gallery/Updates.h"
 #include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
@@ -283,6 +284,12 @@ QWidget *preferences(const char *pane) {
         windows, [](QWidget *window) { return dynamic_cast<VLPreferenceWindowController *>(window); });
 }
 
+QWidget *updatesPreferences() {
+    platform::UserDefaults::standard().setValue("QMLastCheckDateDisplay", "2026-12-31 20:11");
+    platform::UserDefaults::standard().setValue("QMLastCheckStatus", "No new version available");
+    return preferences("QMUpdatesPrefsPanel");
+}
+
 QWidget *allPreferences() {
     QWidget *window = preferences("QMUnitsPrefsPanel");
     platform::perform({.command = "sortByCategory:"});
@@ -368,6 +375,9 @@ const struct {
                 {"SoundPreferences", [] { return preferences("QMBSoundPrefsPanel"); }},
                 {"ColorPreferences", [] { return preferences("QMColorPrefsPanel"); }},
                 {"TempFilesPreferences", [] { return preferences("QMTempFilesPrefPane"); }},
+                {"UpdatesPreferences", updatesPreferences},
+                {"UpdateProgress", updateProgress},
+                {"CrashWindow", crashWindow},
                 {"UnitsPreferences", [] { return preferences("QMUnitsPrefsPanel"); }},
                 {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
                 {"AllPreferences", allPreferences}};
