@@ -50,9 +50,7 @@ public:
     Result<> endWriteData() override {
         if (Result<> finished = finishConversion(); !finished)
             return finished;
-        const int64_t bytes = file().GetMarker() - _start;
-        file().SetMarker(0);
-        writeHeader(fileFormat(), bytes);
+        writeLengths(file().GetMarker());
         return fileResult();
     }
     Result<> copySamples(const QString &path, bool, QMProcessing &task) override {
@@ -64,6 +62,12 @@ public:
         from.SetMarker(old.position);
         return copyBytes(from, from.GetStreamLength() - old.position, file(),
                          [&](double done) { return task.progressTask(done); });
+    }
+
+protected:
+    void writeLengths(int64_t end) override {
+        file().SetMarker(0);
+        writeHeader(fileFormat(), end - _start);
     }
 
 private:
