@@ -5,12 +5,16 @@
 #include "framework/base/QMPasteboard.h"
 #include "framework/model/CTempFile.h"
 #include "platform/audio/Devices.h"
+#include "platform/base/Log.h"
 #include "platform/events/Threads.h"
+#include "platform/system/CrashLog.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QDir>
 #include <QUrl>
 #include <csignal>
+#include <cstdio>
+#include <cstring>
 
 static constexpr double MostSecondsToQuit = 10;
 
@@ -23,6 +27,10 @@ static QStringList filesOf(const QStringList &arguments) {
 }
 
 int main(int argc, char **argv) {
+    if (argc == 2 && strcmp(argv[1], "--version") == 0) { // an update asks whether it can run here
+        puts(VELMORA_VERSION);
+        return 0;
+    }
     // Tools and network peers that hang up are reported where we write to them.
     std::signal(SIGPIPE, SIG_IGN);
 
@@ -32,6 +40,10 @@ int main(int argc, char **argv) {
     if (!start.isThis() && FirstStart::handOver(files))
         return 0;
 
+#ifndef VELMORA_SANITIZED
+    if (const auto watched = platform::startCrashLog(); !watched)
+        qCWarning(platform::logger) << "A crash will leave no log:" << watched.error().text;
+#endif
     loadPlugs();
     platform::Devices::shared(); // looks for the sound server while the user looks for a file
     platform::async(CTempFile::CleanTempFiles);

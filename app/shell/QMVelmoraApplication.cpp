@@ -170,6 +170,7 @@ void QMVelmoraApplication::open(const QStringList &files) {
 }
 
 void QMVelmoraApplication::welcome() {
+    Q_EMIT started();
     if (UserDefaults::standard().integer("QMLastOpened") != 0)
         return;
     platform::inMainAfter(SecondsToWelcome, [] {

@@ -32,7 +32,7 @@ public:
 
     /// What the user starts the program for: files, or else a window to begin in.
     void open(const QStringList &files);
-    /// Shows the help to a new user.
+    /// Tells that the program has started, and shows the help to a new user.
     void welcome();
     /// Opens a file that the program carries, with what the desktop has for such files.
     void openResource(const QString &name, const QString &extension);
@@ -42,6 +42,9 @@ public:
     /// An exception that passed through Qt's event loop would end it, and with it all unsaved work. So what
     /// an event's handler lets out becomes an alert here.
     bool notify(QObject *receiver, QEvent *event) override;
+
+Q_SIGNALS:
+    void started(); ///< the user has what the program was started for: features may say something, too
 
 private:
     void performClose();

@@ -167,6 +167,12 @@ Result<> moveToFreePath(const QString &from, const QString &to) {
     return rename(old, path) == 0 ? Result<>() : lastSystemError();
 }
 
+Result<> exchangePaths(const QString &a, const QString &b) {
+    if (renameat2(AT_FDCWD, systemPath(a), AT_FDCWD, systemPath(b), RENAME_EXCHANGE) != 0)
+        return lastSystemError();
+    return {};
+}
+
 Result<QByteArray> readFile(const QString &path) {
     const OpenFile file = openFile(path, O_RDONLY);
     if (file < 0)

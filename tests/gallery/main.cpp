@@ -49,6 +49,7 @@
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Units.h"
+#include "tests/gallery/Updates.h"
 #include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
@@ -294,6 +295,12 @@ QWidget *preferences(const char *pane) {
         windows, [](QWidget *window) { return dynamic_cast<VLPreferenceWindowController *>(window); });
 }
 
+QWidget *updatesPreferences() {
+    platform::UserDefaults::standard().setValue("QMLastCheckDateDisplay", "2026-12-31 20:11");
+    platform::UserDefaults::standard().setValue("QMLastCheckStatus", "No new version available");
+    return preferences("QMUpdatesPrefsPanel");
+}
+
 QWidget *streamPreferences() {
     tuneIn();
     QWidget *window = preferences("QMStreamsPrefsPanel");
@@ -406,6 +413,9 @@ const struct {
                 {"StreamPreferences", streamPreferences},
                 {"EditStation", editStation},
                 {"TempFilesPreferences", [] { return preferences("QMTempFilesPrefPane"); }},
+                {"UpdatesPreferences", updatesPreferences},
+                {"UpdateProgress", updateProgress},
+                {"CrashWindow", crashWindow},
                 {"UnitsPreferences", [] { return preferences("QMUnitsPrefsPanel"); }},
                 {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
                 {"AllPreferences", allPreferences}};
