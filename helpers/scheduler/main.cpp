@@ -1,0 +1,16 @@
+#include "helpers/scheduler/QMVelmoraScheduler.h"
+
+#include "platform/base/Log.h"
+
+#include <QCoreApplication>
+
+/// Starts the editor shortly before each planned recording. Runs as long as there is one to come.
+int main(int argc, char **argv) {
+    const QCoreApplication application(argc, argv);
+    QMVelmoraScheduler scheduler;
+    if (!scheduler.takeItsPlace()) {
+        qCWarning(platform::logger) << "WakeupHelper: another one doesn't end.";
+        return 1;
+    }
+    return scheduler.reloadAndArmTimer() ? QCoreApplication::exec() : 0;
+}
