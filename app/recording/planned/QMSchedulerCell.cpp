@@ -19,7 +19,7 @@ QString QMSchedulerCell::title(const QVariantMap &schedule) {
 QString QMSchedulerCell::comment(const QVariantMap &schedule) {
     const QLocale locale;
     const QDateTime date = schedule["date"].toDateTime().toLocalTime();
-    const QString time = locale.toString(date.time(), QLocale::ShortFormat);
+    const QString time = locale.toString(date.time(), locale.timeFormat(QLocale::ShortFormat).remove(":ss"));
     switch (schedule["repeat"].toInt()) {
     case QMRecordingScheduler::Daily:
         return tr("Record daily at %1").arg(time);
@@ -28,7 +28,7 @@ QString QMSchedulerCell::comment(const QVariantMap &schedule) {
     case QMRecordingScheduler::Monthly:
         return tr("Record every month at %1").arg(time);
     default:
-        return tr("Record at %1 on %2").arg(time, locale.toString(date.date(), tr("d MMM yyyy")));
+        return tr("Record at %1 on %2").arg(time, locale.toString(date.date(), "d MMM yyyy"));
     }
 }
 

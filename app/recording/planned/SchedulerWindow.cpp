@@ -41,7 +41,7 @@ SchedulerWindow::SchedulerWindow() {
     setMinimumSize(360, 220);
     platform::rememberFrame(this, "RecordScheduler");
     findChild<QLabel *>("calendarIcon")
-        ->setPixmap(platform::tintedIcon(":/icons/scheduler.svg").pixmap(48, devicePixelRatio()));
+        ->setPixmap(platform::tintedIcon(":/icons/scheduler.svg").pixmap(QSize(48, 48), devicePixelRatio()));
     prepareList();
     prepareButtons();
     UserDefaults::standard().observe(this, "QMSchedules", &SchedulerWindow::followSchedules);
@@ -62,22 +62,23 @@ void SchedulerWindow::prepareList() {
     _nothing->setForegroundRole(QPalette::PlaceholderText);
     auto *layout = new QVBoxLayout(_list->viewport());
     layout->addWidget(_nothing, 0, Qt::AlignCenter);
-    connect(_list, &QListWidget::itemActivated, this, &SchedulerWindow::editSchedule);
+    connect(_list, &QListWidget::itemDoubleClicked, this, &SchedulerWindow::editSchedule);
     connect(_list, &QListWidget::itemSelectionChanged, this, &SchedulerWindow::showState);
 }
 
 void SchedulerWindow::prepareButtons() {
     const struct {
         const char *button, *command;
-        QKeySequence key;
+        Qt::Key key;
     } rows[] = {{"add", "addSchedule:", Qt::Key_Insert},
-                {"edit", "editSchedule:", {}},
-                {"delete", "deleteSchedule:", QKeySequence::Delete}};
+                {"edit", "editSchedule:", Qt::Key_Return},
+                {"delete", "deleteSchedule:", Qt::Key_Delete}};
     for (const auto &[name, command, key] : rows) {
         const auto perform = [this, command = command] { platform::perform({.command = command}, this); };
         connect(findChild<QPushButton *>(name), &QPushButton::clicked, this, perform);
-        if (!key.isEmpty())
-            connect(new QShortcut(key, this), &QShortcut::activated, this, perform);
+        auto *shortcut = new QShortcut(key, _list);
+        shortcut->setContext(Qt::WidgetShortcut); // Return presses a button that has the focus
+        connect(shortcut, &QShortcut::activated, this, perform);
     }
 }
 
