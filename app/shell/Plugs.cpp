@@ -20,6 +20,7 @@ void loadPlugs() {
     LOAD(loadEqualizers)
     LOAD(loadStereoEffects)
     LOAD(loadTrackActions)
+    LOAD(loadUnits)
     LOAD(loadRepair)
     LOAD(loadDenoising)
     LOAD(loadRepairCentre)

@@ -47,6 +47,7 @@
 #include "tests/gallery/Recording.h"
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
+#include "tests/gallery/Units.h"
 #include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
@@ -317,6 +318,11 @@ const struct {
                 {"GenerateNoise", generateNoise},
                 {"GenerateSilence", generateSilence},
                 {"InsertSilence", insertSilence},
+                {"TrackEffects", trackEffects},
+                {"PlainUnitWindow", plainUnitWindow},
+                {"UnitWindow", unitWindow},
+                {"UnitRack", unitRack},
+                {"EmptyRack", emptyRack},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},
