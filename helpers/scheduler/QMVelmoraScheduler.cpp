@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QTimeZone>
 #include <algorithm>
 #include <chrono>
 #include <csignal>
@@ -15,8 +16,11 @@ using platform::logger;
 
 /// How early the editor is started, and how often that is checked from then on.
 static constexpr std::chrono::milliseconds Before = 90s, BetweenChecks = 10s;
+/// Nobody tells when the machine comes into another time zone.
+static constexpr std::chrono::milliseconds MostWait = 15min;
 
-QMVelmoraScheduler::QMVelmoraScheduler() :
+QMVelmoraScheduler::QMVelmoraScheduler(const QByteArray &timeZone) :
+    _timeZone(timeZone),
     _lock(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/velmora-scheduler.lock") {
     _lock.setStaleLockTime(0); // it holds as long as its process lives
     connect(&_timer, &platform::ClockTimer::timeout, this, [this] {
@@ -51,7 +55,8 @@ bool QMVelmoraScheduler::reloadAndArmTimer() {
 
     // The editor takes out each date as soon as it has come. One that is still there was missed, and the
     // editor tells the user.
-    if (next != dates.begin() && !std::exchange(_hasToldMissed, true))
+    const bool isElsewhere = !_timeZone.isEmpty() && _timeZone != QTimeZone::systemTimeZoneId();
+    if ((next != dates.begin() || isElsewhere) && !std::exchange(_hasAskedForDates, true))
         ensureMainAppRunning();
     if (next == dates.end()) {
         qCInfo(logger) << "WakeupHelper: no future wake-up dates.";
@@ -59,9 +64,9 @@ bool QMVelmoraScheduler::reloadAndArmTimer() {
     }
     const std::chrono::milliseconds left(now.msecsTo(*next));
     if (left > Before) {
-        const QDateTime check = next->addDuration(-Before);
+        const QDateTime check = std::min(next->addDuration(-Before), now.addDuration(MostWait));
         _timer.start(check);
-        qCInfo(logger) << "WakeupHelper: next check armed for" << check;
+        qCDebug(logger) << "WakeupHelper: next check armed for" << check;
     } else {
         ensureMainAppRunning();
         _timer.start(now.addDuration(left > BetweenChecks ? BetweenChecks : left + 1s));

@@ -9,7 +9,9 @@
 class QMVelmoraScheduler : public QObject {
     Q_OBJECT
 public:
-    QMVelmoraScheduler();
+    /// Planned times of day are those of a time zone: the dates are right there, and elsewhere the editor has
+    /// to tell new ones. Empty: any.
+    explicit QMVelmoraScheduler(const QByteArray &timeZone);
 
     /// Ends the one that runs. No: it doesn't go.
     bool takeItsPlace();
@@ -19,7 +21,8 @@ public:
 private:
     void ensureMainAppRunning();
 
+    const QByteArray _timeZone;
     QLockFile _lock;
     platform::ClockTimer _timer;
-    bool _hasToldMissed = false;
+    bool _hasAskedForDates = false;
 };

@@ -5,9 +5,11 @@
 #include <QCoreApplication>
 
 /// Starts the editor shortly before each planned recording. Runs as long as there is one to come.
+///
+///     velmora-scheduler [TIME-ZONE]
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
-    QMVelmoraScheduler scheduler;
+    QMVelmoraScheduler scheduler(argc > 1 ? argv[1] : "");
     if (!scheduler.takeItsPlace()) {
         qCWarning(platform::logger) << "WakeupHelper: another one doesn't end.";
         return 1;

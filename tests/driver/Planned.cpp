@@ -16,7 +16,8 @@ static bool waitUntil(double seconds, const std::function<bool()> &isSo) {
 /// No helper hears of it: this program's settings go with it.
 static QMRecordingScheduler &startedScheduler() {
     static QMRecordingScheduler &scheduler = [&]() -> QMRecordingScheduler & {
-        QMRecordingScheduler::sharedInstance().start([](const QVariantList &) { return platform::Result<>(); });
+        QMRecordingScheduler::sharedInstance().start(
+            [](const QVariantList &) { return platform::Result<>(); });
         return QMRecordingScheduler::sharedInstance();
     }();
     return scheduler;
@@ -39,7 +40,8 @@ static QString plan(Driver &driver, Words &words) {
 
 static const Lines lines = {
     {"plan SECONDS [{\"KEY\": VALUE}]",
-     "Plans a recording that begins in so many seconds, and waits until it is saved and open. Keys are those of "
+     "Plans a recording that begins in so many seconds, and waits until it is saved and open. Keys are those "
+     "of "
      "a schedule; what isn't named is as in a new one.",
      plan},
 };

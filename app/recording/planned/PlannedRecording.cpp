@@ -130,8 +130,6 @@ void PlannedRecording::tellProblem() {
 void PlannedRecording::stop() {
     _update.stop();
     _recorder.stopRecording();
-    QTimer::singleShot(2s, &_recorder,
-                       &QMSoundRecorder::stopRunning); // an input that is gone has no last frame
 }
 
 void PlannedRecording::finishToQuit() {

@@ -10,6 +10,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QStandardPaths>
+#include <QTimeZone>
 
 using platform::Result;
 
@@ -31,29 +32,34 @@ static QString quoted(QString path) {
     return '"' + path + '"';
 }
 
-static QString autostartEntry(const QString &helper) {
+/// One that is there keeps all but its command: the user may have switched it off.
+static QString autostartEntry(const QString &old, const QString &command) {
+    static const QRegularExpression line("^Exec=.*$", QRegularExpression::MultilineOption);
+    if (const auto found = line.match(old); found.hasMatch())
+        return QString(old).replace(found.capturedStart(), found.capturedLength(), command);
     return QString("[Desktop Entry]\n"
                    "Type=Application\n"
                    "Name=%1\n"
-                   "Exec=%2\n"
+                   "%2\n"
                    "NoDisplay=true\n")
-        .arg(QMWakeupSchedulerController::tr("Planned Recordings of Velmora Pro"), quoted(helper));
+        .arg(QMWakeupSchedulerController::tr("Planned Recordings of Velmora Pro"), command);
 }
 
-/// An entry for this helper stays as it is: the user may have switched it off.
 Result<> QMWakeupSchedulerController::ensureSchedulerRegistered(const QString &helper) {
-    const auto old = platform::readFile(autostartPath());
-    if (old && old->contains(("Exec=" + quoted(helper) + '\n').toUtf8()))
+    const QByteArray old = platform::readFile(autostartPath()).value_or(QByteArray());
+    const QString command = "Exec=" + quoted(helper) + ' ' + QTimeZone::systemTimeZoneId();
+    const QByteArray entry = autostartEntry(QString::fromUtf8(old), command).toUtf8();
+    if (entry == old)
         return {};
-    if (!QDir().mkpath(QFileInfo(autostartPath()).path()))
-        return platform::errorWithText(
-            tr("The folder %1 can't be made.").arg(QFileInfo(autostartPath()).path()));
-    return platform::writeFile(autostartPath(), autostartEntry(helper).toUtf8());
+    const QString folder = QFileInfo(autostartPath()).path();
+    if (!QDir().mkpath(folder))
+        return platform::errorWithText(tr("The folder %1 can't be made.").arg(folder));
+    return platform::writeFile(autostartPath(), entry);
 }
 
 Result<> QMWakeupSchedulerController::setWakeupDates(const QVariantList &dates) {
-    if (dates.isEmpty() && !QFile::exists(platform::wakeupDatesPath()))
-        return {}; // nobody has ever planned anything
+    if (const auto old = platform::readWakeupDates(); dates.isEmpty() && old && old->isEmpty())
+        return {}; // most users plan nothing
     if (Result<> written = platform::writeWakeupDates(dates); !written)
         return written;
     const auto helper = platform::ChildTool::find("velmora-scheduler");
@@ -64,7 +70,7 @@ Result<> QMWakeupSchedulerController::setWakeupDates(const QVariantList &dates) 
     else if (Result<> registered = ensureSchedulerRegistered(*helper); !registered)
         return registered;
     // It takes the place of the one that runs, and ends where there are no dates.
-    if (helper && !QProcess::startDetached(*helper, {}))
+    if (helper && !QProcess::startDetached(*helper, {QTimeZone::systemTimeZoneId()}))
         return platform::errorWithText(tr("%1 can't be started.").arg(*helper));
     return {};
 }
