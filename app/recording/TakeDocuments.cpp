@@ -14,6 +14,9 @@ std::shared_ptr<QMSoundDocument> openTake(const Take &take, const QString &path,
     if (path.isEmpty())
         return QMSoundDocument::documentFromTracks(take.tracks(), name, metadata, take.markers);
     const auto document = QMSoundDocument::documentAtPath(path, take.tracks());
+    QVariantMap all = document->metadata();
+    all.insert(metadata);
+    document->setMetadata(all);
     document->markers()->addMarkers(take.markers);
     document->undoManager()->clear();
     document->setSaved(document->state());

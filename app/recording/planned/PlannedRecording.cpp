@@ -123,8 +123,7 @@ void PlannedRecording::tellProblem() {
     if (text != _task->taskName())
         _task->setTaskName(text);
     if (problem && !std::exchange(_hasToldProblem, true))
-        QMErrorPresenter::showMessage(tr("Nothing was heard for the recording '%1'").arg(name()),
-                                      text + '\n' + tr("It goes on as soon as something is heard."));
+        QMErrorPresenter::showMessage(tr("Nothing was heard for the recording '%1'").arg(name()), text);
 }
 
 void PlannedRecording::stop() {
@@ -231,7 +230,7 @@ void PlannedRecording::saved(const Take &take, const Result<QString> &path) {
                                           path.error().text + '\n' +
                                               tr("It is open, so that you can save it."));
         open(take);
-    } else if (!_isQuitting) {
+    } else if (!_isQuitting || formatOf(_schedule)->mixes(take.tracks())) {
         open(take, *path);
     }
     Q_EMIT ended(path.has_value());

@@ -23,7 +23,7 @@ public:
     bool hasBegun() const { return _task != nullptr; }
     bool isRecording() const { return hasBegun() && _recorder.isRecording(); } ///< not yet saving
     void stop();                                                               ///< keeps what there is
-    /// The same, but a saved file isn't opened any more.
+    /// The same, but what is wholly in its file isn't opened any more.
     void finishToQuit();
 
 Q_SIGNALS:

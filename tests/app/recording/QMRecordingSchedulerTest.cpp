@@ -2,6 +2,7 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/recording/planned/PlannedRecording.h"
 #include "app/recording/planned/QMEditScheduleController.h"
+#include "app/recording/planned/SchedulerWindow.h"
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -15,6 +16,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QListWidget>
 #include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTimer>
@@ -199,6 +201,41 @@ TEST_F(Planned, QuittingAsksAndKeepsWhatWasRecorded) {
     EXPECT_TRUE(*mayQuit);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("Take.wav"));
     EXPECT_EQ(opened(), QStringList("Take*")); // about which the documents ask
+}
+
+TEST_F(Planned, QuittingShortlyBeforeAStartAsks) {
+    const auto asks = [&](double seconds) {
+        scheduler.setSchedule({schedule(seconds)});
+        QCoreApplication::processEvents();
+        std::optional<bool> mayQuit;
+        scheduler.askToQuit([&](bool may) { mayQuit = may; });
+        if (mayQuit)
+            return false;
+        EXPECT_EQ(answer("No"), "A recording is about to start");
+        EXPECT_TRUE(comesTrue([&] { return mayQuit.has_value(); }));
+        return !*mayQuit;
+    };
+    EXPECT_TRUE(asks(100));
+    EXPECT_FALSE(asks(150));
+}
+
+TEST_F(Planned, WhatIsRecordedIsDeletedOnlyWhenItMayEnd) {
+    QVariantMap running = schedule(0.5), other = schedule(1000);
+    running["duration"] = 1000;
+    scheduler.setSchedule({other, running});
+    ASSERT_TRUE(comesTrue([&] { return isRecording(running); }));
+    SchedulerWindow window;
+    window.findChild<QListWidget *>()->selectAll();
+    platform::perform({.command = "deleteSchedule:"}, &window);
+    EXPECT_EQ(answer("Keep Recording"), "This recording is running");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(scheduler.schedule().size(), 2);
+    EXPECT_TRUE(isRecording(running));
+
+    platform::perform({.command = "deleteSchedule:"}, &window);
+    answer("Stop Recording");
+    EXPECT_TRUE(comesTrue([&] { return scheduler.schedule().empty(); }));
+    EXPECT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
 }
 
 TEST_F(Planned, WhatIsTakenOutOfTheListDoesNotBegin) {
