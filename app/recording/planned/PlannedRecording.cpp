@@ -2,6 +2,7 @@
 
 #include "app/document/QMSoundDocument.h"
 #include "app/recording/TakeDocuments.h"
+#include "app/recording/planned/QMRecordingScheduler.h"
 #include "app/recording/planned/QMScheduleController.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -31,9 +32,10 @@ double PlannedRecording::secondsOf(const QVariantMap &schedule) {
     return schedule["duration"].toDouble() * (unit == 2 ? 3600 : unit == 1 ? 60 : 1);
 }
 
-/// A name that any file may have.
+/// One that any file may have.
 QString PlannedRecording::name() const {
-    return platform::beginningOfName(_schedule["fileName"].toString().trimmed().replace('/', '-'), 200);
+    const QString name = _schedule["fileName"].toString().trimmed().replace('/', '-');
+    return name.isEmpty() ? QMRecordingScheduler::tr("Filename") : platform::beginningOfName(name, 200);
 }
 
 PlannedRecording::PlannedRecording(const QVariantMap &schedule, const QDateTime &start) :
@@ -43,11 +45,6 @@ PlannedRecording::PlannedRecording(const QVariantMap &schedule, const QDateTime 
     connect(&_update, &QTimer::timeout, this, &PlannedRecording::update);
     listen();
     _clock.start(_start);
-}
-
-PlannedRecording::~PlannedRecording() {
-    if (_task)
-        _task->stopTask();
 }
 
 /// A station may not be among the user's any more. Nothing: the input is gone.

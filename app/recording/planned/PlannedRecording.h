@@ -15,7 +15,6 @@ class PlannedRecording : public QObject {
 public:
     /// Listens from now on, so that it has its very first frame.
     PlannedRecording(const QVariantMap &schedule, const QDateTime &start);
-    ~PlannedRecording() override;
 
     static double secondsOf(const QVariantMap &schedule); ///< its length
 

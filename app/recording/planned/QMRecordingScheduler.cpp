@@ -127,16 +127,16 @@ void QMRecordingScheduler::start(const WakeUps &wakeUps) {
     _lock.take();
     QMVelmoraApplication::sharedInstance().setQuitGuard(this);
     UserDefaults::standard().observe(this, "QMSchedules", &QMRecordingScheduler::followSchedules);
-    cleanSchedules();
     _known = schedule();
     _preparedUntil = QDateTime::currentDateTime();
     tellMissed();
     updateTimers();
+    cleanSchedules();
 }
 
 void QMRecordingScheduler::startHidden(const WakeUps &wakeUps) {
     _running = std::make_unique<Running>();
-    platform::inMainAsync([this, wakeUps] { start(wakeUps); }); // from then on the program can end by itself
+    platform::inMainAfter(0, [this, wakeUps] { start(wakeUps); }); // by then the program can end by itself
 }
 
 /// The dates of the helper are those at which no editor has run.
@@ -187,7 +187,10 @@ void QMRecordingScheduler::updateTimers() {
     for (const QVariantMap &schedule : _known)
         if (const auto start = startAfter(schedule, _preparedUntil))
             next = std::min(next, start->addDuration(-Preparation));
-    _timer.start(next);
+    if (_known.empty())
+        _timer.stop();
+    else
+        _timer.start(next);
     updateLaunchd();
     keepRunning();
 }

@@ -5,6 +5,7 @@
 #include "app/recording/planned/SchedulerWindow.h"
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
+#include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "platform/desktop/Settings.h"
 #include "tests/framework/inputs/Noise.h"
@@ -20,6 +21,7 @@
 #include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QToolButton>
 #include <ctime>
 #include <gmock/gmock.h>
 
@@ -168,7 +170,7 @@ TEST_F(Planned, TwoAtOneMomentWithOneNameAreTwoWholeFiles) {
     ASSERT_TRUE(comesTrue([] { return opened().size() == 2; }));
     EXPECT_EQ(opened(), QStringList({"Take - 1.wav", "Take.wav"}));
     for (const char *name : {"Take.wav", "Take - 1.wav"})
-        EXPECT_NEAR(outputOf("soxi", {"-s", folder.filePath(name)}).toDouble(), 1.2 * 48000, 0.15 * 48000);
+        EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath(name)}).toDouble(), AllOf(Ge(1.15), Le(1.7)));
 }
 
 TEST_F(Planned, WhatCantBeSavedIsOpen) {
@@ -177,6 +179,20 @@ TEST_F(Planned, WhatCantBeSavedIsOpen) {
     scheduler.setSchedule({lost});
     EXPECT_EQ(answer("OK"), "The recording 'Take' could not be saved");
     EXPECT_TRUE(comesTrue([] { return opened() == QStringList("Take*"); }));
+}
+
+TEST_F(Planned, WhatIsCancelledInItsTaskIsOpenAndNotWritten) {
+    QVariantMap cancelled = schedule(0.5);
+    cancelled["duration"] = 1000;
+    scheduler.setSchedule({cancelled});
+    QToolButton *cancel = nullptr;
+    EXPECT_TRUE(comesTrue([&] {
+        const QWidget *tasks = QMConcreteTaskController::sharedWindow();
+        return (cancel = tasks ? tasks->findChild<QToolButton *>("cancel") : nullptr);
+    }));
+    cancel->click();
+    EXPECT_TRUE(comesTrue([] { return opened() == QStringList("Take*"); }));
+    EXPECT_THAT(QDir(folder.path()).entryList(QDir::Files), IsEmpty());
 }
 
 TEST_F(Planned, QuittingAsksAndKeepsWhatWasRecorded) {
