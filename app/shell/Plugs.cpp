@@ -28,6 +28,7 @@ void loadPlugs() {
     LOAD(loadAnalysis)
     LOAD(loadBatch)
     LOAD(loadJoining)
+    LOAD(loadRadio)
     LOAD(loadExports)
     LOAD(loadBurning)
     LOAD(loadPrograms)

@@ -17,8 +17,14 @@ class QMRecorderSource : public QMAudioSource {
 public:
     /// Notices of a source. Changed: its device is there or gone, or has another rate, or other volumes.
     static constexpr const char *Changed = "QMRecorderSource-Changed";
-    /// What is heard from now on has a title, which becomes a marker: "streamtitle" in the details, a map.
+    /// What is heard from a moment on has a title, which becomes a marker there: a Title in the details. It
+    /// may be empty, and the moment a little ago.
     static constexpr const char *TitleChanged = "QMIcyData";
+    struct Title {
+        QString text;
+        platform::AudioTime begin; ///< for frameAt()
+        bool operator==(const Title &) const = default;
+    };
 
     /// Which speakers are recorded, by the numbers that settings keep. One that means nothing counts as the
     /// nearest that does.
