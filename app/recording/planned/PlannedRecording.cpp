@@ -32,6 +32,13 @@ double PlannedRecording::secondsOf(const QVariantMap &schedule) {
     return schedule["duration"].toDouble() * (unit == 2 ? 3600 : unit == 1 ? 60 : 1);
 }
 
+QMSoundQuality PlannedRecording::qualityOf(const QVariantMap &schedule) {
+    const int configuration = schedule["configuration"].toInt();
+    return QMSoundQuality({{"rate", schedule.value("rate", 44100.0)},
+                           {"bits", 8 * (schedule["depth"].toInt() + 1)},
+                           {"channels", QMRecorderSource::tracksOf(configuration).front().channels}});
+}
+
 /// One that any file may have.
 QString PlannedRecording::name() const {
     const QString name = _schedule["fileName"].toString().trimmed().replace('/', '-');
@@ -66,10 +73,8 @@ void PlannedRecording::listen() {
         QMErrorPresenter::showMessage(tr("The input of the recording '%1' is missing").arg(name()),
                                       tr("The default input is recorded."));
     }
-    const int configuration = _schedule["configuration"].toInt();
-    _recorder.setQuality({_schedule["rate"].toDouble(), _schedule["depth"].toInt() + 1,
-                          QMRecorderSource::tracksOf(configuration).front().channels});
-    _recorder.setConfiguration(configuration);
+    _recorder.setQuality(qualityOf(_schedule));
+    _recorder.setConfiguration(_schedule["configuration"].toInt());
     (void)_recorder.startRunning(); // it goes on trying, and update() tells the user
 }
 
@@ -120,7 +125,8 @@ void PlannedRecording::tellProblem() {
     if (text != _task->taskName())
         _task->setTaskName(text);
     if (problem && !std::exchange(_hasToldProblem, true))
-        QMErrorPresenter::showMessage(tr("Nothing was heard for the recording '%1'").arg(name()), text);
+        QMErrorPresenter::showMessage(tr("For a while, nothing was heard for the recording '%1'").arg(name()),
+                                      text);
 }
 
 void PlannedRecording::stop() {
@@ -137,11 +143,13 @@ void PlannedRecording::takeEnded(const std::shared_ptr<Take> &take,
                                  const std::optional<platform::Error> &error) {
     _update.stop();
     _task->stopTask();
+    const auto problem = _recorder.source()->problem();
     _recorder.stopRunning();
     if (error)
         QMErrorPresenter::showMessage(tr("The recording '%1' has ended early").arg(name()), error->text);
     if (take->length() == 0) {
-        QMErrorPresenter::showMessage(tr("Nothing was heard for the recording '%1'").arg(name()));
+        QMErrorPresenter::showMessage(tr("Nothing could be recorded for '%1'").arg(name()),
+                                      problem ? problem->text : QString());
         Q_EMIT ended(true);
     } else if (_task->cancelled() || _schedule["path"].toString().isEmpty()) {
         open(*take);

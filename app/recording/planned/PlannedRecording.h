@@ -17,6 +17,7 @@ public:
     PlannedRecording(const QVariantMap &schedule, const QDateTime &start);
 
     static double secondsOf(const QVariantMap &schedule); ///< its length
+    static QMSoundQuality qualityOf(const QVariantMap &schedule);
 
     const QVariantMap &schedule() const { return _schedule; }
     bool hasBegun() const { return _task != nullptr; }

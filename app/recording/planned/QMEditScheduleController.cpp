@@ -1,10 +1,10 @@
 #include "app/recording/planned/QMEditScheduleController.h"
 
+#include "app/recording/planned/PlannedRecording.h"
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "framework/dialogs/QMLocationController.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
-#include "framework/inputs/QMRecorderSource.h"
 #include "framework/inputs/QMSoundDeviceController.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -62,10 +62,7 @@ void QMEditScheduleController::showFormat() {
 
 void QMEditScheduleController::doSettings() {
     QVariantMap settings = _settings.value("formatSettings").toMap();
-    const int channels = QMRecorderSource::channelsOf(_settings.value("configuration").toInt());
-    const QMSoundQuality quality(_settings.value("rate").toDouble(), _settings.value("depth").toInt() + 1,
-                                 channels);
-    if (format()->settingsForMetadata(settings, quality))
+    if (format()->settingsForMetadata(settings, PlannedRecording::qualityOf(_settings.values())))
         _settings.setValue("formatSettings", settings);
 }
 

@@ -8,17 +8,16 @@
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "platform/desktop/Settings.h"
+#include "tests/app/recording/Alerts.h"
 #include "tests/framework/inputs/Noise.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Judge.h"
 
-#include <QAbstractButton>
 #include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QListWidget>
-#include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolButton>
@@ -91,22 +90,6 @@ protected:
             names.append(document->displayName() + (document->isEdited() ? "*" : ""));
         names.sort();
         return names;
-    }
-    /// Presses a button of the alert that is shown. Answers what that said.
-    static QString answer(const QString &button) {
-        QMessageBox *alert = nullptr;
-        EXPECT_TRUE(comesTrue([&] {
-            for (QWidget *widget : QApplication::topLevelWidgets())
-                if (auto *box = qobject_cast<QMessageBox *>(widget); box && box->isVisible())
-                    alert = box;
-            return alert;
-        }));
-        const QString text = alert ? alert->text() : QString();
-        for (QAbstractButton *each : alert ? alert->buttons() : QList<QAbstractButton *>())
-            if (QString(each->text()).remove('&') == button)
-                each->click();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which is the answer
-        return text;
     }
 
     const QTemporaryDir folder;
