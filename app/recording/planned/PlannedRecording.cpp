@@ -18,6 +18,7 @@
 #include <QPointer>
 #include <cerrno>
 #include <chrono>
+#include <cmath>
 
 using namespace std::chrono_literals;
 using platform::Result;
@@ -114,6 +115,8 @@ void PlannedRecording::update() {
     _task->setVolumeLevel((source.level(0) + source.level(1)) / 2);
     if (_task->progressTask(std::clamp(1 - left / _seconds, 0.0, 1.0)) || left <= 0)
         return stop();
+    if (_recorder.take()->length() == 0)
+        _secondsMissed = _seconds - left;
     if (_seconds - left > SecondsUntilProblem)
         tellProblem();
 }
@@ -147,6 +150,8 @@ void PlannedRecording::takeEnded(const std::shared_ptr<Take> &take,
     _recorder.stopRunning();
     if (error)
         QMErrorPresenter::showMessage(tr("The recording '%1' has ended early").arg(name()), error->text);
+    if (take->length() > 0 && _secondsMissed > 1) // the first frames always take a moment
+        take->beginWithSilence(std::llround(_secondsMissed * take->quality().rate()));
     if (take->length() == 0) {
         QMErrorPresenter::showMessage(tr("Nothing could be recorded for '%1'").arg(name()),
                                       problem ? problem->text : QString());

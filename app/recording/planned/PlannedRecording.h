@@ -50,6 +50,7 @@ private:
     std::shared_ptr<QMScheduleController> _task;
     PlannedMoment _end;
     double _seconds = 0;          ///< that are left when it begins
+    double _secondsMissed = 0;    ///< from then on, until the input is there
     bool _hasToldProblem = false; ///< of the input
     bool _isQuitting = false;
 };

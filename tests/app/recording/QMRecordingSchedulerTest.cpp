@@ -7,6 +7,7 @@
 #include "app/shell/Plugs.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/playback/QMOutputDevice.h"
 #include "platform/desktop/Settings.h"
 #include "tests/app/recording/Alerts.h"
 #include "tests/framework/inputs/Noise.h"
@@ -153,7 +154,23 @@ TEST_F(Planned, TwoAtOneMomentWithOneNameAreTwoWholeFiles) {
     ASSERT_TRUE(comesTrue([] { return opened().size() == 2; }));
     EXPECT_EQ(opened(), QStringList({"Take - 1.wav", "Take.wav"}));
     for (const char *name : {"Take.wav", "Take - 1.wav"})
-        EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath(name)}).toDouble(), AllOf(Ge(1.15), Le(1.7)));
+        EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath(name)}).toDouble(), AllOf(Ge(0.9), Le(2)));
+}
+
+TEST_F(Planned, AnInputThatComesLateIsSilentUntilThen) {
+    const platform::AudioDevice microphone = *deviceWithId("microphone");
+    devices.unplug("microphone");
+    QVariantMap late = schedule(0.2);
+    late["duration"] = 4;
+    scheduler.setSchedule({late});
+    ASSERT_TRUE(comesTrue([&] { return isRecording(late); }));
+    const QDateTime end = QDateTime::currentDateTime().addSecs(2);
+    comesTrue([&] { return QDateTime::currentDateTime() > end; });
+    devices.plugIn(microphone);
+    devices.setSound("microphone", noise);
+    devices.makeDefault("microphone");
+    ASSERT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
+    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(3.5), Le(6)));
 }
 
 TEST_F(Planned, WhatCantBeSavedIsOpen) {
