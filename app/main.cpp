@@ -1,3 +1,5 @@
+#include "app/recording/planned/QMRecordingScheduler.h"
+#include "app/recording/planned/QMWakeupSchedulerController.h"
 #include "app/shell/FileDrops.h"
 #include "app/shell/FirstStart.h"
 #include "app/shell/Plugs.h"
@@ -26,6 +28,10 @@ static QStringList filesOf(const QStringList &arguments) {
     return localFiles(urls);
 }
 
+static platform::Result<> wakeUps(const QVariantList &dates) {
+    return QMWakeupSchedulerController::sharedInstance().setWakeupDates(dates);
+}
+
 int main(int argc, char **argv) {
     if (argc == 2 && strcmp(argv[1], "--version") == 0) { // an update asks whether it can run here
         puts(VELMORA_VERSION);
@@ -35,9 +41,11 @@ int main(int argc, char **argv) {
     std::signal(SIGPIPE, SIG_IGN);
 
     QMVelmoraApplication application(argc, argv);
-    const QStringList files = filesOf(QMVelmoraApplication::arguments().mid(1));
+    QStringList arguments = QMVelmoraApplication::arguments().mid(1);
+    const bool isHidden = arguments.removeAll("--hidden") > 0; // the scheduler helper starts it so
+    const QStringList files = filesOf(arguments);
     const FirstStart start;
-    if (!start.isThis() && FirstStart::handOver(files))
+    if (!start.isThis() && (isHidden || FirstStart::handOver(files)))
         return 0;
 
 #ifndef VELMORA_SANITIZED
@@ -48,8 +56,13 @@ int main(int argc, char **argv) {
     platform::Devices::shared(); // looks for the sound server while the user looks for a file
     platform::async(CTempFile::CleanTempFiles);
     QObject::connect(&start, &FirstStart::came, &application, &QMVelmoraApplication::open);
-    application.open(files);
-    application.welcome();
+    if (isHidden) {
+        QMRecordingScheduler::sharedInstance().startHidden(wakeUps);
+    } else {
+        application.open(files);
+        application.welcome();
+        QMRecordingScheduler::sharedInstance().start(wakeUps);
+    }
 
     const int status = QMVelmoraApplication::exec();
     QMPasteboard::sharedInstance().clear();

@@ -123,8 +123,10 @@ void QMSoundDocument::documentFromSource(const std::shared_ptr<QMAudioSource> &s
 
 std::shared_ptr<QMSoundDocument> QMSoundDocument::documentAtPath(const QString &path, const Tracks &tracks) {
     const auto document = make();
-    if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path))
+    if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path)) {
         document->_format = document->_onDisk.format = format;
+        document->_onDisk.isMix = format->mixes(tracks);
+    }
     document->setPath(path);
     document->begin(tracks, {});
     return document;

@@ -55,7 +55,7 @@ public:
     /// Reads the source in the background first. Nothing comes of one that fails or is cancelled.
     static void documentFromSource(const std::shared_ptr<QMAudioSource> &source,
                                    const QMSoundQuality &quality, const QString &name = {});
-    /// Tracks that are already what the file holds.
+    /// Tracks that are already in the file, or their mix.
     static std::shared_ptr<QMSoundDocument> documentAtPath(const QString &path, const Tracks &tracks);
 
     /// The one that the user works in, if it is a sound.

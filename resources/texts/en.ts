@@ -748,6 +748,14 @@
         <translation>Titles of radio streams are shown and become markers.</translation>
     </message>
     <message>
+        <source>Loading the launch agent failed!</source>
+        <translation>Planned recordings cannot start Velmora Pro</translation>
+    </message>
+    <message>
+        <source>Open in application</source>
+        <translation>No folder: open in a window</translation>
+    </message>
+    <message>
         <source>Recording in progress!</source>
         <translation>A recording is running</translation>
     </message>

@@ -44,6 +44,7 @@
 #include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
+#include "tests/gallery/Planned.h"
 #include "tests/gallery/Radio.h"
 #include "tests/gallery/Recording.h"
 #include "tests/gallery/Repair.h"
@@ -403,6 +404,9 @@ const struct {
                 {"RecorderSource", recorder<'3'>},
                 {"RecorderFile", recorder<'4'>},
                 {"RecorderTiming", recorder<'5'>},
+                {"Scheduler", scheduler},
+                {"EmptyScheduler", emptyScheduler},
+                {"PlannedRecording", plannedRecording},
                 {"DeviceChooser", deviceChooser},
                 {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},
