@@ -760,6 +760,58 @@
         <translation>Titles of radio streams are shown and become markers.</translation>
     </message>
     <message>
+        <source>N/A</source>
+        <translation>–</translation>
+    </message>
+    <message>
+        <source>Install VVD...</source>
+        <translation>Install Recording Output...</translation>
+    </message>
+    <message>
+        <source>Uninstall VVD...</source>
+        <translation>Remove Recording Output...</translation>
+    </message>
+    <message>
+        <source>Install VVD</source>
+        <translation>Install</translation>
+    </message>
+    <message>
+        <source>Remove VVD</source>
+        <translation>Remove</translation>
+    </message>
+    <message>
+        <source>VVD is not installed</source>
+        <translation>The recording output is not installed</translation>
+    </message>
+    <message>
+        <source>VVD was successfully installed!</source>
+        <translation>The recording output is installed</translation>
+    </message>
+    <message>
+        <source>Installation of VVD failed</source>
+        <translation>The recording output could not be installed</translation>
+    </message>
+    <message>
+        <source>Do you really wish to remove VVD?</source>
+        <translation>Remove the recording output?</translation>
+    </message>
+    <message>
+        <source>VVD was successfully removed!</source>
+        <translation>The recording output has been removed</translation>
+    </message>
+    <message>
+        <source>Removal of VVD failed</source>
+        <translation>The recording output could not be removed</translation>
+    </message>
+    <message>
+        <source>Record To New Track...</source>
+        <translation>Record to New Track...</translation>
+    </message>
+    <message>
+        <source>Record To New File...</source>
+        <translation>Record to New File...</translation>
+    </message>
+    <message>
         <source>Recording in progress!</source>
         <translation>A recording is running</translation>
     </message>
