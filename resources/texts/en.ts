@@ -121,7 +121,7 @@
     </message>
     <message>
         <source>Message for long record.</source>
-        <translation>The sound is longer than the free space on the disc.</translation>
+        <translation>Shorten it, or insert a disc with more free space.</translation>
     </message>
     <message>
         <source>aac </source>
@@ -810,6 +810,14 @@
     <message>
         <source>Record To New File...</source>
         <translation>Record to New File...</translation>
+    </message>
+    <message>
+        <source>Please flatten it first to a single track.</source>
+        <translation>It has several tracks. “Bounce Document” in the menu “Track” makes one of them.</translation>
+    </message>
+    <message>
+        <source>The record is too long for this CD!</source>
+        <translation>The sound is too long for this disc.</translation>
     </message>
     <message>
         <source>Recording in progress!</source>
