@@ -40,6 +40,7 @@ StartWindow::StartWindow() {
     buttons->addStretch();
     buttons->addWidget(open);
     buttons->addWidget(button(QMVelmoraApplication::tr("&New"), {.command = "newDocument:"}));
+    buttons->addWidget(button(QMVelmoraApplication::tr("&Record..."), {.command = "recordSoundToFile:"}));
     buttons->addStretch();
     column->addLayout(buttons);
     addRecentFiles(*column);
