@@ -121,7 +121,7 @@
     </message>
     <message>
         <source>Message for long record.</source>
-        <translation>The sound is longer than the free space on the disc.</translation>
+        <translation>Shorten it, or insert a disc with more free space.</translation>
     </message>
     <message>
         <source>aac </source>
@@ -746,6 +746,66 @@
     <message>
         <source>QMGetICY-Desc</source>
         <translation>Titles of radio streams are shown and become markers.</translation>
+    </message>
+    <message>
+        <source>N/A</source>
+        <translation>–</translation>
+    </message>
+    <message>
+        <source>Install VVD...</source>
+        <translation>Install Recording Output...</translation>
+    </message>
+    <message>
+        <source>Uninstall VVD...</source>
+        <translation>Remove Recording Output...</translation>
+    </message>
+    <message>
+        <source>Install VVD</source>
+        <translation>Install</translation>
+    </message>
+    <message>
+        <source>Remove VVD</source>
+        <translation>Remove</translation>
+    </message>
+    <message>
+        <source>VVD is not installed</source>
+        <translation>The recording output is not installed</translation>
+    </message>
+    <message>
+        <source>VVD was successfully installed!</source>
+        <translation>The recording output is installed</translation>
+    </message>
+    <message>
+        <source>Installation of VVD failed</source>
+        <translation>The recording output could not be installed</translation>
+    </message>
+    <message>
+        <source>Do you really wish to remove VVD?</source>
+        <translation>Remove the recording output?</translation>
+    </message>
+    <message>
+        <source>VVD was successfully removed!</source>
+        <translation>The recording output has been removed</translation>
+    </message>
+    <message>
+        <source>Removal of VVD failed</source>
+        <translation>The recording output could not be removed</translation>
+    </message>
+    <message>
+        <source>Record To New Track...</source>
+        <translation>Record to New Track...</translation>
+    </message>
+    <message>
+        <source>Record To New File...</source>
+        <translation>Record to New File...</translation>
+    </message>
+    <message>
+        <source>Please flatten it first to a single track.</source>
+        <translation>It has several tracks. “Bounce Document” in the menu “Track” makes one of them.</translation>
+    </message>
+    <message>
+        <source>The record is too long for this CD!</source>
+        <translation>The sound is too long for this disc.</translation>
     </message>
     <message>
         <source>Loading the launch agent failed!</source>

@@ -5,6 +5,7 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/recording/Alerts.h"
 #include "tests/framework/inputs/Noise.h"
@@ -175,6 +176,22 @@ TEST_F(RecorderDocument, WaitsForSoundWhateverIsChangedMeanwhileAndCloses) {
     document->askToClose();
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().empty(); }));
+}
+
+TEST_F(RecorderDocument, TheMenuSetsMarkersWhileItRecords) {
+    document->showWindow();
+    const auto addMarker = [&] {
+        return platform::perform({.command = "addMarker:"}, platform::firstTarget(document->window()));
+    };
+    EXPECT_EQ(addMarker(), platform::CommandState::Disabled);
+    document->startRecording();
+    run(1);
+    EXPECT_EQ(addMarker(), platform::CommandState::Enabled);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_EQ(addMarker(), platform::CommandState::Disabled);
+    ASSERT_EQ(document->recorder().take()->markers.size(), 1);
+    EXPECT_NEAR(double(document->recorder().take()->markers[0].position), 48000, 5000);
 }
 
 TEST(QMSoundRecorderDocument, CountsDown) {
