@@ -95,16 +95,18 @@ void QMEffectsArrayController::settingsChanged(const std::shared_ptr<QMAUWrapper
     QMUndoManager &undo = *_document.undoManager();
     const bool goesOn = editor->sinceChange.isValid() && editor->sinceChange.elapsed() < Pause &&
                         undo.state() == editor->step;
-    if (goesOn || valuesIn(before) == valuesIn(editor->settings)) {
-        _document.noteChange();
-    } else {
+    const bool hasOtherValues = valuesIn(before) != valuesIn(editor->settings);
+    if (hasOtherValues && !goesOn) {
         undo.add([&document = _document, track = _track, effect, before] {
             takeBack(document, track, effect, before);
         });
         undo.setName(tr("Change Effect"));
+        editor->step = undo.state();
+    } else {
+        _document.noteChange();
     }
-    editor->sinceChange.start();
-    editor->step = undo.state();
+    if (hasOtherValues)
+        editor->sinceChange.start();
     Notifications::post(QMTrack::EffectsChanged, _track);
 }
 

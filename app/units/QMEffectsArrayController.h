@@ -36,8 +36,8 @@ private:
         QPointer<QMAUController> window;
         std::shared_ptr<QMEffectUnit> effect;
         QVariantMap settings;           ///< that the window has
-        QElapsedTimer sinceChange = {}; ///< of these
-        int64_t step = 0;               ///< where the document was after that
+        QElapsedTimer sinceChange = {}; ///< of values
+        int64_t step = 0;               ///< where the document was when they began to change
     };
 
     void rackChanged(const platform::Notice &);
