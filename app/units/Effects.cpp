@@ -3,6 +3,7 @@
 #include "framework/effects/ApplyToTrack.h"
 #include "framework/sources/QMEffectChain.h"
 #include "framework/sources/QMEffectUnitManager.h"
+#include "platform/audio/units/InstalledUnits.h"
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
@@ -41,6 +42,7 @@ QString notLoaded(const QString &names) {
 
 platform::Result<> applyEffects(const Effects &effects, const QString &name, QMTrack &track,
                                 const QMSoundSelection &selected, QMProcessing &task) {
+    platform::InstalledUnits::allWaiting(); // so that each knows whether it is there
     QStringList missing;
     for (const auto &effect : effects)
         if (!effect->isInstalled())

@@ -62,6 +62,8 @@ void OpenUnit::receive() {
         fail(tr("The Audio Unit %1 could not be loaded."), (*message)["error"].toString());
     else if (message)
         take(*message);
+    else if (_process->hangs())
+        losePatience();
     else
         fail(_isOpen ? tr("The Audio Unit %1 has crashed.") : tr("The Audio Unit %1 could not be loaded."));
 }

@@ -92,6 +92,8 @@ void QMAUController::done(int answer) {
 
 // The unit
 
+OpenUnit &QMAUController::unit() const { return _values.unit(); }
+
 Effects QMAUController::effects() const { return {_unit}; }
 
 QVariantMap QMAUController::settings() const { return _wasSet ? _unit->settings() : QVariantMap(); }

@@ -2,6 +2,7 @@
 
 #include "app/units/EffectsController.h"
 
+class OpenUnit;
 class QMAUContainer;
 class QMAUWrapper;
 class QMTaskController;
@@ -25,6 +26,7 @@ public:
     /// Puts a widget of the unit's user below the view.
     void addBelow(QWidget *widget);
 
+    OpenUnit &unit() const;
     /// It is wanted, and appears when the unit has its view.
     bool isOpening() const { return _opening != nullptr; }
 

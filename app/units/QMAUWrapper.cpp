@@ -75,7 +75,10 @@ std::shared_ptr<QMEffectUnit> QMAUWrapper::another() const {
 
 void QMAUWrapper::setListener(const std::shared_ptr<UnitProcess> &process) { _listener->setProcess(process); }
 
-bool QMAUWrapper::isInstalled() const { return QMAudioUnitsHolder::holderForUri(_holder.uri).has_value(); }
+/// Views ask while they draw, and must not wait.
+bool QMAUWrapper::isInstalled() const {
+    return !platform::InstalledUnits::areKnown() || QMAudioUnitsHolder::holderForUri(_holder.uri);
+}
 
 QVariantMap QMAUWrapper::settings() const {
     const std::lock_guard lock(_mutex);

@@ -24,7 +24,7 @@ public:
 
     QString name() const override { return _holder.name; }
     QString manufacturer() const override { return _holder.manufacturer(); }
-    bool isInstalled() const override;
+    bool isInstalled() const override; ///< or nobody knows yet
     /// {"params": …}, which name the unit. Any thread may ask.
     QVariantMap settings() const override;
     /// Those of another unit change nothing.

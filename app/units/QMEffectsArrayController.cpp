@@ -1,6 +1,7 @@
 #include "app/units/QMEffectsArrayController.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "app/units/OpenUnit.h"
 #include "app/units/QMAUController.h"
 #include "app/units/QMAUWrapper.h"
 #include "framework/model/QMTrack.h"
@@ -14,6 +15,9 @@
 
 using Effect = std::shared_ptr<QMEffectUnit>;
 using platform::Notifications;
+
+/// Milliseconds after which another change in a window is a step of its own.
+static constexpr int Pause = 1000;
 
 QMEffectsArrayController::QMEffectsArrayController(const std::shared_ptr<QMTrack> &track,
                                                    QMSoundDocument &document, QObject *parent) :
@@ -63,6 +67,47 @@ void QMEffectsArrayController::rackChanged(const platform::Notice &) {
             editor.window->cancel();
         return !editor.window || !isThere;
     });
+    for (Editor &editor : _editors)
+        if (const QVariantMap settings = editor.effect->settings(); settings != editor.settings) {
+            editor.settings = settings; // by undo
+            editor.window->doSetSettings(settings);
+        }
+}
+
+static void takeBack(QMSoundDocument &document, const std::shared_ptr<QMTrack> &track,
+                     const std::shared_ptr<QMAUWrapper> &effect, const QVariantMap &settings) {
+    document.undoManager()->add(
+        [&document, track, effect, now = effect->settings()] { takeBack(document, track, effect, now); });
+    effect->setSettings(settings);
+    effect->addRevision(); // they may have another latency
+    Notifications::post(QMTrack::EffectsChanged, track);
+}
+
+static QVariant valuesIn(const QVariantMap &settings) { return settings["params"].toMap()["values"]; }
+
+/// While the user turns a knob in a unit's own view, many come in a row: they are one step. What a unit keeps
+/// besides its values may change by itself, and is none.
+void QMEffectsArrayController::settingsChanged(const std::shared_ptr<QMAUWrapper> &effect) {
+    const auto editor = std::ranges::find(_editors, Effect(effect), &Editor::effect);
+    if (editor == _editors.end())
+        return;
+    const QVariantMap before = std::exchange(editor->settings, effect->settings());
+    QMUndoManager &undo = *_document.undoManager();
+    const bool goesOn = editor->sinceChange.isValid() && editor->sinceChange.elapsed() < Pause &&
+                        undo.state() == editor->step;
+    const bool hasOtherValues = valuesIn(before) != valuesIn(editor->settings);
+    if (hasOtherValues && !goesOn) {
+        undo.add([&document = _document, track = _track, effect, before] {
+            takeBack(document, track, effect, before);
+        });
+        undo.setName(tr("Change Effect"));
+        editor->step = undo.state();
+    } else {
+        _document.noteChange();
+    }
+    if (hasOtherValues)
+        editor->sinceChange.start();
+    Notifications::post(QMTrack::EffectsChanged, _track);
 }
 
 // Windows of effects
@@ -93,7 +138,7 @@ void QMEffectsArrayController::edit(const Effect &effect, QWidget *window) {
     if (!unit)
         return;
     auto *editor = new QMAUController(unit, QMAUController::Window);
-    _editors.push_back({editor, effect});
+    _editors.push_back({editor, effect, effect->settings()});
 
     auto *bypass = new QCheckBox(tr("&Bypass"));
     const auto showBypass = [bypass, effect] { bypass->setChecked(effect->bypass()); };
@@ -104,10 +149,12 @@ void QMEffectsArrayController::edit(const Effect &effect, QWidget *window) {
     connect(new QShortcut(Qt::Key_Space, editor), &QShortcut::activated, &_document,
             [this] { platform::perform({.command = "togglePause:"}, &_document); });
 
-    editor->showBeside(window, [this] {
-        _document.noteChange();
-        Notifications::post(QMTrack::EffectsChanged, _track);
+    connect(&editor->unit(), &OpenUnit::opened, this, [this, effect] {
+        for (Editor &editor : _editors)
+            if (editor.effect == effect)
+                editor.settings = effect->settings(); // which are complete now
     });
+    editor->showBeside(window, [this, unit] { settingsChanged(unit); });
 }
 
 #include "moc_QMEffectsArrayController.cpp"

@@ -3,10 +3,12 @@
 #include "app/units/EffectRows.h"
 #include "platform/events/Notifications.h"
 
+#include <QElapsedTimer>
 #include <QPointer>
 #include <vector>
 
 class QMAUController;
+class QMAUWrapper;
 class QMSoundDocument;
 
 /// The rack of a track. What the user does with it can be undone, and is heard at once. Opens the windows of
@@ -33,10 +35,14 @@ private:
     struct Editor {
         QPointer<QMAUController> window;
         std::shared_ptr<QMEffectUnit> effect;
+        QVariantMap settings;           ///< that the window has
+        QElapsedTimer sinceChange = {}; ///< of values
+        int64_t step = 0;               ///< where the document was when they began to change
     };
 
     void rackChanged(const platform::Notice &);
     void edit(const std::shared_ptr<QMEffectUnit> &effect, QWidget *window);
+    void settingsChanged(const std::shared_ptr<QMAUWrapper> &effect);
 
     const std::shared_ptr<QMTrack> _track;
     QMSoundDocument &_document;

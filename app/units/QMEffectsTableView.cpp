@@ -2,6 +2,7 @@
 
 #include "app/units/EffectRows.h"
 #include "framework/sources/QMEffectUnit.h"
+#include "platform/audio/units/InstalledUnits.h"
 
 #include <QHeaderView>
 #include <QKeyEvent>
@@ -30,6 +31,8 @@ private:
 
 QMEffectsTableView::QMEffectsTableView(EffectRows *rows) : _rows(*rows) {
     setModel(rows);
+    platform::Notifications::observe(this, platform::InstalledUnits::Changed, nullptr,
+                                     &QMEffectsTableView::unitsKnown);
     setItemDelegate(new Delegate(_rows, this));
     setHint(tr("Add an effect with +"));
     setAccessibleName(tr("Effects"));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/controls/QMPaletteTable.h"
+#include "platform/events/Notifications.h"
 
 class EffectRows;
 
@@ -21,5 +22,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
+    void unitsKnown(const platform::Notice &) { viewport()->update(); }
+
     EffectRows &_rows;
 };

@@ -7,6 +7,7 @@
 #include "platform/base/PropertyList.h"
 #include "platform/desktop/Settings.h"
 #include "tests/driver/Lines.h"
+#include "tests/driver/Units.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -167,7 +168,7 @@ void Dialogs::fill(QDialog &dialog) {
     _alert.clear(); // which tells from now on why it isn't taken
     if (auto *files = qobject_cast<QFileDialog *>(&dialog))
         chooseFiles(*files);
-    else if (const auto *form = qobject_cast<QMGenericModalController *>(&dialog))
+    else if (auto *form = qobject_cast<QMGenericModalController *>(&dialog))
         fillForm(*form);
     else
         throw Refusal{nameOf(dialog) + " can only be cancelled"};
@@ -199,8 +200,10 @@ static void set(Settings &settings, const QVariantMap &wanted) {
                           jsonText(now)};
 }
 
-void Dialogs::fillForm(const QMGenericModalController &form) {
+void Dialogs::fillForm(QMGenericModalController &form) {
     QVariantMap wanted = _forms.isEmpty() ? QVariantMap() : _forms.takeFirst().toMap();
+    if (fillRack(form, wanted))
+        return;
     const QVariantMap shown = settingsOf(form);
     for (auto setting = wanted.begin(); setting != wanted.end(); ++setting) {
         if (!shown.contains(setting.key()))

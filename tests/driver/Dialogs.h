@@ -40,7 +40,7 @@ private:
     void answer(QDialog &dialog);
     void answerAlert(QMessageBox &alert);
     void fill(QDialog &dialog);
-    void fillForm(const QMGenericModalController &form);
+    void fillForm(QMGenericModalController &form);
     void chooseFiles(QFileDialog &dialog);
     void fail(const QString &why);
 

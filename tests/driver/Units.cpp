@@ -2,6 +2,7 @@
 
 #include "app/document/QMSoundDocument.h"
 #include "app/units/QMAUController.h"
+#include "app/units/QMAURackController.h"
 #include "app/units/QMAUWrapper.h"
 #include "app/units/QMAudioUnitsAction.h"
 #include "app/units/QMEffectsArrayController.h"
@@ -25,6 +26,27 @@ int takeUnit(QVariant &given) {
         throw Refusal{"applyAU: takes {\"unit\": URI}"};
     given = settings;
     return QMAudioUnitsAction::tagOf(unitWith(uri));
+}
+
+static QVariantMap rackEntry(const QVariant &given) {
+    QVariantMap values = given.typeId() == QMetaType::QString ? QVariantMap{{"unit", given}} : given.toMap();
+    const QString uri = values.take("unit").toString();
+    QMAUWrapper unit(unitWith(uri));
+    unit.setSettings({{"params", QVariantMap{{"uri", uri}, {"values", values}}}});
+    return entryOf(unit);
+}
+
+bool fillRack(QMGenericModalController &form, const QVariantMap &given) {
+    auto *rack = qobject_cast<QMAURackController *>(&form);
+    if (!rack)
+        return false;
+    QVariantList effects;
+    for (const QVariant &effect : given["effects"].toList())
+        effects += rackEntry(effect);
+    if (effects.isEmpty())
+        throw Refusal{"rack: takes {\"effects\": [URI or {\"unit\": URI, \"SYMBOL\": VALUE}]}"};
+    rack->doSetSettings({{"effects", effects}});
+    return true;
 }
 
 bool waitForUnit() {
@@ -59,7 +81,8 @@ static QString setRack(Driver &driver, Words &words) {
 
 static const Lines lines = {
     {"units",
-     "Lists the effect units of this machine: do applyAU: {\"unit\": URI, \"SYMBOL\": VALUE} applies one.",
+     "Lists the effect units of this machine: do applyAU: {\"unit\": URI, \"SYMBOL\": VALUE} applies one, "
+     "and do rack: {\"effects\": [URI or the same, ...]} several.",
      units},
     {"rack TRACK [URI...]", "Has a track heard through these units: 1 is the topmost.", setRack},
 };

@@ -52,6 +52,17 @@ TEST_F(DriverUnits, AppliesUnitsAndRepeatsThem) {
     EXPECT_NEAR(peakOf(folder.filePath("twice.wav")), peak * 0.64, 0.0001);
 }
 
+TEST_F(DriverUnits, AppliesARackAndRepeatsIt) {
+    answer("clear-actions");
+    EXPECT_EQ(
+        answer(
+            "do rack: {\"effects\": [\"urn:test:level\", {\"unit\": \"urn:test:level\", \"level\": 1.2}]}"),
+        "ok");
+    EXPECT_EQ(answer("repeat-action 1"), "ok");
+    EXPECT_EQ(answer("save " + folder.filePath("twice.wav")), "ok");
+    EXPECT_NEAR(peakOf(folder.filePath("twice.wav")), peak * 0.36, 0.0001);
+}
+
 /// What is said of it is the unit's name and what happened, and the sound stays.
 TEST_F(DriverUnits, ChangesNothingWithAUnitThatFails) {
     answer("clear-actions");

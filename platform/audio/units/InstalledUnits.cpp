@@ -8,6 +8,7 @@
 
 #include <QCborValue>
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 #include <tuple>
 
@@ -47,13 +48,16 @@ public:
             _units = unitsIn(kept);
             async([this, stamp = kept["stamp"].toString()] {
                 renew(stamp);
+                _isChecked = true;
                 _checked.finish();
+                Notifications::post(InstalledUnits::Changed, nullptr);
             });
         }
         return _units;
     }
 
     void waitForCheck() { _checked.wait(); }
+    bool isChecked() const { return _isChecked; }
 
 private:
     static Result<QString> cacheFile() {
@@ -85,18 +89,23 @@ private:
             _units = unitsIn(*list);
         }
         UnitProcess::forgetUnits();
-        Notifications::post(InstalledUnits::Changed, nullptr);
     }
 
     std::mutex _mutex; // guards what follows
     bool _isKnown = false;
     std::vector<InstalledUnit> _units;
+    std::atomic<bool> _isChecked = false;
     const Completion _checked;
 };
 
 } // namespace
 
 std::vector<InstalledUnit> InstalledUnits::all() { return List::shared().units(); }
+
+bool InstalledUnits::areKnown() {
+    all(); // which begins to look
+    return List::shared().isChecked();
+}
 
 std::vector<InstalledUnit> InstalledUnits::allWaiting() {
     all();

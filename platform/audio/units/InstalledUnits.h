@@ -19,7 +19,7 @@ struct InstalledUnit {
 /// Which units there are. No code of a unit runs for that.
 class InstalledUnits {
 public:
-    /// Posted, without an object, when units have come or gone.
+    /// Posted, without an object, when it is known which units there are.
     static constexpr const char *Changed = "InstalledUnits-Changed";
 
     /// By maker and name. The first call takes the list from a cache, and looks in the background whether it
@@ -27,6 +27,8 @@ public:
     static std::vector<InstalledUnit> all();
     /// The same after that look: for those who can't come back later.
     static std::vector<InstalledUnit> allWaiting();
+    /// That look is done: what all() doesn't have isn't there.
+    static bool areKnown();
 };
 
 } // namespace platform

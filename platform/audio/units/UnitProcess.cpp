@@ -151,7 +151,15 @@ UnitProcess::~UnitProcess() {
         munmap(_blocks, sizeof *_blocks);
 }
 
-bool UnitProcess::send(const QVariantMap &message) const { return sendUnitMessage(socket(), message); }
+/// After half a message it could understand no other, and each would be waited for.
+bool UnitProcess::send(const QVariantMap &message) {
+    if (sendUnitMessage(socket(), message))
+        return true;
+    pollfd other = {socket(), 0, 0}; // tells only of its end
+    _hangs |= poll(&other, 1, 0) == 0;
+    shutdown(socket(), SHUT_RDWR);
+    return false;
+}
 
 std::optional<QVariantMap> UnitProcess::receive(int milliseconds) const {
     pollfd waited = {socket(), POLLIN, 0};

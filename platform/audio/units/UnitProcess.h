@@ -24,7 +24,10 @@ public:
 
     /// For who wants to hear of messages: readable when there is one, or when the process has ended.
     int socket() const { return _files[Socket]; }
-    bool send(const QVariantMap &message) const;
+    /// No: the process has ended, or hears nothing any more, and gets no further message.
+    bool send(const QVariantMap &message);
+    /// It was given up because of that.
+    bool hangs() const { return _hangs; }
     /// The next message. None came in that time, or the process has ended.
     std::optional<QVariantMap> receive(int milliseconds) const;
 
@@ -50,7 +53,7 @@ private:
 
     OpenFile _files[4];
     UnitBlocks *_blocks = nullptr; ///< shared with the process
-    bool _isLive = false;
+    bool _isLive = false, _hangs = false;
     QElapsedTimer _late; ///< since a block wasn't ready
 };
 

@@ -8,6 +8,7 @@
 #include "tests/support/ComesTrue.h"
 #include "tests/support/TestUnits.h"
 
+#include <QElapsedTimer>
 #include <gmock/gmock.h>
 
 using testing::Each;
@@ -88,4 +89,20 @@ TEST(OpenUnit, TellsWhenTheUnitHasEnded) {
     QObject::connect(&open, &OpenUnit::failed, &open, [&] { failed = true; });
     EXPECT_TRUE(comesTrue([&] { return failed; }));
     EXPECT_EQ(wrapper->settings()["params"].toMap()["values"].toMap()["after"], 10.0);
+}
+
+/// However much the user changes meanwhile.
+TEST(OpenUnit, IsNotHeldUpByAUnitThatHangs) {
+    const auto wrapper = unit("hang");
+    OpenUnit open(wrapper);
+    ASSERT_TRUE(comesTrue([&] { return open.isOpen(); }));
+    bool failed = false;
+    QObject::connect(&open, &OpenUnit::failed, &open, [&] { failed = true; });
+    QElapsedTimer time;
+    time.start();
+    for (int i = 0; i < 2000; i++)
+        open.setValue(0, i);
+    EXPECT_TRUE(comesTrue([&] { return failed; }));
+    EXPECT_LT(time.elapsed(), 8000);
+    EXPECT_EQ(wrapper->settings()["params"].toMap()["values"].toMap()["after"], 1999.0);
 }

@@ -1,10 +1,15 @@
 #include "app/document/QMSoundDocument.h"
+#include "app/units/QMAUController.h"
 #include "app/units/QMAURackAction.h"
+#include "app/units/QMAUWrapper.h"
 #include "app/units/QMEffectsArrayController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/sources/QMEffectUnitManager.h"
+#include "platform/desktop/Settings.h"
 #include "tests/app/effects/Applying.h"
+#include "tests/support/ComesTrue.h"
 #include "tests/support/Gain.h"
+#include "tests/support/TestUnits.h"
 
 #include <QMimeData>
 #include <gmock/gmock.h>
@@ -73,6 +78,29 @@ TEST_F(RackTest, TakesBackEachStepByItself) {
     EXPECT_TRUE(document->undoManager()->redo());
     EXPECT_THAT(factors(), ElementsAre(2, 4, 1, 3, 5));
     EXPECT_EQ(rack.effects(), document->tracks()[0]->effects());
+}
+
+/// What was changed in the window of a unit, too, and the window follows.
+TEST_F(RackTest, TakesBackTheSettingsOfAUnit) {
+    const auto unit = std::make_shared<QMAUWrapper>(*QMAudioUnitsHolder::holderForUri("urn:test:level"));
+    const auto level = [&] {
+        return unit->settings()["params"].toMap()["values"].toMap()["level"].toDouble();
+    };
+    rack.insert(0, {unit});
+    QWidget beside;
+    rack.editEffects({0}, &beside);
+    const auto *window = beside.findChild<QMAUController *>();
+    ASSERT_TRUE(window && comesTrue([&] { return window->isVisible(); }));
+    document->undoManager()->breakGroup();
+    window->shownSettings()->setValue("level", 2.0);
+    document->undoManager()->breakGroup(); // as between two messages of a unit's own view
+    window->shownSettings()->setValue("level", 3.0);
+    undo();
+    EXPECT_EQ(level(), 0.5);
+    EXPECT_TRUE(comesTrue([&] { return window->shownSettings()->value("level") == 0.5; }));
+    EXPECT_TRUE(document->undoManager()->redo());
+    EXPECT_TRUE(comesTrue([&] { return window->shownSettings()->value("level") == 3.0; }));
+    EXPECT_EQ(level(), 3);
 }
 
 /// Units that aren't installed, too: with their maker, their settings and whether they are passed by.
