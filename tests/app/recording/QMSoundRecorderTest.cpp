@@ -93,6 +93,17 @@ TEST_F(Recorder, BeginsWithSoundAndEndsWithSilence) {
     EXPECT_NEAR(double(recorder.take()->length()), 3.5 * 48000, 4096);
 }
 
+TEST_F(Recorder, SilenceBeforeATakeDoesNotEndIt) {
+    devices.setSound("microphone",
+                     [](int, int64_t frame) { return frame > 6 * 48000 ? noise(0, frame) : 0.001F; });
+    ASSERT_TRUE(recorder.startRunning());
+    recorder.setDumpLength(3);
+    recorder.startRecording({.startPeak = 0.1F, .silentPeak = 0.01F, .silence = 1});
+    run(8);
+    EXPECT_TRUE(comesTrue([&] { return recorder.isRecording(); }));
+    EXPECT_NEAR(double(stop()->length()), 5.1 * 48000, 4096);
+}
+
 TEST_F(Recorder, KeepsItsTimeAndTellsWhenTheMachineWasTooBusy) {
     ASSERT_TRUE(recorder.startRunning());
     run(1);
