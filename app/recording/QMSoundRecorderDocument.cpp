@@ -120,13 +120,14 @@ void QMSoundRecorderDocument::takeFormat(const QString &key) {
 }
 
 void QMSoundRecorderDocument::askForFormatSettings() {
-    QVariantMap metadata = this->metadata();
+    const QVariantMap before = metadataFor(_recorder.quality());
+    QVariantMap metadata = before;
     if (format()->settingsForMetadata(metadata, _recorder.quality()))
-        _metadata = withChanges(_metadata, changesBetween(this->metadata(), metadata));
+        _metadata = withChanges(_metadata, changesBetween(before, metadata));
 }
 
-QVariantMap QMSoundRecorderDocument::metadata() const {
-    QVariantMap metadata = {{"QMBitdepth", _recorder.quality().bytes() * 8}};
+QVariantMap QMSoundRecorderDocument::metadataFor(const QMSoundQuality &quality) const {
+    QVariantMap metadata = {{"QMBitdepth", quality.bytes() * 8}};
     metadata.insert(_metadata);
     return metadata;
 }
@@ -271,7 +272,8 @@ void QMSoundRecorderDocument::begin() {
 
 void QMSoundRecorderDocument::startDumper() {
     _dumper = std::make_unique<QMSoundDumper>(
-        _take, QMSoundDumper::File{.path = livePath(), .format = format(), .metadata = metadata()});
+        _take, QMSoundDumper::File{
+                   .path = livePath(), .format = format(), .metadata = metadataFor(_take->quality())});
     connect(_dumper.get(), &QMSoundDumper::ended, this, &QMSoundRecorderDocument::dumperEnded);
 }
 
@@ -306,7 +308,7 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
         QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
                                       error->text, window());
     const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers.empty() &&
-                         QMRecorderSource::tracksOf(_recorder.configuration()).size() == 1;
+                         _take->tracks().size() == 1;
     if (isWhole)
         setPath(dumper->paths().front());
     if (_take->isFinished())
@@ -366,7 +368,7 @@ bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
 }
 
 void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
-    QVariantMap tags = metadata();
+    QVariantMap tags = metadataFor(_take->quality());
     tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
     auto *panel = new QMSoundSaveController(tags, format(), _take->tracks(), window());
     panel->setAttribute(Qt::WA_DeleteOnClose);
@@ -389,7 +391,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
 }
 
 Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind) {
-    QVariantMap tags = metadata();
+    QVariantMap tags = metadataFor(_take->quality());
     tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
     return [=, tracks = _take->tracks(), format = format(), window = QPointer(window())] {
         const auto task = std::make_shared<QMFileTaskController>(path);
@@ -413,8 +415,9 @@ void QMSoundRecorderDocument::openTake() {
         document->undoManager()->clear();
         document->setSaved(document->state());
     } else {
-        QMSoundDocument::documentFromTracks(
-            tracks, QFileInfo(_file.value("name").toString()).completeBaseName(), metadata(), _take->markers);
+        QMSoundDocument::documentFromTracks(tracks,
+                                            QFileInfo(_file.value("name").toString()).completeBaseName(),
+                                            metadataFor(_take->quality()), _take->markers);
     }
     close();
 }

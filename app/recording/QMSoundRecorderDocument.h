@@ -78,7 +78,7 @@ private:
     void finish(bool isWholeInFile);
     void whenFinished(const platform::Job &job);
     void tellFinished();
-    QVariantMap metadata() const;
+    QVariantMap metadataFor(const QMSoundQuality &quality) const;
     void openTake();
 
     QMSoundRecorder _recorder;

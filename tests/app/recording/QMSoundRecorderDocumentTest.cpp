@@ -132,6 +132,28 @@ TEST_F(RecorderDocument, OnlyAFileWithAllTracksAndMarkersCountsAsSaved) {
     EXPECT_FALSE(document->isEdited());
 }
 
+/// What is set for the next take.
+TEST_F(RecorderDocument, LaterSettingsDontChangeWhatIsSaved) {
+    writeLive();
+    document->quality().setValue("configuration", int(QMRecorderSource::Quadro));
+    document->quality().setValue("depth", 2);
+    run(1);
+    document->startRecording();
+    run(1);
+    document->stopRecording();
+    devices.run(0.1);
+    // Its file isn't complete yet.
+    EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
+    document->quality().setValue("configuration", int(QMRecorderSource::Stereo));
+    document->quality().setValue("depth", 0);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_TRUE(document->isEdited()) << "the file has one of two tracks";
+    const auto saved = std::make_shared<bool>();
+    document->save(folder.filePath("All.wav"), Document::SaveKind::SaveAs, [=](bool done) { *saved = done; });
+    EXPECT_TRUE(comesTrue([&] { return *saved; }));
+    EXPECT_EQ(outputOf("soxi", {"-b", folder.filePath("All.wav")}).trimmed(), "24");
+}
+
 TEST_F(RecorderDocument, AFileThatCantBeWrittenIsToldAndTheTakeStays) {
     writeLive("missing/Take.wav");
     document->file().setValue("location", folder.filePath("gone"));
