@@ -20,6 +20,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <algorithm>
 
 using namespace std::chrono_literals;
 using platform::UserDefaults;
@@ -297,7 +298,9 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
     if (error)
         QMErrorPresenter::showMessage(tr("The recording has ended, because it could not be stored any more."),
                                       error->text, window());
-    if (!_dumper && !_hasSound)
+    if (_hasSound) // its file was faster
+        tellFinished();
+    else if (!_dumper)
         finish(false);
 }
 
@@ -364,7 +367,9 @@ void QMSoundRecorderDocument::close() {
 // --- Saving and opening
 
 bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
-    return (!item.command.startsWith("saveDocument") || _hasSound) && Document::validate(item);
+    // Where it waits, the next take may take the place of this one before the user has chosen a file.
+    const bool canSave = _hasSound && _waitingFor.isEmpty();
+    return (canSave || !item.command.startsWith("saveDocument")) && Document::validate(item);
 }
 
 void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
@@ -408,6 +413,10 @@ void QMSoundRecorderDocument::openSound() {
 }
 
 void QMSoundRecorderDocument::openTake() {
+    const auto &open = Documents::shared().all();
+    const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // asked for it twice
+    if (isClosed || !_take)
+        return;
     const auto tracks = _take->tracks();
     if (!isEdited() && QFile::exists(path())) {
         const auto document = QMSoundDocument::documentAtPath(path(), tracks);

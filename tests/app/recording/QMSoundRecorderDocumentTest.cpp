@@ -154,6 +154,30 @@ TEST_F(RecorderDocument, LaterSettingsDontChangeWhatIsSaved) {
     EXPECT_EQ(outputOf("soxi", {"-b", folder.filePath("All.wav")}).trimmed(), "24");
 }
 
+TEST_F(RecorderDocument, OpensOnceHoweverOftenItIsAsked) {
+    document->startRecording();
+    run(1);
+    document->openSound();
+    document->openSound();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return opened() != nullptr; }));
+    run(0.1);
+    EXPECT_EQ(Documents::shared().all().size(), 1);
+}
+
+TEST_F(RecorderDocument, NothingIsOpenedOfWhatOnlyWaited) {
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
+    run(1);
+    document->startRecording();
+    document->startRecording(); // gives up waiting
+    document->openSound();      // before that is done
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
+    run(0.1);
+    EXPECT_THAT(Documents::shared().all(), ElementsAre(document));
+}
+
 TEST_F(RecorderDocument, AFileThatCantBeWrittenIsToldAndTheTakeStays) {
     writeLive("missing/Take.wav");
     document->file().setValue("location", folder.filePath("gone"));
