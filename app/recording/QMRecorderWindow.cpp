@@ -61,8 +61,6 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     shouldSelect = [this](const QString &pane) { return mayShow(pane); };
 
     connect(document.get(), &QMSoundRecorderDocument::changed, this, &QMRecorderWindow::showState);
-    connect(document.get(), &QMSoundRecorderDocument::recordingWanted, this,
-            [this] { selectPane(RecordPane); });
     connect(document.get(), &Document::nameChanged, this, &QMRecorderWindow::showTitle);
     connect(document.get(), &Document::editedChanged, this, &QMRecorderWindow::showTitle);
     connect(&_timer, &QTimer::timeout, this, &QMRecorderWindow::tellState);
@@ -238,10 +236,11 @@ QString QMRecorderWindow::refusalOf(const QString &pane) const {
 
 // --- What it shows
 
+/// What is wrong in the pane of now is mended first: the user would think that it counts.
 void QMRecorderWindow::pressRecord() {
     if (_document->recorder().isRecording())
         _document->recorder().togglePause();
-    else
+    else if (selectPane(RecordPane))
         _document->startRecording();
 }
 

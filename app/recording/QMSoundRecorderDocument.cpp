@@ -133,6 +133,9 @@ QVariantMap QMSoundRecorderDocument::metadataFor(const QMSoundQuality &quality) 
     return metadata;
 }
 
+/// What has been recorded stays as it was set then.
+QVariantMap QMSoundRecorderDocument::metadata() const { return metadataFor(_take->quality()); }
+
 QString QMSoundRecorderDocument::livePath() const {
     const QString name = _file.value("name").toString(), folder = _file.value("location").toString();
     if (!_file.value("writeRealTime").toBool() || name.isEmpty() || folder.isEmpty() || !format())
@@ -158,7 +161,6 @@ void QMSoundRecorderDocument::startRecording() {
         return stopWaiting();
     if (_recorder.isRecording() || _dumper)
         return;
-    Q_EMIT recordingWanted();
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     askToLeave([self](bool mayLeave) {
         if (mayLeave)
@@ -273,8 +275,7 @@ void QMSoundRecorderDocument::begin() {
 
 void QMSoundRecorderDocument::startDumper() {
     _dumper = std::make_unique<QMSoundDumper>(
-        _take, QMSoundDumper::File{
-                   .path = livePath(), .format = format(), .metadata = metadataFor(_take->quality())});
+        _take, QMSoundDumper::File{.path = livePath(), .format = format(), .metadata = metadata()});
     connect(_dumper.get(), &QMSoundDumper::ended, this, &QMSoundRecorderDocument::dumperEnded);
 }
 
@@ -373,7 +374,7 @@ bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
 }
 
 void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
-    QVariantMap tags = metadataFor(_take->quality());
+    QVariantMap tags = metadata();
     tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
     auto *panel = new QMSoundSaveController(tags, format(), _take->tracks(), window());
     panel->setAttribute(Qt::WA_DeleteOnClose);
@@ -396,7 +397,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
 }
 
 Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind) {
-    QVariantMap tags = metadataFor(_take->quality());
+    QVariantMap tags = metadata();
     tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
     return [=, tracks = _take->tracks(), format = format(), window = QPointer(window())] {
         const auto task = std::make_shared<QMFileTaskController>(path);
@@ -424,9 +425,8 @@ void QMSoundRecorderDocument::openTake() {
         document->undoManager()->clear();
         document->setSaved(document->state());
     } else {
-        QMSoundDocument::documentFromTracks(tracks,
-                                            QFileInfo(_file.value("name").toString()).completeBaseName(),
-                                            metadataFor(_take->quality()), _take->markers);
+        QMSoundDocument::documentFromTracks(
+            tracks, QFileInfo(_file.value("name").toString()).completeBaseName(), metadata(), _take->markers);
     }
     close();
 }

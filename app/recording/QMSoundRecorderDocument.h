@@ -52,7 +52,6 @@ public:
 
 Q_SIGNALS:
     void changed();
-    void recordingWanted(); ///< the user wants to see it
 
 protected:
     QWidget *makeWindow() override;
@@ -79,6 +78,7 @@ private:
     void whenFinished(const platform::Job &job);
     void tellFinished();
     QVariantMap metadataFor(const QMSoundQuality &quality) const;
+    QVariantMap metadata() const;
     void openTake();
 
     QMSoundRecorder _recorder;

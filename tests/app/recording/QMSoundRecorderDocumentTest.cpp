@@ -1,5 +1,6 @@
 #include "app/recording/QMSoundRecorderDocument.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/recording/QMRecorderWindow.h"
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -176,6 +177,15 @@ TEST_F(RecorderDocument, NothingIsOpenedOfWhatOnlyWaited) {
     EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
     run(0.1);
     EXPECT_THAT(Documents::shared().all(), ElementsAre(document));
+}
+
+TEST_F(RecorderDocument, RecordsOnlyWhenTheFileToWriteHasAName) {
+    document->showWindow();
+    static_cast<QMRecorderWindow *>(document->window())->selectPane("QMRecorder-DFile");
+    writeLive("");
+    document->window()->findChild<QAbstractButton *>("record")->click();
+    answer("OK");
+    EXPECT_FALSE(document->recorder().isRecording());
 }
 
 TEST_F(RecorderDocument, AFileThatCantBeWrittenIsToldAndTheTakeStays) {
