@@ -320,8 +320,8 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
 }
 
 void QMSoundRecorderDocument::finish(bool isWholeInFile) {
-    _hasSound = true;
-    if (isWholeInFile)
+    _hasSound = _take->length() > 0; // not where the device was gone all the time
+    if (isWholeInFile || !_hasSound)
         setSaved(state());
     Q_EMIT changed();
     tellFinished();
@@ -416,7 +416,7 @@ void QMSoundRecorderDocument::openSound() {
 void QMSoundRecorderDocument::openTake() {
     const auto &open = Documents::shared().all();
     const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // asked for it twice
-    if (isClosed || !_take)
+    if (isClosed || !_hasSound)
         return;
     const auto tracks = _take->tracks();
     if (!isEdited() && QFile::exists(path())) {

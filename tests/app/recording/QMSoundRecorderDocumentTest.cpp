@@ -179,6 +179,19 @@ TEST_F(RecorderDocument, NothingIsOpenedOfWhatOnlyWaited) {
     EXPECT_THAT(Documents::shared().all(), ElementsAre(document));
 }
 
+TEST_F(RecorderDocument, ATakeWithoutAFrameIsNothingToSave) {
+    devices.unplug("microphone");
+    run(1);
+    document->startRecording();
+    run(0.5);
+    document->openSound();
+    EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
+    run(0.1);
+    EXPECT_THAT(Documents::shared().all(), ElementsAre(document));
+    EXPECT_FALSE(document->hasSound());
+    EXPECT_FALSE(document->isEdited());
+}
+
 TEST_F(RecorderDocument, RecordsOnlyWhenTheFileToWriteHasAName) {
     document->showWindow();
     static_cast<QMRecorderWindow *>(document->window())->selectPane("QMRecorder-DFile");
@@ -223,6 +236,7 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     document->startRecording();
     EXPECT_EQ(document->waitingFor(), "Start in one second");
     EXPECT_TRUE(comesTrue([&] { return document->recorder().isRecording(); }));
+    run(0.5);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
 
     document->setSaved(document->state());
