@@ -17,6 +17,7 @@
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
 #include "platform/desktop/Forms.h"
+#include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QCheckBox>
@@ -306,7 +307,10 @@ QString QMRecorderWindow::roomLeft() {
     const double track = recorder.quality().rate() * recorder.quality().sample(),
                  take = recorder.quality().rate() * recorder.quality().bytes() *
                         QMRecorderSource::channelsOf(recorder.configuration());
-    std::map<QString, double> bytesPerSecond = {{platform::volumePath(tempFilesVolume()), take}};
+    const platform::Result<QString> folder = platform::temporaryFolder(tempFilesVolume());
+    if (!folder)
+        return folder.error().text;
+    std::map<QString, double> bytesPerSecond = {{platform::volumePath(*folder), take}};
     if (const QString file = _document->livePath(); !file.isEmpty())
         bytesPerSecond[platform::volumePath(file)] += track;
     double seconds = std::numeric_limits<double>::max();
