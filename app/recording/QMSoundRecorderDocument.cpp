@@ -173,8 +173,10 @@ void QMSoundRecorderDocument::askToOverwrite() {
         return plan();
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     const auto answered = [self](QMErrorPresenter::Answer answer) {
-        if (answer == QMErrorPresenter::Second)
-            self->plan();
+        if (answer != QMErrorPresenter::Second)
+            return;
+        self->_replaced = self->livePath();
+        self->plan();
     };
     QMErrorPresenter::showInfo(
         {.message = tr("The file %1 already exists at this location.").arg(QFileInfo(livePath()).fileName()),
@@ -275,7 +277,10 @@ void QMSoundRecorderDocument::begin() {
 
 void QMSoundRecorderDocument::startDumper() {
     _dumper = std::make_unique<QMSoundDumper>(
-        _take, QMSoundDumper::File{.path = livePath(), .format = format(), .metadata = metadata()});
+        _take, QMSoundDumper::File{.path = livePath(),
+                                   .format = format(),
+                                   .metadata = metadata(),
+                                   .replaces = std::exchange(_replaced, {}) == livePath()});
     connect(_dumper.get(), &QMSoundDumper::ended, this, &QMSoundRecorderDocument::dumperEnded);
 }
 

@@ -94,5 +94,6 @@ private:
     std::shared_ptr<Take> _take; ///< what it has recorded, or records
     bool _hasSound = false;
     std::unique_ptr<QMSoundDumper> _dumper; ///< until its file is complete
+    QString _replaced;                      ///< the file that it may overwrite
     std::vector<platform::Job> _whenFinished;
 };

@@ -179,6 +179,32 @@ TEST_F(RecorderDocument, NothingIsOpenedOfWhatOnlyWaited) {
     EXPECT_THAT(Documents::shared().all(), ElementsAre(document));
 }
 
+TEST_F(RecorderDocument, OverwritesOnlyWhatTheUserWasAskedAbout) {
+    writeLive();
+    document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    run(1);
+    document->startRecording();
+    QFile other(folder.filePath("Take.wav")); // of another recorder that has begun before
+    ASSERT_TRUE(other.open(QFile::WriteOnly));
+    devices.setSound("microphone", noise);
+    run(1);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_EQ(document->path(), folder.filePath("Take-1.wav"));
+    EXPECT_TRUE(other.exists());
+
+    document->timer().start.setValue("type", QMTimerController::ByHand);
+    document->startRecording();
+    answer("Yes");
+    run(1);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_EQ(document->path(), folder.filePath("Take.wav"));
+}
+
 TEST_F(RecorderDocument, ATakeWithoutAFrameIsNothingToSave) {
     devices.unplug("microphone");
     run(1);
