@@ -109,10 +109,13 @@ TEST_F(Recorder, KeepsItsTimeAndTellsWhenTheMachineWasTooBusy) {
     run(1);
     recorder.startRecording();
     run(1);
+    devices.stall(0.02);
+    run(1);
+    EXPECT_EQ(recorder.lostSeconds(), 0.1) << "nobody is told of 0.0 s";
     devices.stall(1.5);
     run(1);
-    EXPECT_NEAR(recorder.lostSeconds(), 1.5, 0.02);
-    EXPECT_NEAR(double(stop()->length()), 3.5 * 48000, Turn);
+    EXPECT_NEAR(recorder.lostSeconds(), 1.6, 0.01);
+    EXPECT_NEAR(double(stop()->length()), 4.52 * 48000, Turn);
 }
 
 TEST_F(Recorder, GoesOnWithADeviceThatWasGone) {
