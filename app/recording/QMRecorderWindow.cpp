@@ -12,6 +12,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/inputs/QMSoundDeviceController.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/Binder.h"
@@ -144,19 +145,24 @@ void QMRecorderWindow::prepareQualityPane() {
 }
 
 void QMRecorderWindow::prepareSourcePane() {
-    auto *chooser = new QMSoundDeviceController;
-    chooser->setDirection(QMChannelMap::Input);
-    find<QWidget>("sourceView")->layout()->addWidget(chooser);
-    const auto follow = [this, chooser] { // what the user has chosen may have been gone, and be back
-        if (const QMDeviceDescription *device = chooser->deviceDescription())
-            _document->setInputDevice(*device, chooser->deviceSettings());
-    };
-    connect(chooser, &QMSoundDeviceController::listChanged, this, follow);
-    connect(chooser, &QMSoundDeviceController::deviceChosen, this, [=](const QMDeviceDescription &device) {
+    _inputs = new QMSoundDeviceController;
+    _inputs->setDirection(QMChannelMap::Input);
+    find<QWidget>("sourceView")->layout()->addWidget(_inputs);
+    connect(_inputs, &QMSoundDeviceController::listChanged, this, [this] { followSource({}); });
+    connect(_inputs, &QMSoundDeviceController::deviceChosen, this, [this](const QMDeviceDescription &device) {
         platform::UserDefaults::standard().setValue("QMInputDeviceSummary", device.summary());
-        follow();
+        followSource({});
     });
-    follow();
+    platform::Notifications::observe(this, QMSoundSourceFactory::SettingsChanged, nullptr,
+                                     &QMRecorderWindow::followSource);
+}
+
+/// What the user has chosen may have been gone, and be back. Another window may have changed its settings:
+/// what is recorded here, or will be soon, is as it was.
+void QMRecorderWindow::followSource(const platform::Notice &) {
+    const QMDeviceDescription *device = _inputs->deviceDescription();
+    if (device && _document->waitingFor().isEmpty())
+        _document->recorder().setInputDevice(*device, _inputs->deviceSettings());
 }
 
 void QMRecorderWindow::prepareFilePane() {
@@ -258,6 +264,7 @@ void QMRecorderWindow::showTitle() {
 }
 
 void QMRecorderWindow::showState() {
+    followSource({});
     const QMSoundRecorder &recorder = _document->recorder();
     const bool canPause = recorder.isRecording() && !recorder.isPaused();
     auto *record = find<QPushButton>("record");

@@ -9,7 +9,6 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
-#include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
@@ -71,7 +70,7 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
     connect(&_recorder, &QMSoundRecorder::ended, this, &QMSoundRecorderDocument::takeEnded);
     connect(&_startTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::countDown);
     connect(&_stopTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::checkStop);
-    setInputDevice(defaultDevice(QMChannelMap::Input), {});
+    _recorder.setInputDevice(defaultDevice(QMChannelMap::Input));
     (void)_recorder.startRunning(); // the window tells of a device that can't be heard
 }
 
@@ -88,11 +87,6 @@ QWidget *QMSoundRecorderDocument::makeWindow() {
 }
 
 // --- Settings
-
-void QMSoundRecorderDocument::setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings) {
-    if (_recorder.setInputDevice(device, settings) && device.factory)
-        device.factory->setCurrentSource(_recorder.source());
-}
 
 void QMSoundRecorderDocument::takeQuality() {
     const int configuration = _quality.value("configuration").toInt();

@@ -21,8 +21,6 @@ public:
     ~QMSoundRecorderDocument() override;
 
     QMSoundRecorder &recorder() { return _recorder; }
-    /// From then on its factory tells the source of new settings.
-    void setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings);
 
     // What its forms show.
     platform::Settings &quality() { return _quality; } ///< "rate", "depth", "configuration"

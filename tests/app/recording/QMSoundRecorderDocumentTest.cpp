@@ -4,6 +4,8 @@
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/inputs/QMSoundDeviceController.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
@@ -203,6 +205,29 @@ TEST_F(RecorderDocument, OverwritesOnlyWhatTheUserWasAskedAbout) {
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
     EXPECT_EQ(document->path(), folder.filePath("Take.wav"));
+}
+
+/// Such as another program to record, which is chosen in any window.
+TEST_F(RecorderDocument, NewSettingsOfAnInputWaitForTheEndOfTheRecording) {
+    document->showWindow();
+    static_cast<QMRecorderWindow *>(document->window())->selectPane("QMRecorder-CSource");
+    const auto &inputs = *document->window()->findChild<QMSoundDeviceController *>();
+    const auto source = [&] { return document->recorder().source(); };
+    const auto change = [&](int channel) {
+        inputs.deviceDescription()->factory->setSettings({{"channels", QVariantList{channel, channel}}});
+    };
+    const auto first = source();
+    change(1);
+    const auto second = source();
+    EXPECT_NE(second, first);
+    document->startRecording();
+    run(1);
+    change(0);
+    EXPECT_EQ(source(), second);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_NE(source(), second);
 }
 
 TEST_F(RecorderDocument, ATakeWithoutAFrameIsNothingToSave) {
