@@ -52,7 +52,7 @@ QMStatisticsController::QMStatisticsController(const QMSoundData &data, const QM
     _selection(selection),
     _table(findChild<QMTableView *>("table")) {
     _table->setModel(new QStandardItemModel(_table));
-    _table->setFocusPolicy(Qt::NoFocus);
+    _table->setFocusPolicy(Qt::TabFocus); // not the field, whose text Ctrl+C would copy
     _table->verticalHeader()->hide();
     _table->verticalHeader()->setDefaultSectionSize(_table->fontMetrics().height() + 8);
     _table->horizontalHeader()->setHighlightSections(false);

@@ -83,7 +83,7 @@ QMJoinFilesController::QMJoinFilesController() {
         if (binder->commit())
             QMJoinFilesController::join(_files->paths(), this);
     });
-    resize(520, 420);
+    resize(600, 420); // all menus fit
 }
 
 void QMJoinFilesController::addFiles() {

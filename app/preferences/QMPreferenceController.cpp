@@ -70,8 +70,7 @@ void QMPreferenceController::makeWindow() {
     window->setAttribute(Qt::WA_DeleteOnClose);
     window->setAttribute(Qt::WA_QuitOnClose, false);
     window->resize(Width, 1);
-    for (const QKeySequence &keys : {QKeySequence(Qt::Key_Escape), QKeySequence(Qt::CTRL | Qt::Key_W)})
-        new QShortcut(keys, window, window, &QWidget::close);
+    new QShortcut(Qt::Key_Escape, window, window, &QWidget::close);
     for (const VLPreferencePane &pane : _panes)
         window->addPane(pane);
     window->selectPane(UserDefaults::standard().string(SelectedKey));

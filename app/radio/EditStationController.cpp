@@ -6,6 +6,7 @@
 
 #include <QComboBox>
 #include <QLabel>
+#include <QPointer>
 #include <QPushButton>
 
 EditStationController::EditStationController(const Station &station) :
@@ -25,6 +26,8 @@ Station EditStationController::station() const {
     Station station = _settings.values();
     for (const char *key : {"url", "stream", "genre"})
         station[key] = station[key].toString().trimmed();
+    if (const QString address = station["url"].toString(); !address.isEmpty() && !address.contains("://"))
+        station["url"] = "http://" + address; // as in a browser
     station["editable"] = "1";
     return station;
 }
@@ -49,9 +52,12 @@ bool EditStationController::validateDialog() {
         return false;
     const Station station = this->station();
     if (station["format"].toString().isEmpty()) {
-        QMErrorPresenter::showMessage(tr("Test the stream first!"), tr("TestExplanation"), this);
-        if (!_player->isPlaying())
-            _player->play(station);
+        const auto test = [self = QPointer(this), station](QMErrorPresenter::Answer) {
+            if (self && !self->_player->isPlaying())
+                self->_player->play(station);
+        };
+        QMErrorPresenter::showInfo(
+            {.message = tr("Test the stream first!"), .description = tr("TestExplanation")}, this, test);
         return false;
     }
     if (station["stream"].toString().isEmpty()) {

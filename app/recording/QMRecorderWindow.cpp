@@ -81,8 +81,18 @@ template <class Widget> Widget *QMRecorderWindow::find(const char *name) const {
 }
 
 const platform::CommandTable &QMRecorderWindow::commands() const {
-    static const platform::CommandTable none;
-    return none;
+    static const auto table = platform::CommandTable().add("addMarker:", &QMRecorderWindow::addMarker);
+    return table;
+}
+
+bool QMRecorderWindow::validate(platform::CommandItem &) {
+    const QMSoundRecorder &recorder = _document->recorder();
+    return recorder.isRecording() && recorder.take() && !recorder.take()->isFinished();
+}
+
+void QMRecorderWindow::addMarker() {
+    const QMSoundRecorder &recorder = _document->recorder();
+    recorder.take()->markers.push_back(QMMarker::markerAt(recorder.currentLength()));
 }
 
 platform::CommandTarget *QMRecorderWindow::nextTarget() const { return _document.get(); }

@@ -27,6 +27,7 @@ public:
 
     const platform::CommandTable &commands() const override;
     platform::CommandTarget *nextTarget() const override;
+    bool validate(platform::CommandItem &item) override;
 
 private:
     QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document, QWidget *form);
@@ -43,6 +44,7 @@ private:
     bool mayShow(const QString &pane);
     QString refusalOf(const QString &pane) const;
     void pressRecord();
+    void addMarker();
     void followPane();
     void showTitle();
     void followSource(const platform::Notice &);

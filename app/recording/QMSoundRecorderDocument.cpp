@@ -1,9 +1,9 @@
 #include "app/recording/QMSoundRecorderDocument.h"
 
 #include "app/document/Changes.h"
-#include "app/document/QMSoundDocument.h"
 #include "app/document/QMSoundSaveController.h"
 #include "app/recording/QMRecorderWindow.h"
+#include "app/recording/TakeDocuments.h"
 #include "app/shell/Documents.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -11,7 +11,6 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMFileTaskController.h"
-#include "framework/services/QMUndoManager.h"
 #include "platform/base/Log.h"
 #include "platform/events/Undo.h"
 #include "platform/system/UserDefaults.h"
@@ -373,8 +372,7 @@ bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
 }
 
 void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
-    QVariantMap tags = metadata();
-    tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
+    const QVariantMap tags = tagsOf(*_take, metadata());
     auto *panel = new QMSoundSaveController(tags, format(), _take->tracks(), window());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
@@ -396,8 +394,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
 }
 
 Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind) {
-    QVariantMap tags = metadata();
-    tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
+    const QVariantMap tags = tagsOf(*_take, metadata());
     return [=, tracks = _take->tracks(), format = format(), window = QPointer(window())] {
         const auto task = std::make_shared<QMFileTaskController>(path);
         task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
@@ -417,16 +414,9 @@ void QMSoundRecorderDocument::openTake() {
     const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // asked for it twice
     if (isClosed || !_hasSound)
         return;
-    const auto tracks = _take->tracks();
-    if (!isEdited() && QFile::exists(path())) {
-        const auto document = QMSoundDocument::documentAtPath(path(), tracks);
-        document->markers()->addMarkers(_take->markers);
-        document->undoManager()->clear();
-        document->setSaved(document->state());
-    } else {
-        QMSoundDocument::documentFromTracks(
-            tracks, QFileInfo(_file.value("name").toString()).completeBaseName(), metadata(), _take->markers);
-    }
+    const bool isInFile = !isEdited() && QFile::exists(path());
+    ::openTake(*_take, isInFile ? path() : QString(),
+               QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());
     close();
 }
 

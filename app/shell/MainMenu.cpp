@@ -53,7 +53,7 @@ void MainMenu::addMenus() {
                 {tr("Information..."), "getInfos:", "Alt+Return"},
                 {tr("Change Characteristics..."), "characteristics:"},
                 {tr("Print..."), "printDocument:", "Ctrl+P"},
-                {tr("Burn..."), "burn:"},
+                {tr("Burn Audio CD..."), "burn:"},
                 line,
                 {tr("Close"), "performClose:", "Ctrl+W"},
                 {tr("Quit"), "terminate:", "Ctrl+Q"},

@@ -40,6 +40,7 @@ StartWindow::StartWindow() {
     buttons->addStretch();
     buttons->addWidget(open);
     buttons->addWidget(button(QMVelmoraApplication::tr("&New"), {.command = "newDocument:"}));
+    buttons->addWidget(button(QMVelmoraApplication::tr("&Record..."), {.command = "recordSoundToFile:"}));
     buttons->addStretch();
     column->addLayout(buttons);
     addRecentFiles(*column);
@@ -58,7 +59,7 @@ void StartWindow::addRecentFiles(QVBoxLayout &column) const {
         return;
     auto *files = new QVBoxLayout;
     files->setSpacing(0);
-    auto *title = new QLabel(QMVelmoraApplication::tr("Opened lately:"));
+    auto *title = new QLabel(QMVelmoraApplication::tr("Recently opened:"));
     title->setForegroundRole(QPalette::PlaceholderText);
     files->addWidget(title, 0, Qt::AlignCenter);
     for (int index = 0; index < std::min<int>(paths.size(), 6); ++index) {

@@ -1,15 +1,17 @@
 #include "app/window/WindowPlace.h"
 
 #include "app/shell/Documents.h"
+#include "app/shell/QMPaletteDelegate.h"
 #include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QPointer>
 #include <QRegularExpression>
 #include <QScreen>
 #include <QStyle>
 #include <QWidget>
+#include <algorithm>
 
 using platform::UserDefaults;
 
@@ -27,6 +29,14 @@ static QSize rememberedSize() {
     return {int(size.captured(1).toDouble()), int(size.captured(2).toDouble())};
 }
 
+/// Palettes stay above documents, and hide the buttons of their title bars.
+static bool isUnderPalette(const QRect &place) {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [&place](const QWidget *other) {
+        return dynamic_cast<const QMPaletteDelegate *>(other) && other->isVisible() &&
+               other->frameGeometry().intersects(place);
+    });
+}
+
 void placeDocumentWindow(QWidget &window, int overviewHeight) {
     static QPointer<const QWidget> newest; // of several that open together none is in front yet
     const QWidget *front = newest && newest->isVisible() ? newest : platform::frontWindow();
@@ -41,8 +51,11 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size() - QSize(0, title));
 
     QPoint place = room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
-    if (front && !isFirst)
+    if (front && !isFirst) {
         place = front->frameGeometry().topLeft() + QPoint(Cascade, Cascade);
+        if (isUnderPalette({place, size}))
+            place.rx() -= Cascade;
+    }
     window.resize(size);
     // One that would end below the screen begins at the top again.
     window.move(std::clamp(place.x(), room.left(), std::max(room.left(), room.right() + 1 - size.width())),

@@ -121,7 +121,7 @@
     </message>
     <message>
         <source>Message for long record.</source>
-        <translation>The sound is longer than the free space on the disc.</translation>
+        <translation>Shorten it, or insert a disc with more free space.</translation>
     </message>
     <message>
         <source>aac </source>
@@ -480,14 +480,6 @@
         <translation>Install a program that shows PDF files.</translation>
     </message>
     <message>
-        <source>Try erasing the content of the folder &apos;Velmora Pro&apos; located in your &apos;Library/Applications Support&apos; folder.</source>
-        <translation>Delete the manual in your data folder, then open the help again.</translation>
-    </message>
-    <message>
-        <source>Make sure that you have the permission to modify your Library folder.</source>
-        <translation>Make sure that you may write to your data folder.</translation>
-    </message>
-    <message>
         <source>Explanation outdated manual</source>
         <translation>Your manual belongs to an older version.</translation>
     </message>
@@ -500,12 +492,8 @@
         <translation>There is a revised manual.</translation>
     </message>
     <message>
-        <source>Trash error</source>
-        <translation>The old version could not be moved to the trash</translation>
-    </message>
-    <message>
-        <source>Move to Downloads</source>
-        <translation>The new version is put into your Downloads folder.</translation>
+        <source>Corrupted version info file.</source>
+        <translation>The update server sent no valid answer.</translation>
     </message>
     <message>
         <source>Install error</source>
@@ -758,6 +746,74 @@
     <message>
         <source>QMGetICY-Desc</source>
         <translation>Titles of radio streams are shown and become markers.</translation>
+    </message>
+    <message>
+        <source>N/A</source>
+        <translation>–</translation>
+    </message>
+    <message>
+        <source>Install VVD...</source>
+        <translation>Install Recording Output...</translation>
+    </message>
+    <message>
+        <source>Uninstall VVD...</source>
+        <translation>Remove Recording Output...</translation>
+    </message>
+    <message>
+        <source>Install VVD</source>
+        <translation>Install</translation>
+    </message>
+    <message>
+        <source>Remove VVD</source>
+        <translation>Remove</translation>
+    </message>
+    <message>
+        <source>VVD is not installed</source>
+        <translation>The recording output is not installed</translation>
+    </message>
+    <message>
+        <source>VVD was successfully installed!</source>
+        <translation>The recording output is installed</translation>
+    </message>
+    <message>
+        <source>Installation of VVD failed</source>
+        <translation>The recording output could not be installed</translation>
+    </message>
+    <message>
+        <source>Do you really wish to remove VVD?</source>
+        <translation>Remove the recording output?</translation>
+    </message>
+    <message>
+        <source>VVD was successfully removed!</source>
+        <translation>The recording output has been removed</translation>
+    </message>
+    <message>
+        <source>Removal of VVD failed</source>
+        <translation>The recording output could not be removed</translation>
+    </message>
+    <message>
+        <source>Record To New Track...</source>
+        <translation>Record to New Track...</translation>
+    </message>
+    <message>
+        <source>Record To New File...</source>
+        <translation>Record to New File...</translation>
+    </message>
+    <message>
+        <source>Please flatten it first to a single track.</source>
+        <translation>It has several tracks. “Bounce Document” in the menu “Track” makes one of them.</translation>
+    </message>
+    <message>
+        <source>The record is too long for this CD!</source>
+        <translation>The sound is too long for this disc.</translation>
+    </message>
+    <message>
+        <source>Loading the launch agent failed!</source>
+        <translation>Planned recordings cannot start Velmora Pro</translation>
+    </message>
+    <message>
+        <source>Open in application</source>
+        <translation>No folder: open in a window</translation>
     </message>
     <message>
         <source>Recording in progress!</source>

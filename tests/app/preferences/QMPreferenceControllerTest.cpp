@@ -1,4 +1,6 @@
 #include "app/preferences/QMPreferenceController.h"
+#include "app/shell/MainMenu.h"
+#include "app/shell/QMVelmoraApplication.h"
 #include "framework/base/SettingsColor.h"
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/inputs/QMDeviceDescription.h"
@@ -11,6 +13,8 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMainWindow>
+#include <QMenuBar>
 #include <QPushButton>
 #include <QTableView>
 #include <QTreeWidget>
@@ -71,6 +75,15 @@ TEST_F(PreferenceWindow, ComeBackOnTheSamePane) {
     EXPECT_TRUE(comesTrue([&] { return !window; }));
     open();
     EXPECT_EQ(window->windowTitle(), "Units");
+}
+
+TEST_F(PreferenceWindow, CloseWithTheKeysOfTheMenu) {
+    QMainWindow document;
+    QMVelmoraApplication::sharedInstance().mainMenu().showIn(document.menuBar());
+    document.show();
+    open();
+    QTest::keyClick(window, Qt::Key_W, Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return !window; }));
 }
 
 /// There is no OK: what was typed counts, however the field is left.

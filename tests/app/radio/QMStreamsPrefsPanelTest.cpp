@@ -84,7 +84,7 @@ TEST_F(StreamsPanel, KeepsAStationThatWasTested) {
     click(&*panel, "Add...");
     QWidget *sheet = dialogInFront();
     ASSERT_TRUE(sheet);
-    type(server.url("/").toString());
+    type(server.url("/").toString().remove("http://"));
     click(sheet, "OK"); // which begins the test
     ASSERT_NE(dialogInFront(), sheet);
     click(dialogInFront(), "OK");

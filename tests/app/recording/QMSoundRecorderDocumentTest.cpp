@@ -8,15 +8,14 @@
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/app/recording/Alerts.h"
 #include "tests/framework/inputs/Noise.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Judge.h"
 
-#include <QAbstractButton>
-#include <QApplication>
-#include <QMessageBox>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <thread>
@@ -60,27 +59,6 @@ protected:
     void writeLive(const QString &name = "Take.wav") {
         document->file().setValue("writeRealTime", true);
         document->file().setValue("name", name);
-    }
-    /// Presses a button of the alert that is shown. Answers what that said.
-    QString answer(const QString &button) {
-        QMessageBox *alert = nullptr;
-        EXPECT_TRUE(comesTrue([&] {
-            for (QWidget *widget : QApplication::topLevelWidgets())
-                if (auto *box = qobject_cast<QMessageBox *>(widget); box && box->isVisible())
-                    alert = box;
-            return alert;
-        }));
-        if (!alert)
-            return {};
-        const QString text = alert->text();
-        for (QAbstractButton *each : alert->buttons())
-            if (QString(each->text()).remove('&') == button) {
-                each->click();
-                QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which is the answer
-                return text;
-            }
-        ADD_FAILURE() << "no such button: " << button.toStdString();
-        return text;
     }
     std::shared_ptr<QMSoundDocument> opened() {
         return std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().all().back());
@@ -319,6 +297,22 @@ TEST_F(RecorderDocument, WaitsForSoundWhateverIsChangedMeanwhileAndCloses) {
     document->askToClose();
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().empty(); }));
+}
+
+TEST_F(RecorderDocument, TheMenuSetsMarkersWhileItRecords) {
+    document->showWindow();
+    const auto addMarker = [&] {
+        return platform::perform({.command = "addMarker:"}, platform::firstTarget(document->window()));
+    };
+    EXPECT_EQ(addMarker(), platform::CommandState::Disabled);
+    document->startRecording();
+    run(1);
+    EXPECT_EQ(addMarker(), platform::CommandState::Enabled);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_EQ(addMarker(), platform::CommandState::Disabled);
+    ASSERT_EQ(document->recorder().take()->markers.size(), 1);
+    EXPECT_NEAR(double(document->recorder().take()->markers[0].position), 48000, 5000);
 }
 
 TEST(QMSoundRecorderDocument, CountsDown) {
