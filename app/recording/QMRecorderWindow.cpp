@@ -12,11 +12,13 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/inputs/QMSoundDeviceController.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
 #include "platform/desktop/Forms.h"
+#include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QCheckBox>
@@ -61,8 +63,6 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     shouldSelect = [this](const QString &pane) { return mayShow(pane); };
 
     connect(document.get(), &QMSoundRecorderDocument::changed, this, &QMRecorderWindow::showState);
-    connect(document.get(), &QMSoundRecorderDocument::recordingWanted, this,
-            [this] { selectPane(RecordPane); });
     connect(document.get(), &Document::nameChanged, this, &QMRecorderWindow::showTitle);
     connect(document.get(), &Document::editedChanged, this, &QMRecorderWindow::showTitle);
     connect(&_timer, &QTimer::timeout, this, &QMRecorderWindow::tellState);
@@ -155,19 +155,24 @@ void QMRecorderWindow::prepareQualityPane() {
 }
 
 void QMRecorderWindow::prepareSourcePane() {
-    auto *chooser = new QMSoundDeviceController;
-    chooser->setDirection(QMChannelMap::Input);
-    find<QWidget>("sourceView")->layout()->addWidget(chooser);
-    const auto follow = [this, chooser] { // what the user has chosen may have been gone, and be back
-        if (const QMDeviceDescription *device = chooser->deviceDescription())
-            _document->setInputDevice(*device, chooser->deviceSettings());
-    };
-    connect(chooser, &QMSoundDeviceController::listChanged, this, follow);
-    connect(chooser, &QMSoundDeviceController::deviceChosen, this, [=](const QMDeviceDescription &device) {
+    _inputs = new QMSoundDeviceController;
+    _inputs->setDirection(QMChannelMap::Input);
+    find<QWidget>("sourceView")->layout()->addWidget(_inputs);
+    connect(_inputs, &QMSoundDeviceController::listChanged, this, [this] { followSource({}); });
+    connect(_inputs, &QMSoundDeviceController::deviceChosen, this, [this](const QMDeviceDescription &device) {
         platform::UserDefaults::standard().setValue("QMInputDeviceSummary", device.summary());
-        follow();
+        followSource({});
     });
-    follow();
+    platform::Notifications::observe(this, QMSoundSourceFactory::SettingsChanged, nullptr,
+                                     &QMRecorderWindow::followSource);
+}
+
+/// What the user has chosen may have been gone, and be back. Another window may have changed its settings:
+/// what is recorded here, or will be soon, is as it was.
+void QMRecorderWindow::followSource(const platform::Notice &) {
+    const QMDeviceDescription *device = _inputs->deviceDescription();
+    if (device && _document->waitingFor().isEmpty())
+        _document->recorder().setInputDevice(*device, _inputs->deviceSettings());
 }
 
 void QMRecorderWindow::prepareFilePane() {
@@ -248,10 +253,11 @@ QString QMRecorderWindow::refusalOf(const QString &pane) const {
 
 // --- What it shows
 
+/// What is wrong in the pane of now is mended first: the user would think that it counts.
 void QMRecorderWindow::pressRecord() {
     if (_document->recorder().isRecording())
         _document->recorder().togglePause();
-    else
+    else if (selectPane(RecordPane))
         _document->startRecording();
 }
 
@@ -268,6 +274,7 @@ void QMRecorderWindow::showTitle() {
 }
 
 void QMRecorderWindow::showState() {
+    followSource({});
     const QMSoundRecorder &recorder = _document->recorder();
     const bool canPause = recorder.isRecording() && !recorder.isPaused();
     auto *record = find<QPushButton>("record");
@@ -317,7 +324,10 @@ QString QMRecorderWindow::roomLeft() {
     const double track = recorder.quality().rate() * recorder.quality().sample(),
                  take = recorder.quality().rate() * recorder.quality().bytes() *
                         QMRecorderSource::channelsOf(recorder.configuration());
-    std::map<QString, double> bytesPerSecond = {{platform::volumePath(tempFilesVolume()), take}};
+    const platform::Result<QString> folder = platform::temporaryFolder(tempFilesVolume());
+    if (!folder)
+        return folder.error().text;
+    std::map<QString, double> bytesPerSecond = {{platform::volumePath(*folder), take}};
     if (const QString file = _document->livePath(); !file.isEmpty())
         bytesPerSecond[platform::volumePath(file)] += track;
     double seconds = std::numeric_limits<double>::max();

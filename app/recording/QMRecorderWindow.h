@@ -2,12 +2,14 @@
 
 #include "framework/dialogs/VLPreferenceWindowController.h"
 #include "platform/desktop/Commands.h"
+#include "platform/events/Notifications.h"
 #include "platform/system/Volumes.h"
 
 #include <QTimer>
 #include <map>
 
 class QMNotificationView;
+class QMSoundDeviceController;
 class QMSoundRecorderDocument;
 class QShortcut;
 
@@ -45,6 +47,7 @@ private:
     void addMarker();
     void followPane();
     void showTitle();
+    void followSource(const platform::Notice &);
     void showState();
     void showFormat();
     void tellState();
@@ -55,6 +58,7 @@ private:
     const std::shared_ptr<QMSoundRecorderDocument> _document;
     const std::unique_ptr<QWidget> _form; ///< holds what no pane shows yet
     QMNotificationView *_notification = nullptr;
+    QMSoundDeviceController *_inputs = nullptr;
     QShortcut *_recordKey = nullptr;
     std::vector<platform::Binder *> _binders;
     QTimer _timer;

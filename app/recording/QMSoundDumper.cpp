@@ -49,9 +49,9 @@ void QMSoundDumper::run() {
 }
 
 Result<> QMSoundDumper::write() {
-    if (QFile::exists(_file.path) && !platform::moveToTrash(_file.path))
+    if (_file.replaces && QFile::exists(_file.path) && !platform::moveToTrash(_file.path))
         QFile::remove(_file.path);
-    Result<> result = beginFile(_file.path);
+    Result<> result = beginFile(QFile::exists(_file.path) ? nextPath() : _file.path);
     while (result && !_isGivenUp) {
         const bool isLast = _take->isFinished(); // and no longer grows
         result = writeUpTo(_take->data());
@@ -88,16 +88,21 @@ Result<> QMSoundDumper::writeBlock(int64_t frames) {
     if (written || written.error().code != EFBIG)
         return written;
 
+    if (written = endFile(); !written)
+        return written;
+    if (written = beginFile(nextPath()); !written)
+        return written;
+    return _writer->writeBlock(_samples.data(), int64_t(_samples.size()));
+}
+
+/// One that is free: "Concert-1.aiff".
+QString QMSoundDumper::nextPath() const {
     const QFileInfo first(_file.path);
     QString next;
     for (int number = 1; next.isEmpty() || QFile::exists(next); number++)
         next = first.dir().filePath(
             QString("%1-%2.%3").arg(first.completeBaseName(), QString::number(number), first.suffix()));
-    if (written = endFile(); !written)
-        return written;
-    if (written = beginFile(next); !written)
-        return written;
-    return _writer->writeBlock(_samples.data(), int64_t(_samples.size()));
+    return next;
 }
 
 Result<> QMSoundDumper::beginFile(const QString &path) {

@@ -19,9 +19,12 @@ class QMSoundDumper : public QObject {
     Q_OBJECT
 public:
     struct File {
-        QString path; ///< what lies there goes to the Trash
+        QString path;
         std::shared_ptr<const QMSoundFormat> format;
         QVariantMap metadata = {};
+        /// What lies there goes to the Trash. Else this one gets a number, as another recording may have
+        /// begun to write there since the user was asked.
+        bool replaces = false;
     };
     QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file);
     ~QMSoundDumper() override; ///< leaves out what isn't in the file yet
@@ -40,6 +43,7 @@ private:
     platform::Result<> write();
     platform::Result<> writeUpTo(const QMSoundData &data);
     platform::Result<> writeBlock(int64_t frames);
+    QString nextPath() const;
     platform::Result<> beginFile(const QString &path);
     platform::Result<> endFile();
     platform::Result<> flush();

@@ -187,7 +187,8 @@ std::optional<int64_t> QMSoundRecorder::locationAt(platform::AudioTime time) con
 }
 
 double QMSoundRecorder::lostSeconds() const {
-    return isRecording() ? double(_source->lostFrames() - _lostBefore) / _quality.rate() : 0;
+    return isRecording() ? std::ceil(10 * double(_source->lostFrames() - _lostBefore) / _quality.rate()) / 10
+                         : 0;
 }
 
 void QMSoundRecorder::markTitle(const platform::Notice &notice) {

@@ -70,6 +70,7 @@ public:
     /// Which frame of the take sounds at a time. Nothing while it doesn't grow.
     std::optional<int64_t> locationAt(platform::AudioTime time) const;
     /// Seconds of the take that are silent because a busy machine, or a device that was gone, lost them.
+    /// In tenths, and the least gap is one.
     double lostSeconds() const;
 
 Q_SIGNALS:

@@ -9,7 +9,6 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
-#include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMFileTaskController.h"
 #include "platform/base/Log.h"
@@ -19,6 +18,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <algorithm>
 
 using namespace std::chrono_literals;
 using platform::UserDefaults;
@@ -69,7 +69,7 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
     connect(&_recorder, &QMSoundRecorder::ended, this, &QMSoundRecorderDocument::takeEnded);
     connect(&_startTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::countDown);
     connect(&_stopTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::checkStop);
-    setInputDevice(defaultDevice(QMChannelMap::Input), {});
+    _recorder.setInputDevice(defaultDevice(QMChannelMap::Input));
     (void)_recorder.startRunning(); // the window tells of a device that can't be heard
 }
 
@@ -86,11 +86,6 @@ QWidget *QMSoundRecorderDocument::makeWindow() {
 }
 
 // --- Settings
-
-void QMSoundRecorderDocument::setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings) {
-    if (_recorder.setInputDevice(device, settings) && device.factory)
-        device.factory->setCurrentSource(_recorder.source());
-}
 
 void QMSoundRecorderDocument::takeQuality() {
     const int configuration = _quality.value("configuration").toInt();
@@ -119,16 +114,20 @@ void QMSoundRecorderDocument::takeFormat(const QString &key) {
 }
 
 void QMSoundRecorderDocument::askForFormatSettings() {
-    QVariantMap metadata = this->metadata();
+    const QVariantMap before = metadataFor(_recorder.quality());
+    QVariantMap metadata = before;
     if (format()->settingsForMetadata(metadata, _recorder.quality()))
-        _metadata = withChanges(_metadata, changesBetween(this->metadata(), metadata));
+        _metadata = withChanges(_metadata, changesBetween(before, metadata));
 }
 
-QVariantMap QMSoundRecorderDocument::metadata() const {
-    QVariantMap metadata = {{"QMBitdepth", _recorder.quality().bytes() * 8}};
+QVariantMap QMSoundRecorderDocument::metadataFor(const QMSoundQuality &quality) const {
+    QVariantMap metadata = {{"QMBitdepth", quality.bytes() * 8}};
     metadata.insert(_metadata);
     return metadata;
 }
+
+/// What has been recorded stays as it was set then.
+QVariantMap QMSoundRecorderDocument::metadata() const { return metadataFor(_take->quality()); }
 
 QString QMSoundRecorderDocument::livePath() const {
     const QString name = _file.value("name").toString(), folder = _file.value("location").toString();
@@ -155,7 +154,6 @@ void QMSoundRecorderDocument::startRecording() {
         return stopWaiting();
     if (_recorder.isRecording() || _dumper)
         return;
-    Q_EMIT recordingWanted();
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     askToLeave([self](bool mayLeave) {
         if (mayLeave)
@@ -168,8 +166,10 @@ void QMSoundRecorderDocument::askToOverwrite() {
         return plan();
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     const auto answered = [self](QMErrorPresenter::Answer answer) {
-        if (answer == QMErrorPresenter::Second)
-            self->plan();
+        if (answer != QMErrorPresenter::Second)
+            return;
+        self->_replaced = self->livePath();
+        self->plan();
     };
     QMErrorPresenter::showInfo(
         {.message = tr("The file %1 already exists at this location.").arg(QFileInfo(livePath()).fileName()),
@@ -270,7 +270,10 @@ void QMSoundRecorderDocument::begin() {
 
 void QMSoundRecorderDocument::startDumper() {
     _dumper = std::make_unique<QMSoundDumper>(
-        _take, QMSoundDumper::File{.path = livePath(), .format = format(), .metadata = metadata()});
+        _take, QMSoundDumper::File{.path = livePath(),
+                                   .format = format(),
+                                   .metadata = metadata(),
+                                   .replaces = std::exchange(_replaced, {}) == livePath()});
     connect(_dumper.get(), &QMSoundDumper::ended, this, &QMSoundRecorderDocument::dumperEnded);
 }
 
@@ -294,7 +297,9 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
     if (error)
         QMErrorPresenter::showMessage(tr("The recording has ended, because it could not be stored any more."),
                                       error->text, window());
-    if (!_dumper && !_hasSound)
+    if (_hasSound) // its file was faster
+        tellFinished();
+    else if (!_dumper)
         finish(false);
 }
 
@@ -305,7 +310,7 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
         QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
                                       error->text, window());
     const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers.empty() &&
-                         QMRecorderSource::tracksOf(_recorder.configuration()).size() == 1;
+                         _take->tracks().size() == 1;
     if (isWhole)
         setPath(dumper->paths().front());
     if (_take->isFinished())
@@ -313,8 +318,8 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
 }
 
 void QMSoundRecorderDocument::finish(bool isWholeInFile) {
-    _hasSound = true;
-    if (isWholeInFile)
+    _hasSound = _take->length() > 0; // not where the device was gone all the time
+    if (isWholeInFile || !_hasSound)
         setSaved(state());
     Q_EMIT changed();
     tellFinished();
@@ -361,7 +366,9 @@ void QMSoundRecorderDocument::close() {
 // --- Saving and opening
 
 bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
-    return (!item.command.startsWith("saveDocument") || _hasSound) && Document::validate(item);
+    // Where it waits, the next take may take the place of this one before the user has chosen a file.
+    const bool canSave = _hasSound && _waitingFor.isEmpty();
+    return (canSave || !item.command.startsWith("saveDocument")) && Document::validate(item);
 }
 
 void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
@@ -403,6 +410,10 @@ void QMSoundRecorderDocument::openSound() {
 }
 
 void QMSoundRecorderDocument::openTake() {
+    const auto &open = Documents::shared().all();
+    const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // asked for it twice
+    if (isClosed || !_hasSound)
+        return;
     const bool isInFile = !isEdited() && QFile::exists(path());
     ::openTake(*_take, isInFile ? path() : QString(),
                QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());

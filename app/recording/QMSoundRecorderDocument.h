@@ -21,8 +21,6 @@ public:
     ~QMSoundRecorderDocument() override;
 
     QMSoundRecorder &recorder() { return _recorder; }
-    /// From then on its factory tells the source of new settings.
-    void setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings);
 
     // What its forms show.
     platform::Settings &quality() { return _quality; } ///< "rate", "depth", "configuration"
@@ -52,7 +50,6 @@ public:
 
 Q_SIGNALS:
     void changed();
-    void recordingWanted(); ///< the user wants to see it
 
 protected:
     QWidget *makeWindow() override;
@@ -78,6 +75,7 @@ private:
     void finish(bool isWholeInFile);
     void whenFinished(const platform::Job &job);
     void tellFinished();
+    QVariantMap metadataFor(const QMSoundQuality &quality) const;
     QVariantMap metadata() const;
     void openTake();
 
@@ -94,5 +92,6 @@ private:
     std::shared_ptr<Take> _take; ///< what it has recorded, or records
     bool _hasSound = false;
     std::unique_ptr<QMSoundDumper> _dumper; ///< until its file is complete
+    QString _replaced;                      ///< the file that it may overwrite
     std::vector<platform::Job> _whenFinished;
 };

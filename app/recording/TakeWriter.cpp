@@ -85,8 +85,8 @@ void TakeWriter::keep(const AudioBuffers &channels, int64_t frames) {
         begin();
     if (!_current || _isWaiting)
         keepForLead(channels, frames);
-    else if (!_isPaused)
-        write(channels, frames, peak);
+    else if (!_isPaused && write(channels, frames))
+        endAfterSilence(frames, peak);
     _position += frames;
 }
 
@@ -103,14 +103,22 @@ void TakeWriter::begin() {
     _listener.began(_current->take);
     keepAtMost(_current->lead);
     const platform::AudioBlock block(_source->format(), MostFrames);
-    while (const int64_t frames = _current ? _kept.read(block.buffers(), block.frames()) : 0)
-        write(block.buffers(), frames, highestSample(block.buffers(), frames));
+    while (const int64_t frames = _kept.read(block.buffers(), block.frames()))
+        if (!write(block.buffers(), frames))
+            return;
     noteLocation();
 }
 
-void TakeWriter::write(const AudioBuffers &channels, int64_t frames, float peak) {
-    if (const platform::Result<> added = _current->take->append(channels, frames); !added)
-        return end(added.error());
+/// No: the take has ended, because they can't be stored.
+bool TakeWriter::write(const AudioBuffers &channels, int64_t frames) {
+    const platform::Result<> added = _current->take->append(channels, frames);
+    if (!added)
+        end(added.error());
+    return bool(added);
+}
+
+/// What came before the take was asked for doesn't count.
+void TakeWriter::endAfterSilence(int64_t frames, float peak) {
     _silence = peak > _current->silentPeak ? 0 : _silence + frames;
     if (_current->silentFrames > 0 && _silence > _current->silentFrames)
         end();

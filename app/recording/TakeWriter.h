@@ -47,7 +47,8 @@ private:
     void keepAtMost(int64_t frames);
     void keepForLead(const platform::AudioBuffers &channels, int64_t frames);
     void begin();
-    void write(const platform::AudioBuffers &channels, int64_t frames, float peak);
+    bool write(const platform::AudioBuffers &channels, int64_t frames);
+    void endAfterSilence(int64_t frames, float peak);
     void end(const std::optional<platform::Error> &error = {});
     void noteLocation();
 

@@ -3,6 +3,7 @@
 #include "framework/controls/QMWiderButton.h"
 #include "framework/inputs/QMRecordSettingsController.h"
 #include "framework/inputs/QMSoundRecorderSource.h"
+#include "platform/events/Notifications.h"
 
 #include <QCoreApplication>
 
@@ -19,8 +20,7 @@ QMSoundSourceFactory::sourceForDescription(const QMDeviceDescription &descriptio
 
 void QMSoundSourceFactory::setSettings(const QVariantMap &settings) {
     _settings = settings;
-    if (const auto source = _currentSource.lock())
-        source->setSettings(settings);
+    platform::Notifications::post(SettingsChanged, nullptr);
 }
 
 std::shared_ptr<QMRecorderSource> QMSoundRecorderSourceFactory::makeSource() {

@@ -29,16 +29,16 @@ public:
     virtual QWidget *makeSettingsView() { return nullptr; }
     /// What a property list can hold, so that a planned recording keeps it.
     const QVariantMap &settings() const { return _settings; }
-    /// The current source hears of them.
+    /// Who has a source with other ones decides when to make a new one: not in the middle of a recording.
     virtual void setSettings(const QVariantMap &settings);
-    void setCurrentSource(const std::shared_ptr<QMRecorderSource> &source) { _currentSource = source; }
+    static constexpr const char *SettingsChanged =
+        "QMSoundSourceFactory-Settings"; ///< a notice without an object
 
 protected:
     virtual std::shared_ptr<QMRecorderSource> makeSource() = 0;
 
 private:
     QVariantMap _settings;
-    std::weak_ptr<QMRecorderSource> _currentSource;
 };
 
 /// For sources that need nothing but their description:

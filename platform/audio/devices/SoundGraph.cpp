@@ -76,10 +76,19 @@ QString SoundGraph::value(const QString &name, const QString &key) const {
     return found == _values.end() ? QString() : found->second.value(key);
 }
 
+/// As an input the server may name an output, which gives what it plays. Unless the user has chosen that, a
+/// microphone goes before it, and where there is none, there is no input.
 QString SoundGraph::defaultDevice(bool isInput) const {
-    const QString value = this->value("default", isInput ? "default.audio.source" : "default.audio.sink");
-    const QString name = QJsonDocument::fromJson(value.toUtf8())["name"].toString();
-    return node(name) ? name : QString();
+    const auto named = [&](const char *key) {
+        return QJsonDocument::fromJson(value("default", key).toUtf8())["name"].toString();
+    };
+    const QString name = named(isInput ? "default.audio.source" : "default.audio.sink");
+    const ServerNode *node = this->node(name);
+    if (!isInput || !node || node->records || name == named("default.configured.audio.source"))
+        return node ? name : QString();
+    const auto microphone =
+        std::ranges::find_if(_nodes, [](const auto &entry) { return entry.second.records; });
+    return microphone == _nodes.end() ? QString() : microphone->second.name;
 }
 
 std::vector<AudioDevice> SoundGraph::devices() const {

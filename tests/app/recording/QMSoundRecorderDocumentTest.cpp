@@ -1,8 +1,11 @@
 #include "app/recording/QMSoundRecorderDocument.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/recording/QMRecorderWindow.h"
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/inputs/QMSoundDeviceController.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/desktop/Commands.h"
@@ -110,6 +113,123 @@ TEST_F(RecorderDocument, OnlyAFileWithAllTracksAndMarkersCountsAsSaved) {
     EXPECT_FALSE(document->isEdited());
 }
 
+/// What is set for the next take.
+TEST_F(RecorderDocument, LaterSettingsDontChangeWhatIsSaved) {
+    writeLive();
+    document->quality().setValue("configuration", int(QMRecorderSource::Quadro));
+    document->quality().setValue("depth", 2);
+    run(1);
+    document->startRecording();
+    run(1);
+    document->stopRecording();
+    devices.run(0.1);
+    // Its file isn't complete yet.
+    EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
+    document->quality().setValue("configuration", int(QMRecorderSource::Stereo));
+    document->quality().setValue("depth", 0);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_TRUE(document->isEdited()) << "the file has one of two tracks";
+    const auto saved = std::make_shared<bool>();
+    document->save(folder.filePath("All.wav"), Document::SaveKind::SaveAs, [=](bool done) { *saved = done; });
+    EXPECT_TRUE(comesTrue([&] { return *saved; }));
+    EXPECT_EQ(outputOf("soxi", {"-b", folder.filePath("All.wav")}).trimmed(), "24");
+}
+
+TEST_F(RecorderDocument, OpensOnceHoweverOftenItIsAsked) {
+    document->startRecording();
+    run(1);
+    document->openSound();
+    document->openSound();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return opened() != nullptr; }));
+    run(0.1);
+    EXPECT_EQ(Documents::shared().all().size(), 1);
+}
+
+TEST_F(RecorderDocument, NothingIsOpenedOfWhatOnlyWaited) {
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
+    run(1);
+    document->startRecording();
+    document->startRecording(); // gives up waiting
+    document->openSound();      // before that is done
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
+    run(0.1);
+    EXPECT_THAT(Documents::shared().all(), ElementsAre(document));
+}
+
+TEST_F(RecorderDocument, OverwritesOnlyWhatTheUserWasAskedAbout) {
+    writeLive();
+    document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    run(1);
+    document->startRecording();
+    QFile other(folder.filePath("Take.wav")); // of another recorder that has begun before
+    ASSERT_TRUE(other.open(QFile::WriteOnly));
+    devices.setSound("microphone", noise);
+    run(1);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_EQ(document->path(), folder.filePath("Take-1.wav"));
+    EXPECT_TRUE(other.exists());
+
+    document->timer().start.setValue("type", QMTimerController::ByHand);
+    document->startRecording();
+    answer("Yes");
+    run(1);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_EQ(document->path(), folder.filePath("Take.wav"));
+}
+
+/// Such as another program to record, which is chosen in any window.
+TEST_F(RecorderDocument, NewSettingsOfAnInputWaitForTheEndOfTheRecording) {
+    document->showWindow();
+    static_cast<QMRecorderWindow *>(document->window())->selectPane("QMRecorder-CSource");
+    const auto &inputs = *document->window()->findChild<QMSoundDeviceController *>();
+    const auto source = [&] { return document->recorder().source(); };
+    const auto change = [&](int channel) {
+        inputs.deviceDescription()->factory->setSettings({{"channels", QVariantList{channel, channel}}});
+    };
+    const auto first = source();
+    change(1);
+    const auto second = source();
+    EXPECT_NE(second, first);
+    document->startRecording();
+    run(1);
+    change(0);
+    EXPECT_EQ(source(), second);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_NE(source(), second);
+}
+
+TEST_F(RecorderDocument, ATakeWithoutAFrameIsNothingToSave) {
+    devices.unplug("microphone");
+    run(1);
+    document->startRecording();
+    run(0.5);
+    document->openSound();
+    EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
+    run(0.1);
+    EXPECT_THAT(Documents::shared().all(), ElementsAre(document));
+    EXPECT_FALSE(document->hasSound());
+    EXPECT_FALSE(document->isEdited());
+}
+
+TEST_F(RecorderDocument, RecordsOnlyWhenTheFileToWriteHasAName) {
+    document->showWindow();
+    static_cast<QMRecorderWindow *>(document->window())->selectPane("QMRecorder-DFile");
+    writeLive("");
+    document->window()->findChild<QAbstractButton *>("record")->click();
+    answer("OK");
+    EXPECT_FALSE(document->recorder().isRecording());
+}
+
 TEST_F(RecorderDocument, AFileThatCantBeWrittenIsToldAndTheTakeStays) {
     writeLive("missing/Take.wav");
     document->file().setValue("location", folder.filePath("gone"));
@@ -145,6 +265,7 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     document->startRecording();
     EXPECT_EQ(document->waitingFor(), "Start in one second");
     EXPECT_TRUE(comesTrue([&] { return document->recorder().isRecording(); }));
+    run(0.5);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
 
     document->setSaved(document->state());

@@ -93,15 +93,29 @@ TEST_F(Recorder, BeginsWithSoundAndEndsWithSilence) {
     EXPECT_NEAR(double(recorder.take()->length()), 3.5 * 48000, 4096);
 }
 
+TEST_F(Recorder, SilenceBeforeATakeDoesNotEndIt) {
+    devices.setSound("microphone",
+                     [](int, int64_t frame) { return frame > 6 * 48000 ? noise(0, frame) : 0.001F; });
+    ASSERT_TRUE(recorder.startRunning());
+    recorder.setDumpLength(3);
+    recorder.startRecording({.startPeak = 0.1F, .silentPeak = 0.01F, .silence = 1});
+    run(8);
+    EXPECT_TRUE(comesTrue([&] { return recorder.isRecording(); }));
+    EXPECT_NEAR(double(stop()->length()), 5.1 * 48000, 4096);
+}
+
 TEST_F(Recorder, KeepsItsTimeAndTellsWhenTheMachineWasTooBusy) {
     ASSERT_TRUE(recorder.startRunning());
     run(1);
     recorder.startRecording();
     run(1);
+    devices.stall(0.02);
+    run(1);
+    EXPECT_EQ(recorder.lostSeconds(), 0.1) << "nobody is told of 0.0 s";
     devices.stall(1.5);
     run(1);
-    EXPECT_NEAR(recorder.lostSeconds(), 1.5, 0.02);
-    EXPECT_NEAR(double(stop()->length()), 3.5 * 48000, Turn);
+    EXPECT_NEAR(recorder.lostSeconds(), 1.6, 0.01);
+    EXPECT_NEAR(double(stop()->length()), 4.52 * 48000, Turn);
 }
 
 TEST_F(Recorder, GoesOnWithADeviceThatWasGone) {

@@ -172,6 +172,18 @@ TEST_F(DevicesInServer, TellWhatThereIsAndWhatChanges) {
     EXPECT_TRUE(comesTrue([&] { return ids.size() == 4 && ids.back() == "velmora.first"; }));
 }
 
+/// Who has no microphone mustn't record by mistake what is played.
+TEST_F(DevicesInServer, AnOutputIsTheDefaultInputOnlyByChoice) {
+    server.unplug("velmora.microphone");
+    EXPECT_TRUE(comesTrue([&] { return server.run("pw-metadata 0").count("velmora.first") == 2; }));
+    EXPECT_TRUE(comesTrue([&] { return devices->defaultInput().isEmpty(); }));
+    server.plugIn("microphone", "MONO", "media.class = Audio/Source/Virtual");
+    EXPECT_TRUE(comesTrue([&] { return devices->defaultInput() == "microphone"; }));
+    server.run(
+        "pw-metadata 0 default.configured.audio.source '{\"name\":\"velmora.first\"}' Spa:String:JSON");
+    EXPECT_TRUE(comesTrue([&] { return devices->defaultInput() == "velmora.first"; }));
+}
+
 TEST_F(DevicesInServer, HaveVolumes) {
     const auto volumes = [&] { return devices->list().front().volumes; };
     EXPECT_THAT(volumes(), ElementsAre(1, 1));
