@@ -151,7 +151,12 @@ Result<> QMFFMpegWriter::writeSilence() {
     return writeBlock(silence.data(), int64_t(silence.size()));
 }
 
+/// A file without any sound could not be opened again, so an empty one gets a frame of silence.
 Result<> QMFFMpegWriter::endWriteData() {
+    const std::vector<std::byte> frame(size_t(_quality.sample()));
+    if (framesWritten() == _silence)
+        if (Result<> written = writeBlock(frame.data(), int64_t(frame.size())); !written)
+            return written;
     if (needsSilence())
         if (Result<> written = writeSilence(); !written)
             return written;

@@ -65,6 +65,19 @@ TEST_F(QMAVFormatTest, KeepsLengthAndPosition) {
     }
 }
 
+TEST_F(QMAVFormatTest, OpensTheShortestSoundsAgain) {
+    for (const char *kind : Kinds)
+        for (const int frames : {0, 1, 500}) {
+            SCOPED_TRACE(testing::Message() << kind << ' ' << frames);
+            use(kind);
+            metadata = {{"QMTitle", "Short"}};
+            QMSoundData data{QMSoundQuality()};
+            saveAndOpen(trackOf(QMSoundData::silence({44100, 2, 2}, frames)), data);
+            EXPECT_EQ(data.length(), std::max(frames, 1));
+            EXPECT_EQ(metadata["QMTitle"], "Short");
+        }
+}
+
 TEST_F(QMAVFormatTest, LosslessCodecsKeepEverySample) {
     const struct {
         const char *extension, *key;
