@@ -165,7 +165,7 @@ void QMSoundRecorderDocument::startRecording() {
 }
 
 void QMSoundRecorderDocument::askToOverwrite() {
-    if (livePath().isEmpty() || !QFile::exists(livePath()))
+    if (livePath().isEmpty() || !FileState::of(livePath()).exists())
         return plan();
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     const auto answered = [self](QMErrorPresenter::Answer answer) {
@@ -407,7 +407,7 @@ void QMSoundRecorderDocument::openSound() {
 
 void QMSoundRecorderDocument::openTake() {
     const auto tracks = _take->tracks();
-    if (!isEdited() && QFile::exists(path())) {
+    if (!isEdited() && FileState::of(path()).exists()) {
         const auto document = QMSoundDocument::documentAtPath(path(), tracks);
         document->markers()->addMarkers(_take->markers);
         document->undoManager()->clear();
