@@ -140,7 +140,7 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     if (media->hasPicture())
         metadata["QMQuickTimeMovie"] = QFileInfo(path).absoluteFilePath();
     if (hasMoreThanStereo(*media))
-        metadata[MoreThanStereo] = true;
+        metadata[QMSoundFormat::MoreThanStereo] = true;
     return head;
 }
 

@@ -198,6 +198,7 @@ TEST_F(QMAVFormatTest, MixesTheSoundsThatAreHeard) {
         const auto sound = tracks->front()->sound();
         EXPECT_EQ(sound->length(), int64_t(seconds * sound->quality().rate()));
         EXPECT_FALSE(format->unfaithfulReasons(*tracks, metadata).isEmpty());
+        EXPECT_TRUE(format->unfaithfulReasons({}, metadata).isEmpty()); // for a change of tags alone
     }
 }
 
