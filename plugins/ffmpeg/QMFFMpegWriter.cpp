@@ -76,6 +76,8 @@ Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &
 Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
     QMTaskController none;
     const Result<Media> media = Media::read(film, _task ? *_task : none);
+    if (!media && media.error().isCancelled())
+        return media.error();
     if (!media || !media->hasPicture())
         return platform::errorWithText(
             tr("The film “%1”, to whose picture this sound belongs, cannot be read.").arg(film));

@@ -4,6 +4,7 @@
 
 #include <QComboBox>
 #include <QImage>
+#include <thread>
 
 using platform::Result;
 using testing::HasSubstr;
@@ -181,6 +182,33 @@ TEST_F(QMAVFormatTest, PutsSoundUnderTheOldPicture) {
         EXPECT_FALSE(save({clickSound(48000, 2)}));
         EXPECT_EQ(*platform::readFile(saved), file);
         EXPECT_EQ(files(), there);
+    }
+}
+
+TEST_F(QMAVFormatTest, LeavesTheOldFileWhenASaveIsCancelled) {
+    const auto tenMinutes = trackOf(QMSoundData::silence({48000, 4, 2}, 600 * 48000));
+    for (const char *kind : {"mp4", "caf", "aac", "wma"}) {
+        use(kind);
+        if (kind == QLatin1String("mp4"))
+            make(Picture + QStringList{"-f", "lavfi", "-i", "sine=d=2:r=48000"});
+        else
+            ASSERT_TRUE(save({clickSound(48000, 2)}));
+        ASSERT_TRUE(open(saved));
+        const QByteArray file = *platform::readFile(saved);
+        const QStringList there = files();
+        for (const int milliseconds : {0, 20, 200}) {
+            SCOPED_TRACE(testing::Message() << kind << ' ' << milliseconds);
+            const auto cancelled = QMTaskController::taskWithName("Save");
+            const std::jthread user([&] {
+                std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+                cancelled->cancel();
+            });
+            const Result<> written = format->writer()->writeTracks({tenMinutes}, saved, metadata, *cancelled);
+            ASSERT_FALSE(written);
+            EXPECT_TRUE(written.error().isCancelled()) << written.error().text.toStdString();
+            EXPECT_TRUE(*platform::readFile(saved) == file);
+            EXPECT_EQ(files(), there);
+        }
     }
 }
 
