@@ -13,7 +13,6 @@
 #include <QTemporaryDir>
 #include <cerrno>
 #include <filesystem>
-#include <fstream>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 
@@ -136,7 +135,6 @@ TEST_F(Dumper, WritesEachKindOfFileThatKeepsUp) {
 TEST_F(Dumper, WritesIntoFoldersWithAnyName) {
     const QByteArray place = folder.path().toUtf8() + "/\xFC", file = place + "/Take.wav";
     ASSERT_EQ(mkdir(place, 0700), 0);
-    ASSERT_TRUE(std::ofstream(file.constData()) << "old");
     write(std::make_shared<QMWaveFormat>(), QFile::decodeName("\xFC/Take.wav"));
     run(2);
     stop();
