@@ -1,3 +1,5 @@
+#include "app/recording/planned/QMRecordingScheduler.h"
+#include "app/recording/planned/QMWakeupSchedulerController.h"
 #include "app/shell/FileDrops.h"
 #include "app/shell/FirstStart.h"
 #include "app/shell/Plugs.h"
@@ -5,12 +7,16 @@
 #include "framework/base/QMPasteboard.h"
 #include "framework/model/CTempFile.h"
 #include "platform/audio/Devices.h"
+#include "platform/base/Log.h"
 #include "platform/events/Threads.h"
+#include "platform/system/CrashLog.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QDir>
 #include <QUrl>
 #include <csignal>
+#include <cstdio>
+#include <cstring>
 
 static constexpr double MostSecondsToQuit = 10;
 
@@ -22,22 +28,41 @@ static QStringList filesOf(const QStringList &arguments) {
     return localFiles(urls);
 }
 
+static platform::Result<> wakeUps(const QVariantList &dates) {
+    return QMWakeupSchedulerController::sharedInstance().setWakeupDates(dates);
+}
+
 int main(int argc, char **argv) {
+    if (argc == 2 && strcmp(argv[1], "--version") == 0) { // an update asks whether it can run here
+        puts(VELMORA_VERSION);
+        return 0;
+    }
     // Tools and network peers that hang up are reported where we write to them.
     std::signal(SIGPIPE, SIG_IGN);
 
     QMVelmoraApplication application(argc, argv);
-    const QStringList files = filesOf(QMVelmoraApplication::arguments().mid(1));
+    QStringList arguments = QMVelmoraApplication::arguments().mid(1);
+    const bool isHidden = arguments.removeAll("--hidden") > 0; // the scheduler helper starts it so
+    const QStringList files = filesOf(arguments);
     const FirstStart start;
-    if (!start.isThis() && FirstStart::handOver(files))
+    if (!start.isThis() && (isHidden || FirstStart::handOver(files)))
         return 0;
 
+#ifndef VELMORA_SANITIZED
+    if (const auto watched = platform::startCrashLog(); !watched)
+        qCWarning(platform::logger) << "A crash will leave no log:" << watched.error().text;
+#endif
     loadPlugs();
     platform::Devices::shared(); // looks for the sound server while the user looks for a file
     platform::async(CTempFile::CleanTempFiles);
     QObject::connect(&start, &FirstStart::came, &application, &QMVelmoraApplication::open);
-    application.open(files);
-    application.welcome();
+    if (isHidden) {
+        QMRecordingScheduler::sharedInstance().startHidden(wakeUps);
+    } else {
+        application.open(files);
+        application.welcome();
+        QMRecordingScheduler::sharedInstance().start(wakeUps);
+    }
 
     const int status = QMVelmoraApplication::exec();
     QMPasteboard::sharedInstance().clear();

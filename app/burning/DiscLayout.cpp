@@ -1,5 +1,7 @@
 #include "app/burning/DiscLayout.h"
 
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QCoreApplication>
@@ -56,8 +58,8 @@ private:
     }
 
     void finish(int64_t end) {
-        _track.end = end;
-        if (_track.start < end && end <= _length)
+        _track.end = std::min(end, _length);
+        if (_track.start < _track.end)
             _tracks.push_back(_track);
     }
 
@@ -72,6 +74,13 @@ private:
 };
 
 } // namespace
+
+DiscLayout DiscLayout::of(const QMSoundDocument::Contents &contents, const QVariantMap &settings) {
+    const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
+    const QMTrack &track = *contents.tracks.front();
+    return {settings, markers->markers(), track.sound()->quality().rate(),
+            track.offset() + track.sound()->length()};
+}
 
 DiscLayout::DiscLayout(const QVariantMap &wanted, const Markers &original, double rate, int64_t length) :
     settings(wanted) {
@@ -156,6 +165,7 @@ QByteArray DiscLayout::texts(const QString &title, const QString &performer) con
 
 QByteArray DiscLayout::contents(const QString &soundFile) const {
     constexpr int64_t LeadIn = 2 * 75; // of silence, which every disc begins with
+    constexpr int MostIndexPoints = 98;
     const bool hasTexts = settings["hascdtext"].toBool();
     const bool hasIndexPoints = platform::UserDefaults::standard().boolean("QMCreateIndexPoints");
     QByteArray contents = "CD_DA\n";
@@ -174,9 +184,11 @@ QByteArray DiscLayout::contents(const QString &soundFile) const {
             contents += "PREGAP " + time(pause) + '\n';
         contents += "FILE " + quoted(QFile::encodeName(soundFile)) + ' ' + time(place) + ' ' +
                     time(track.sectors()) + '\n';
+        int64_t last = 0;
+        int points = 0;
         for (const int64_t point : track.indexPoints)
-            if (hasIndexPoints && point > 0 && point < track.sectors())
-                contents += "INDEX " + time(point) + '\n';
+            if (hasIndexPoints && point > last && point < track.sectors() && ++points <= MostIndexPoints)
+                contents += "INDEX " + time(last = point) + '\n';
         place += track.sectors();
     }
     return contents;

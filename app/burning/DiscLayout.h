@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/document/QMSoundDocument.h"
 #include "framework/model/QMMarkerList.h"
 
 #include <QVariantMap>
@@ -28,6 +29,8 @@ struct DiscLayout {
     QVariantMap settings;
     std::vector<DiscTrack> tracks;
 
+    /// Of a document with one track, from the beginning of its timeline on.
+    static DiscLayout of(const QMSoundDocument::Contents &contents, const QVariantMap &settings);
     DiscLayout(const QVariantMap &settings, const QMMarkerList::Markers &markers, double rate,
                int64_t length);
 

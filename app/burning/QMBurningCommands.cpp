@@ -18,7 +18,6 @@
 
 #include <QTemporaryDir>
 
-using platform::Error;
 using platform::Result;
 using Contents = QMSoundDocument::Contents;
 
@@ -27,19 +26,13 @@ const platform::CommandTable &QMBurningCommands::commands() const {
     return table;
 }
 
-static DiscLayout layoutOf(const Contents &contents, const QVariantMap &settings) {
-    const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
-    const auto sound = contents.tracks.front()->sound();
-    return {settings, markers->markers(), sound->quality().rate(), sound->length()};
-}
-
 Result<> QMBurningCommands::writeLayout(const Contents &contents, const QVariantMap &settings,
                                         const QString &path, QMProcessing &task) {
-    const DiscLayout layout = layoutOf(contents, settings);
+    const DiscLayout layout = DiscLayout::of(contents, settings);
     const auto &track = contents.tracks.front();
     const auto heard = std::make_shared<QMTrackVolumeReader>(
-        track, QMSoundSelection(0, track->sound()->length()), track->sound()->quality().channels(),
-        QMTrackVolumeReader::Envelopes);
+        track, QMSoundSelection(0, track->offset() + track->sound()->length()),
+        track->sound()->quality().channels(), QMTrackVolumeReader::Envelopes);
     const auto input = QMAudioConverter::convertedTo(
         platform::StreamDescription::interleaved(DiscLayout::Rate, 2, 16), heard);
     const QString soundFile = path + ".wav";
@@ -69,7 +62,7 @@ void QMBurningCommands::burn() {
 static Result<> burnContents(const Contents &contents, const DiscRecorder &recorder,
                              const QVariantMap &settings, QMProcessing &task) {
     const int64_t room = recorder.room();
-    if (room > 0 && layoutOf(contents, settings).sectors() > room)
+    if (room > 0 && DiscLayout::of(contents, settings).sectors() > room)
         return platform::errorWithText(QMBurningCommands::tr("The record is too long for this CD!") + ' ' +
                                        QMBurningCommands::tr("Message for long record."));
     const Result<QString> temporary = platform::temporaryFolder();
@@ -87,12 +80,6 @@ static Result<> burnContents(const Contents &contents, const DiscRecorder &recor
 
 void QMBurningCommands::burn(const DiscRecorder &recorder, const QVariantMap &settings) {
     const auto task = QMTaskController::taskWithName(tr("Burn sound to CD"));
-    const auto document = std::static_pointer_cast<QMSoundDocument>(_document.shared_from_this());
-    platform::async([=] {
-        const std::optional<Contents> contents = document->copyOfContents(task);
-        const Result<> done =
-            contents ? burnContents(*contents, recorder, settings, *task) : Result<>(Error::cancelled());
-        task->stopTask();
-        QMErrorPresenter::presentFailure(done);
-    });
+    _document.exportCopy(
+        task, [=](const Contents &contents) { return burnContents(contents, recorder, settings, *task); });
 }

@@ -28,10 +28,7 @@ QVariantMap QMBurningController::settingsFor(const QMSoundDocument &document) {
 }
 
 QMBurningController::QMBurningController(const QMSoundDocument &document) :
-    QMSettingsDialog("Burning", {}, settingsFor(document)),
-    _markers(document.markers()->markers()),
-    _rate(document.rate()),
-    _length(document.length()) {
+    QMSettingsDialog("Burning", {}, settingsFor(document)), _contents(document.contents()) {
     for (const char *name : {"startColor", "endColor"})
         addMarkerColors(form()->findChild<QComboBox *>(name));
     findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setText(tr("&Burn"));
@@ -65,7 +62,7 @@ const DiscRecorder *QMBurningController::recorder() const {
 bool QMBurningController::validateDialog() {
     if (!QMSettingsDialog::validateDialog())
         return false;
-    const QString problem = DiscLayout(settings(), _markers, _rate, _length).problem();
+    const QString problem = DiscLayout::of(_contents, settings()).problem();
     if (!problem.isEmpty())
         QMErrorPresenter::showMessage(problem, {}, this);
     else

@@ -21,8 +21,6 @@ protected:
 private:
     void showRecorders(const std::vector<DiscRecorder> &recorders);
 
-    const QMMarkerList::Markers _markers;
-    const double _rate;
-    const int64_t _length;
+    const QMSoundDocument::Contents _contents;
     std::vector<DiscRecorder> _recorders;
 };

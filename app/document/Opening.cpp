@@ -39,7 +39,6 @@ bool QMSoundDocument::isOpen() const {
            Documents::shared().all().end();
 }
 
-/// Takes over what it begins with, none of which can be undone.
 /// The sound may lie in a file that anybody could change or take away.
 void QMSoundDocument::keepSamplesOf(const Tracks &tracks) {
     std::vector<QMSoundData> sounds;
@@ -54,6 +53,7 @@ void QMSoundDocument::keepSamplesOf(const Tracks &tracks) {
     });
 }
 
+/// Takes over what it begins with, none of which can be undone.
 void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     keepSamplesOf(tracks);
     _undoManager->setEnabled(false);
@@ -123,8 +123,10 @@ void QMSoundDocument::documentFromSource(const std::shared_ptr<QMAudioSource> &s
 
 std::shared_ptr<QMSoundDocument> QMSoundDocument::documentAtPath(const QString &path, const Tracks &tracks) {
     const auto document = make();
-    if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path))
+    if (const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path)) {
         document->_format = document->_onDisk.format = format;
+        document->_onDisk.isMix = format->mixes(tracks);
+    }
     document->setPath(path);
     document->begin(tracks, {});
     return document;

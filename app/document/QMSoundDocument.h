@@ -55,7 +55,7 @@ public:
     /// Reads the source in the background first. Nothing comes of one that fails or is cancelled.
     static void documentFromSource(const std::shared_ptr<QMAudioSource> &source,
                                    const QMSoundQuality &quality, const QString &name = {});
-    /// Tracks that are already what the file holds.
+    /// Tracks that are already in the file, or their mix.
     static std::shared_ptr<QMSoundDocument> documentAtPath(const QString &path, const Tracks &tracks);
 
     /// The one that the user works in, if it is a sound.
@@ -148,10 +148,11 @@ public:
         std::shared_ptr<const QMSoundFormat> origin; ///< the format that the metadata came with
     };
     Contents contents() const;
-    /// Copies, for a file beside its own, once the edits at work are done. It may have one track only.
-    /// Nothing: the task was cancelled, or the document closed.
-    std::optional<Contents> copyOfContents(const std::shared_ptr<QMTaskController> &task,
-                                           const std::shared_ptr<QMTrack> &only = nullptr);
+    /// Makes something else than its file, in the background and of a copy, once the edits at work are done.
+    /// That may have one track only. Ends the task.
+    using Export = std::function<platform::Result<>(const Contents &)>;
+    void exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
+                    const std::shared_ptr<QMTrack> &only = nullptr);
     static platform::Result<> write(const Contents &contents, const QString &path, const SaveChoice &choice,
                                     QMProcessing &task);
     bool isEdited() const override;

@@ -180,17 +180,19 @@ QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
     return now;
 }
 
-std::optional<QMSoundDocument::Contents>
-QMSoundDocument::copyOfContents(const std::shared_ptr<QMTaskController> &task,
-                                const std::shared_ptr<QMTrack> &only) {
-    std::optional<Contents> copy;
-    waitForEdits(task, [&] {
-        copy = contents();
-        if (only)
-            copy->tracks = {only};
-        copy = copyOf(*copy);
+void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
+                                 const std::shared_ptr<QMTrack> &only) {
+    exportWith([=, this]() -> Result<> { // which holds the document
+        const auto end = qScopeGuard([&] { task->stopTask(); });
+        std::optional<Contents> copy;
+        waitForEdits(task, [&] {
+            copy = contents();
+            if (only)
+                copy->tracks = {only};
+            copy = copyOf(*copy);
+        });
+        return copy ? write(*copy) : Error::cancelled();
     });
-    return copy;
 }
 
 /// Where only tags and markers are new, the rest of the file is copied.

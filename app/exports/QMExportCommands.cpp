@@ -11,12 +11,12 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMFileTaskController.h"
 #include "platform/base/Errors.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QFileInfo>
 #include <QStandardPaths>
 
-using platform::Error;
 using platform::Result;
 using platform::UserDefaults;
 using Contents = QMSoundDocument::Contents;
@@ -92,27 +92,15 @@ void QMExportCommands::askWhere(const QString &title, const QString &addition, c
     panel->open();
 }
 
-/// Does something in the background with a copy of the document, and tells the user what failed.
-template <class Work> static void work(QMSoundDocument &document,
-                                       const std::shared_ptr<QMTaskController> &task,
-                                       const std::shared_ptr<QMTrack> &only, const Work &work) {
-    const auto self = std::static_pointer_cast<QMSoundDocument>(document.shared_from_this());
-    platform::async([=] {
-        const std::optional<Contents> contents = self->copyOfContents(task, only);
-        const Result<> done = contents ? work(*contents) : Result<>(Error::cancelled());
-        task->stopTask();
-        if (!done)
-            platform::inMainAsync(
-                [self, error = done.error()] { QMErrorPresenter::presentError(error, self->window()); });
-    });
-}
-
 void QMExportCommands::write(const Part &part, const QString &path, const SaveChoice &choice) {
+    if (_document.file().isSameFile(FileState::of(path)))
+        _document.noteChange(); // its file won't hold all of it any more
     const auto task = std::make_shared<QMFileTaskController>(path);
     task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
-    work(_document, task, part.track, [=](const Contents &contents) {
+    const auto writePart = [=](const Contents &contents) {
         return QMSoundDocument::write(contentsOf(part.segment(contents), contents), path, choice, *task);
-    });
+    };
+    _document.exportCopy(task, writePart, part.track);
 }
 
 // --- Many files
@@ -133,7 +121,7 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
     const auto task = std::make_shared<QMFileTaskController>(folder);
     task->startTaskWithName(tr("Save sound segments"));
     const bool numbered = UserDefaults::standard().boolean("QMNameTracks");
-    work(_document, task, nullptr, [=, splitting = Splitting::chosen()](const Contents &contents) {
+    _document.exportCopy(task, [=, splitting = Splitting::chosen()](const Contents &contents) {
         const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
         int64_t length = 0;
         for (const auto &track : contents.tracks)
@@ -145,18 +133,27 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
 
 // --- The music library
 
-/// In the folder for music, where nothing is yet.
-static QString pathInLibrary(const QString &title, const QString &extension) {
+/// Beside all that is in the folder for music.
+static Result<> writeToLibrary(const Contents &contents, const QString &title, const SaveChoice &choice,
+                               QMProcessing &task) {
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::MusicLocation));
-    for (int number = 1;; number++) {
-        const QString name = number == 1 ? title : QString("%1-%2").arg(title).arg(number);
-        const QString path = folder.filePath(fileNames({{0, 0, name}}, extension).front());
-        if (!QFileInfo::exists(path))
-            return path;
+    if (!folder.mkpath("."))
+        return platform::lastSystemError();
+    const auto file = platform::FileReplacement::beginIn(folder.path(), "library.m4a");
+    if (!file)
+        return file.error();
+    if (Result<> written = QMSoundDocument::write(contents, file->path(), choice, task); !written)
+        return written;
+    for (std::vector<Segment> songs = {{0, 0, title}};; songs.push_back(songs.front())) {
+        const QString name = fileNames(songs, "m4a").back();
+        const Result<> moved = platform::moveToFreePath(file->path(), folder.filePath(name));
+        if (moved || moved.error().code != EEXIST)
+            return moved;
     }
 }
 
 void QMExportCommands::exportToLibrary() {
+    const auto document = _document.shared_from_this(); // the questions wait, and it may close meanwhile
     const auto fail = [&](const QString &why) {
         QMErrorPresenter::showMessage(tr("Adding the file to iTunes failed"), why, _document.window());
     };
@@ -179,6 +176,10 @@ void QMExportCommands::exportToLibrary() {
         return;
     if (metadata["QMTitle"].toString().isEmpty())
         metadata["QMTitle"] = QFileInfo(_document.displayName()).completeBaseName();
-    const QString path = pathInLibrary(metadata["QMTitle"].toString(), "m4a");
-    write({nullptr, wholeTrack}, path, {format, changesBetween(before, metadata)});
+    const QString title = metadata["QMTitle"].toString();
+    const SaveChoice choice = {format, changesBetween(before, metadata)};
+    const auto task = QMTaskController::taskWithName(tr("Export to iTunes Library"));
+    _document.exportCopy(task, [=](const Contents &copy) {
+        return writeToLibrary(contentsOf(wholeTrack(copy), copy), title, choice, *task);
+    });
 }

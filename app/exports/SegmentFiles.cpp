@@ -1,14 +1,17 @@
 #include "app/exports/SegmentFiles.h"
 
+#include "app/document/TrackEdits.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskMultiSplitter.h"
+#include "framework/services/QMTaskSplitter.h"
 #include "platform/base/Errors.h"
 #include "platform/events/OneOfMany.h"
+#include "platform/system/Files.h"
 #include "platform/system/Trash.h"
 
 #include <QCoreApplication>
 #include <QDir>
-#include <QTemporaryDir>
 #include <atomic>
 
 using platform::Error;
@@ -69,18 +72,42 @@ private:
 
 } // namespace
 
+/// Effects that remember what they have heard, such as echoes, have to work on the whole before it is cut.
+/// They stay as they are where the format keeps them.
+static Result<Contents> withEffectsInSound(Contents document, const QMSoundFormat &format,
+                                           QMProcessing &task) {
+    QMTaskSplitter steps(task, int(document.tracks.size()));
+    for (auto &track : document.tracks) {
+        if (!track->effects().empty() && !format.unfaithfulReasons({track}, {}).isEmpty()) {
+            const auto whole = bounced(track, steps);
+            if (!whole)
+                return whole.error();
+            track = *whole;
+        }
+        steps.startNextTask();
+    }
+    return document;
+}
+
 Result<> writeSegments(const Contents &document, const std::vector<Segment> &segments, const QString &path,
                        const QMSoundDocument::SaveChoice &choice, bool numbered, QMProcessing &task) {
     const QFileInfo place(path);
-    const QTemporaryDir beside(place.path() + "/.velmora-XXXXXX");
-    const QDir files(beside.filePath("files")); // with the permissions of any new folder
-    if (!beside.isValid() || !QDir().mkdir(files.path()))
+    const auto beside = platform::FileReplacement::beginIn(place.path(), place.fileName());
+    const QDir files(beside ? beside->folder() : QString());
+    if (!beside || !QDir().mkdir(files.path()))
         return platform::errorWithText(
             QCoreApplication::translate("SegmentFiles", "The directory %1 could not be created!").arg(path) +
             ' ' +
             QCoreApplication::translate(
                 "SegmentFiles", "Make sure that you have sufficient privileges to write to this location."));
-    if (Result<> written = Writing(document, segments, choice, numbered, task).run(files); !written)
+    const bool hasEffects =
+        std::ranges::any_of(document.tracks, [](const auto &track) { return !track->effects().empty(); });
+    QMTaskSplitter steps(task, {hasEffects ? 1.0 : 0.0, 1.0});
+    const Result<Contents> sound = withEffectsInSound(document, *choice.format, steps);
+    if (!sound)
+        return sound.error();
+    steps.startNextTask();
+    if (Result<> written = Writing(*sound, segments, choice, numbered, steps).run(files); !written)
         return written;
     if (place.exists())
         return platform::replaceAndTrash(files.path(), path);

@@ -58,12 +58,17 @@ static QString cleaned(QString name, const QString &otherwise) {
 
 QStringList fileNames(const std::vector<Segment> &segments, const QString &extension) {
     QStringList names;
+    QSet<QString> taken;        // whatever the case: some disks don't tell letters apart by it
+    QHash<QString, int> counts; // of each name so far
     for (const Segment &segment : segments) {
         const QString name = cleaned(segment.name, QMMarker::nameWithNumber(size_t(names.size()) + 1));
-        QString candidate = name + '.' + extension;
-        for (int number = 1; names.contains(candidate); number++)
-            candidate = QString("%1-%2.%3").arg(name).arg(number).arg(extension);
-        names += candidate;
+        QString candidate;
+        do {
+            const int count = counts[name]++;
+            candidate = count == 0 ? name : name + '-' + QString::number(count);
+        } while (taken.contains(candidate.toCaseFolded()));
+        taken.insert(candidate.toCaseFolded());
+        names += candidate + '.' + extension;
     }
     return names;
 }

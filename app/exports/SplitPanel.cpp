@@ -34,17 +34,19 @@ void SplitPanel::addOptions() {
     auto *rows = qobject_cast<QGridLayout *>(layout());
     rows->addWidget(options, rows->rowCount(), 1);
 
-    // The dialog itself enables its button with each letter, so this has to come later.
+    // The dialog itself changes its button with each letter, so this has to come later.
     for (const auto &changed : {connect(settings, &platform::Settings::changed, this,
-                                        &SplitPanel::showWhetherPossible, Qt::QueuedConnection),
+                                        &SplitPanel::updateButton, Qt::QueuedConnection),
                                 connect(findChild<QLineEdit *>("fileNameEdit"), &QLineEdit::textChanged, this,
-                                        &SplitPanel::showWhetherPossible, Qt::QueuedConnection)})
+                                        &SplitPanel::updateButton, Qt::QueuedConnection)})
         Q_ASSERT(changed);
 }
 
-void SplitPanel::showWhetherPossible() {
+void SplitPanel::updateButton() {
+    QPushButton *button = findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save);
+    button->setText(tr("&Split")); // also where the name is that of a folder, which others would open
     if (Splitting::chosen().segmentsOf(_markers, std::numeric_limits<int64_t>::max()).empty())
-        findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save)->setEnabled(false);
+        button->setEnabled(false);
 }
 
 void SplitPanel::accept() {

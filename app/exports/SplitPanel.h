@@ -19,7 +19,7 @@ protected:
 
 private:
     void addOptions();
-    void showWhetherPossible();
+    void updateButton();
 
     const QMMarkerList::Markers _markers;
 };

@@ -86,18 +86,26 @@ const QMSummary &FileFragment::summary() const {
     if (const QMSummary *known = _summary)
         return *known;
     const std::lock_guard lock(_work);
-    if (!_summary) {
-        constexpr int64_t Most = 1 << 14; // frames, a multiple of those that a summary puts together
-        const int64_t channels = int64_t(_format.channels);
-        std::vector<std::byte> some(size_t(std::min(Most, frames()) * channels * 4));
-        for (int64_t at = 0; at < frames(); at += Most) {
-            const int64_t count = std::min(Most, frames() - at);
-            readData(some.data(), at * channels * 4, count * channels * 4);
-            _found.append({_format.rate, 4, int(channels)}, some.data(), count);
-        }
-        _summary = &_found;
-    }
+    if (!_summary)
+        lookThrough();
     return *_summary;
+}
+
+void FileFragment::lookThrough() const try {
+    constexpr int64_t Most = 1 << 14; // frames, a multiple of those that a summary puts together
+    const int64_t channels = int64_t(_format.channels);
+    std::vector<std::byte> some(size_t(std::min(Most, frames()) * channels * 4));
+    QMSummary found;
+    for (int64_t at = 0; at < frames(); at += Most) {
+        const int64_t count = std::min(Most, frames() - at);
+        readData(some.data(), at * channels * 4, count * channels * 4);
+        found.append({_format.rate, 4, int(channels)}, some.data(), count);
+    }
+    _found = std::move(found);
+    _summary = &_found;
+} catch (const QMStorageError &) {
+    _isUnreadable = true;
+    throw;
 }
 
 void FileFragment::keep() const {
@@ -105,9 +113,19 @@ void FileFragment::keep() const {
     const auto [file, kept] = place();
     if (kept)
         return;
+    try {
+        copy(*file);
+    } catch (const QMStorageError &) {
+        if (!_summary)
+            lookThrough(); // waveforms show it all the same
+        throw;
+    }
+}
+
+void FileFragment::copy(SourceFile &file) const {
     const QMSoundQuality quality(_format.rate, _storedBytes, int(_format.channels));
-    const auto fill = [&, &from = *file](std::byte *to) {
-        read(from, to, 0, frames() * _format.channels, 8 * _storedBytes);
+    const auto fill = [&](std::byte *to) {
+        read(file, to, 0, frames() * _format.channels, 8 * _storedBytes);
     };
     const auto copy = _storedBytes < 4 ? PackedFragment::store(quality, frames(), fill)
                                        : QMDataFragment::store(quality, frames(), fill);

@@ -30,6 +30,7 @@ public:
     bool readIntegers(void *to, int64_t first, int64_t count, int bytes) const override;
     const QMSummary &summary() const override;
     bool isSummarised() const override { return _summary; }
+    bool isUnreadable() const override { return _isUnreadable; }
     void keep() const override;
 
 private:
@@ -39,6 +40,8 @@ private:
     };
     Place place() const;
     void read(SourceFile &file, std::byte *to, int64_t first, int64_t count, int bits) const;
+    void lookThrough() const;
+    void copy(SourceFile &file) const;
 
     const platform::StreamDescription _format;
     const int _storedBytes; ///< of a sample, once it is kept
@@ -50,4 +53,5 @@ private:
     mutable std::mutex _work; ///< who looks through the samples or keeps them
     mutable QMSummary _found;
     mutable std::atomic<const QMSummary *> _summary = nullptr;
+    mutable std::atomic<bool> _isUnreadable = false;
 };

@@ -2,23 +2,27 @@
 #include "app/recording/InputLevels.h"
 #include "app/recording/LengthLabel.h"
 #include "app/recording/QMSoundRecorderDocument.h"
+#include "app/recording/planned/SchedulerWindow.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "platform/desktop/Forms.h"
 
 namespace {
 struct RecordingCommands : platform::CommandTarget {
     const platform::CommandTable &commands() const override {
-        static const auto table =
-            platform::CommandTable().add("recordSoundToFile:", &RecordingCommands::recordSoundToFile);
+        static const auto table = platform::CommandTable()
+                                      .add("recordSoundToFile:", &RecordingCommands::recordSoundToFile)
+                                      .add("scheduler:", &RecordingCommands::showScheduler);
         return table;
     }
     void recordSoundToFile() { QMSoundRecorderDocument::recordSoundToFile(); }
+    void showScheduler() { SchedulerWindow::showScheduler(); }
 };
 } // namespace
 
 void loadRecording() {
     static RecordingCommands commands;
-    QMVelmoraApplication::sharedInstance().delegate("recordSoundToFile:", &commands);
+    for (const char *command : {"recordSoundToFile:", "scheduler:"})
+        QMVelmoraApplication::sharedInstance().delegate(command, &commands);
     platform::addFormClass<GrowingWaveform>("GrowingWaveform");
     platform::addFormClass<InputLevels>("InputLevels");
     platform::addFormClass<LengthLabel>("LengthLabel");

@@ -1,9 +1,9 @@
 #include "app/recording/QMSoundRecorderDocument.h"
 
 #include "app/document/Changes.h"
-#include "app/document/QMSoundDocument.h"
 #include "app/document/QMSoundSaveController.h"
 #include "app/recording/QMRecorderWindow.h"
+#include "app/recording/TakeDocuments.h"
 #include "app/shell/Documents.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -12,7 +12,6 @@
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMFileTaskController.h"
-#include "framework/services/QMUndoManager.h"
 #include "platform/base/Log.h"
 #include "platform/events/Undo.h"
 #include "platform/system/UserDefaults.h"
@@ -366,8 +365,7 @@ bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
 }
 
 void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
-    QVariantMap tags = metadata();
-    tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
+    const QVariantMap tags = tagsOf(*_take, metadata());
     auto *panel = new QMSoundSaveController(tags, format(), _take->tracks(), window());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
@@ -389,8 +387,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
 }
 
 Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind) {
-    QVariantMap tags = metadata();
-    tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
+    const QVariantMap tags = tagsOf(*_take, metadata());
     return [=, tracks = _take->tracks(), format = format(), window = QPointer(window())] {
         const auto task = std::make_shared<QMFileTaskController>(path);
         task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
@@ -406,16 +403,9 @@ void QMSoundRecorderDocument::openSound() {
 }
 
 void QMSoundRecorderDocument::openTake() {
-    const auto tracks = _take->tracks();
-    if (!isEdited() && FileState::of(path()).exists()) {
-        const auto document = QMSoundDocument::documentAtPath(path(), tracks);
-        document->markers()->addMarkers(_take->markers);
-        document->undoManager()->clear();
-        document->setSaved(document->state());
-    } else {
-        QMSoundDocument::documentFromTracks(
-            tracks, QFileInfo(_file.value("name").toString()).completeBaseName(), metadata(), _take->markers);
-    }
+    const bool isInFile = !isEdited() && FileState::of(path()).exists();
+    ::openTake(*_take, isInFile ? path() : QString(),
+               QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());
     close();
 }
 

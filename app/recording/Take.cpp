@@ -33,8 +33,16 @@ Result<> Take::append(const AudioBuffers &channels, int64_t frames) {
 /// When the disk was full, there may be more of the first tracks than of the others.
 QMSoundData Take::data(size_t track) const {
     const int64_t length = _length;
-    const QMSoundData data = _sounds[track].data();
-    return data.length() > length ? data.part(0, length) : data;
+    QMSoundData data = _sounds[track].data();
+    if (data.length() > length)
+        data = data.part(0, length);
+    return _silence > 0 ? QMSoundData::silence(data.quality(), _silence).joined(data) : data;
+}
+
+void Take::beginWithSilence(int64_t frames) {
+    _silence = frames;
+    for (QMMarker &marker : markers)
+        marker.position += frames;
 }
 
 /// So that files with a place for each speaker keep the tracks apart.

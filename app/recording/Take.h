@@ -23,11 +23,15 @@ public:
 
     bool isFinished() const { return _isFinished; }
     const QMSoundQuality &quality() const { return _sounds.front().quality(); } ///< of the first track
-    int64_t length() const { return _length; }
+    int64_t length() const { return _silence + _length; }
     /// What there is by now of a track, the first being the one in front.
     QMSoundData data(size_t track = 0) const;
     /// The same as tracks for a document or a file, each where it is heard.
     std::vector<std::shared_ptr<QMTrack>> tracks() const;
+
+    /// Puts silence before the first frame of a finished one, in place of what could not be heard yet. The
+    /// main thread's.
+    void beginWithSilence(int64_t frames);
 
     std::vector<QMMarker> markers; ///< the main thread's; they count from the take's first frame
 
@@ -35,6 +39,7 @@ private:
     const int _configuration;
     std::deque<QMRecordedData> _sounds; ///< of each track
     std::vector<std::byte> _samples;    ///< of what is being added
-    std::atomic<int64_t> _length = 0;
+    std::atomic<int64_t> _length = 0;   ///< of them
+    int64_t _silence = 0;               ///< frames before that
     std::atomic<bool> _isFinished = false;
 };

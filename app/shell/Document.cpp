@@ -144,23 +144,42 @@ static Result<> resultOf(const std::function<Result<>()> &writing) {
     }
 }
 
+/// All that holds the document leaves the worker's thread: it must not end there.
+static void inBackground(const Document::Writing &writing,
+                         const std::function<void(const Result<> &)> &finish) {
+    platform::async([writing = writing, finish = finish]() mutable {
+        const Result<> written = resultOf(writing);
+        writing = nullptr;
+        platform::inMainAfter(0, [finish = std::exchange(finish, nullptr), written] { finish(written); });
+    });
+}
+
 void Document::write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved) {
     _isSaving = true;
     noteWritten();
-    auto finish = [self = shared_from_this(), path, kind, saved](const Result<> &written,
-                                                                 const FileState &file) {
-        self->finishSave(path, kind, written, file);
+    const auto file = std::make_shared<FileState>();
+    const auto writeAndLook = [=] {
+        const Result<> written = writing();
+        *file = FileState::of(path);
+        return written;
+    };
+    inBackground(writeAndLook, [self = shared_from_this(), path, kind, saved, file](const Result<> &written) {
+        self->finishSave(path, kind, written, *file);
         if (!written && !written.error().isCancelled())
             self->offerAnotherPlace(path, kind, written.error(), saved);
         else if (saved)
             saved(bool(written));
-    };
-    platform::async([writing = writing, path, finish]() mutable {
-        const Result<> written = resultOf(writing);
-        writing = nullptr;
-        // All that holds the document leaves this thread: it must not end here.
-        platform::inMainAfter(
-            0, [finish = std::move(finish), written, file = FileState::of(path)] { finish(written, file); });
+    });
+}
+
+void Document::exportWith(const Writing &writing) {
+    _exports++;
+    inBackground(writing, [self = shared_from_this()](const Result<> &written) {
+        if (--self->_exports == 0)
+            for (const platform::Job &job : std::exchange(self->_whenExported, {}))
+                self->whenSaved(job);
+        if (!written)
+            QMErrorPresenter::presentError(written.error(), self->_window);
     });
 }
 
@@ -241,6 +260,10 @@ void Document::askToLeave(const Answer &mayLeave) {
 }
 
 void Document::decideToLeave() {
+    if (isExporting()) {
+        _whenExported.push_back([self = shared_from_this()] { self->decideToLeave(); });
+        return;
+    }
     if (isWholeInFile()) {
         answerToLeave(true);
         return;

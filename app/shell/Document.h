@@ -79,8 +79,15 @@ public:
     void save(const QString &path, SaveKind kind, const Answer &saved = {});
     bool isSaving() const { return _isSaving; }
 
-    /// Asks whether to save what is not saved. Yes: it is, or the user doesn't want it. Waits for a running
-    /// save.
+    /// What writes something on a worker while the user goes on.
+    using Writing = std::function<platform::Result<>()>;
+    /// Makes something else of the document than its file, side by side with saves and others of the kind.
+    /// The user hears what went wrong.
+    void exportWith(const Writing &writing);
+    bool isExporting() const { return _exports > 0; }
+
+    /// Asks whether to save what is not saved. Yes: it is, or the user doesn't want it. Waits for running
+    /// saves and exports.
     void askToLeave(const Answer &mayLeave);
     /// The same, and then closes it.
     void askToClose(const Answer &closed = {});
@@ -106,8 +113,7 @@ protected:
     /// A window that goes on at this document as its next target.
     virtual QWidget *makeWindow() = 0;
 
-    /// What writes the document as it is now. It runs on a worker while the user goes on.
-    using Writing = std::function<platform::Result<>()>;
+    /// What writes the document as it is now.
     virtual Writing writing(const QString &path, SaveKind kind) = 0;
     /// For a writing that first waits for something: called on the main thread, it says that the document is
     /// written as it is at that moment.
@@ -160,5 +166,7 @@ private:
     State _written; ///< by the save that runs
     bool _isSaving = false;
     std::vector<platform::Job> _whenSaved;
+    int _exports = 0; ///< that are at work
+    std::vector<platform::Job> _whenExported;
     std::vector<Answer> _leaving; ///< who waits for the answer to the question that is open
 };

@@ -175,7 +175,7 @@ struct Documents::Leaving {
     std::function<void(bool)> closed;
 
     bool isDecided(const std::shared_ptr<Document> &document) const {
-        if (document->isSaving())
+        if (document->isSaving() || document->isExporting())
             return false;
         const auto found = decided.find(document);
         return document->isWholeInFile() || (found != decided.end() && found->second == document->state());

@@ -33,5 +33,7 @@ void loadPlugs() {
     LOAD(loadBurning)
     LOAD(loadPrograms)
     LOAD(loadRecording)
+    LOAD(loadUpdates)
+    LOAD(loadCrashes)
     loadBundles(builtInBundles());
 }

@@ -115,23 +115,44 @@ void QMVelmoraApplication::performClose() { activeWindow()->close(); }
 void QMVelmoraApplication::terminate() { quit(); }
 
 bool QMVelmoraApplication::event(QEvent *event) {
-    if (event->type() != QEvent::Quit || Documents::shared().all().empty())
+    const bool mayQuit = _isQuitting || (!_quitGuard && Documents::shared().all().empty());
+    if (event->type() != QEvent::Quit || mayQuit)
         return QApplication::event(event); // which asks the other windows
     event->ignore();
-    Documents::shared().closeAll([](bool closed) {
-        if (closed)
+    askToQuit([this](bool mayQuit) {
+        _isQuitting = mayQuit;
+        if (mayQuit)
             quit();
+        _isQuitting = false;
     });
     return true;
 }
 
+void QMVelmoraApplication::askToQuit(const QuitGuard::Answer &mayQuit) {
+    const auto askDocuments = [this, mayQuit](bool may) {
+        if (!may)
+            return mayQuit(false);
+        Documents::shared().closeAll([this, mayQuit](bool closed) {
+            if (closed && _quitGuard && _quitGuard->holdsQuit()) // it has begun meanwhile
+                askToQuit(mayQuit);
+            else
+                mayQuit(closed);
+        });
+    };
+    if (_quitGuard)
+        _quitGuard->askToQuit(askDocuments);
+    else
+        askDocuments(true);
+}
+
 /// The desktop waits for the answer as long as it takes the user.
 void QMVelmoraApplication::endSession(QSessionManager &session) {
-    const auto &documents = Documents::shared().all();
-    if (std::ranges::none_of(documents, &Document::isEdited) || !session.allowsInteraction())
+    const bool isSafe = std::ranges::none_of(Documents::shared().all(), &Document::isEdited) &&
+                        !(_quitGuard && _quitGuard->holdsQuit());
+    if (isSafe || !session.allowsInteraction())
         return;
     std::optional<bool> mayEnd;
-    Documents::shared().closeAll([&mayEnd](bool closed) { mayEnd = closed; });
+    askToQuit([&mayEnd](bool may) { mayEnd = may; });
     while (!mayEnd)
         processEvents(QEventLoop::WaitForMoreEvents);
     session.release();
@@ -170,6 +191,7 @@ void QMVelmoraApplication::open(const QStringList &files) {
 }
 
 void QMVelmoraApplication::welcome() {
+    Q_EMIT started();
     if (UserDefaults::standard().integer("QMLastOpened") != 0)
         return;
     platform::inMainAfter(SecondsToWelcome, [] {

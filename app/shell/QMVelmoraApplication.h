@@ -7,7 +7,18 @@
 
 #include <QApplication>
 #include <QSessionManager>
+#include <functional>
 #include <optional>
+
+/// A feature whose work would be lost if the editor ended.
+class QuitGuard {
+public:
+    using Answer = std::function<void(bool)>;
+    virtual ~QuitGuard() = default;
+    virtual bool holdsQuit() const = 0; ///< such work is being done
+    /// Asks the user if need be, and answers when the editor may end, as far as this is concerned.
+    virtual void askToQuit(const Answer &mayQuit) = 0;
+};
 
 /// The application object. It does the commands that need no document, as the last on their road.
 class QMVelmoraApplication : public QApplication, public platform::CommandTarget, public QMEditor {
@@ -22,6 +33,9 @@ public:
     /// Has a command of the application done by a feature, which must list it and outlive the application.
     void delegate(const QString &command, platform::CommandTarget *feature);
 
+    /// Asked before the documents when the user quits. It must outlive the application.
+    void setQuitGuard(QuitGuard *guard) { _quitGuard = guard; }
+
     const platform::CommandTable &commands() const override { return _commands; }
     bool validate(platform::CommandItem &item) override;
 
@@ -32,19 +46,23 @@ public:
 
     /// What the user starts the program for: files, or else a window to begin in.
     void open(const QStringList &files);
-    /// Shows the help to a new user.
+    /// Tells that the program has started, and shows the help to a new user.
     void welcome();
     /// Opens a file that the program carries, with what the desktop has for such files.
     void openResource(const QString &name, const QString &extension);
 
-    /// Quitting asks the documents first.
+    /// Quitting asks the guard and the documents first.
     bool event(QEvent *event) override;
     /// An exception that passed through Qt's event loop would end it, and with it all unsaved work. So what
     /// an event's handler lets out becomes an alert here.
     bool notify(QObject *receiver, QEvent *event) override;
 
+Q_SIGNALS:
+    void started(); ///< the user has what the program was started for: features may say something, too
+
 private:
     void performClose();
+    void askToQuit(const QuitGuard::Answer &mayQuit);
     void endSession(QSessionManager &session);
     void followDocuments();
     void guardSession();
@@ -59,5 +77,7 @@ private:
     platform::CommandTable _commands;
     QHash<QString, platform::CommandTarget *> _features; ///< by the command that they do
     std::optional<MainMenu> _mainMenu;
+    QuitGuard *_quitGuard = nullptr;
+    bool _isQuitting = false;                       ///< nobody minds
     std::optional<platform::KeepLoggedIn> _unsaved; ///< while a document is
 };

@@ -39,6 +39,8 @@ public:
     virtual const QMSummary &summary() const { return _summary; }
     /// No: summary() has to read the samples first.
     virtual bool isSummarised() const { return true; }
+    /// Somebody tried to read the samples, and failed: no summary will come.
+    virtual bool isUnreadable() const { return false; }
 
     /// Takes in samples that still lie in a file of the user's, so that nothing that becomes of the file
     /// changes them. Any thread. Throws a QMStorageError when there is no room: then the file stays in use.

@@ -196,7 +196,7 @@ bool QMSoundData::summarise(const std::vector<int64_t> &bounds, QMPeak *peaks, b
             ++first;
         for (auto piece = first; piece != _pieces->end() && piece->start < bounds[i + 1]; ++piece) {
             if (!waits && piece->fragment && !piece->fragment->isSummarised()) {
-                all = false;
+                all = all && piece->fragment->isUnreadable();
                 continue;
             }
             const int64_t from = std::max(bounds[i], piece->start),

@@ -45,7 +45,7 @@ public:
     /// channel; nothing is seen in those outside the sound. Only columns of less than 512 frames read
     /// samples, and throw a QMStorageError if that fails; others see what is up to 511 frames around.
     /// Samples that nobody has looked at yet take a while. Who doesn't wait sees nothing there, and the
-    /// answer is no.
+    /// answer is no as long as there may be more to see later.
     bool summarise(const std::vector<int64_t> &bounds, QMPeak *peaks, bool waits = true) const;
     /// The peak of a range. At a coarser look than single frames it may take in up to 511 frames around.
     QMPeak peak(int channel, int64_t from, int64_t to) const;

@@ -4,11 +4,22 @@
 #include "framework/model/QMSoundData.h"
 #include "platform/events/Threads.h"
 
+#include <QScopeGuard>
 #include <QThread>
 #include <atomic>
 #include <mutex>
+#include <semaphore>
 
 namespace {
+
+/// Half of the cores: the others go on with what the user does meanwhile.
+int mostWorkers() { return std::max(1, QThread::idealThreadCount() / 2); }
+
+/// However many sounds there are, only so many of their fragments are copied at the same time.
+std::counting_semaphore<> &places() {
+    static std::counting_semaphore<> places(mostWorkers());
+    return places;
+}
 
 class Keeping {
 public:
@@ -20,14 +31,17 @@ public:
 
     /// Answers what went wrong first.
     QString run() {
-        // The others go on with what the user does meanwhile.
-        platform::parallel(std::max(1, QThread::idealThreadCount() / 2), [this](int) { work(); });
+        platform::parallel(mostWorkers(), [this](int) { work(); });
         return _failure;
     }
 
 private:
     void work() {
         for (size_t i = _next++; i < _fragments.size(); i = _next++) {
+            if (_fragments[i].expired())
+                continue;
+            places().acquire();
+            const auto leave = qScopeGuard([] { places().release(); });
             try {
                 if (const auto fragment = _fragments[i].lock())
                     fragment->keep();

@@ -22,6 +22,7 @@ namespace {
 
 constexpr int NameBytes = 200; ///< of the target's name in that of its replacement
 constexpr int MostLinks = 40;
+constexpr const char *FolderEnding = ".files";
 
 OpenFile openFile(const QString &path, int flags, mode_t mode = 0) {
     return OpenFile(open(systemPath(path), flags | O_CLOEXEC, mode));
@@ -166,6 +167,12 @@ Result<> moveToFreePath(const QString &from, const QString &to) {
     return rename(old, path) == 0 ? Result<>() : lastSystemError();
 }
 
+Result<> exchangePaths(const QString &a, const QString &b) {
+    if (renameat2(AT_FDCWD, systemPath(a), AT_FDCWD, systemPath(b), RENAME_EXCHANGE) != 0)
+        return lastSystemError();
+    return {};
+}
+
 Result<QByteArray> readFile(const QString &path) {
     const OpenFile file = openFile(path, O_RDONLY);
     if (file < 0)
@@ -220,7 +227,11 @@ Result<FileReplacement> FileReplacement::begin(const QByteArray &target, mode_t 
     return FileReplacement(target, *created, noteUnfinished(*created), std::move(lock));
 }
 
+QString FileReplacement::folder() const { return _path + FolderEnding; }
+
 FileReplacement::~FileReplacement() {
+    if (!_path.isEmpty())
+        QDir(folder()).removeRecursively();
     for (const QString &path : {_path, _note})
         if (!path.isEmpty())
             unlink(systemPath(path));
@@ -236,8 +247,10 @@ void removeUnfinished() {
         const bool isAway = access(systemPath(file.path()), F_OK) != 0; // a disk may come back
         if (isAway || (access(path, F_OK) == 0 && lockFile(file.filePath(), IfFree) < 0))
             continue;
-        if (file.fileName().startsWith(".velmora-"))
+        if (file.fileName().startsWith(".velmora-")) {
+            QDir(file.filePath() + FolderEnding).removeRecursively();
             unlink(path);
+        }
         unlink(QFile::encodeName(note.filePath()));
     }
 }

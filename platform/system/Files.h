@@ -50,6 +50,9 @@ void copyPermissions(const QString &from, const QString &to);
 /// Moves a file on its volume to where nothing is yet: fails with EEXIST otherwise.
 Result<> moveToFreePath(const QString &from, const QString &to);
 
+/// Puts two files or folders of a volume in each other's place, at once. Not all file systems can.
+Result<> exchangePaths(const QString &a, const QString &b);
+
 Result<QByteArray> readFile(const QString &path);
 
 /// Puts new content in the place of a file's old one, as FileReplacement does.
@@ -71,6 +74,8 @@ public:
 
     /// Exists, and is empty at first. Ends like the target's name.
     const QString &path() const { return _path; }
+    /// For several files that are to appear together: whoever makes it moves it away when it is complete.
+    QString folder() const;
 
     /// Makes sure that all is on the disk, then lets it take the target's place.
     Result<> commit();

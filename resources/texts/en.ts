@@ -480,14 +480,6 @@
         <translation>Install a program that shows PDF files.</translation>
     </message>
     <message>
-        <source>Try erasing the content of the folder &apos;Velmora Pro&apos; located in your &apos;Library/Applications Support&apos; folder.</source>
-        <translation>Delete the manual in your data folder, then open the help again.</translation>
-    </message>
-    <message>
-        <source>Make sure that you have the permission to modify your Library folder.</source>
-        <translation>Make sure that you may write to your data folder.</translation>
-    </message>
-    <message>
         <source>Explanation outdated manual</source>
         <translation>Your manual belongs to an older version.</translation>
     </message>
@@ -500,12 +492,8 @@
         <translation>There is a revised manual.</translation>
     </message>
     <message>
-        <source>Trash error</source>
-        <translation>The old version could not be moved to the trash</translation>
-    </message>
-    <message>
-        <source>Move to Downloads</source>
-        <translation>The new version is put into your Downloads folder.</translation>
+        <source>Corrupted version info file.</source>
+        <translation>The update server sent no valid answer.</translation>
     </message>
     <message>
         <source>Install error</source>
@@ -758,6 +746,14 @@
     <message>
         <source>QMGetICY-Desc</source>
         <translation>Titles of radio streams are shown and become markers.</translation>
+    </message>
+    <message>
+        <source>Loading the launch agent failed!</source>
+        <translation>Planned recordings cannot start Velmora Pro</translation>
+    </message>
+    <message>
+        <source>Open in application</source>
+        <translation>No folder: open in a window</translation>
     </message>
     <message>
         <source>Recording in progress!</source>

@@ -1,6 +1,7 @@
 #include "app/batch/BatchRun.h"
 #include "app/batch/QMBatchProcessor.h"
 #include "app/effects/QMNormalizeAction.h"
+#include "app/exports/SegmentFiles.h"
 #include "app/joining/FileJoiner.h"
 #include "app/shell/Plugs.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -55,8 +56,31 @@ static void benchJoining() {
             {});
 }
 
+static void benchSplitting() {
+    const QMSoundDocument::Contents hour = {{trackOfHour()}, {}, nullptr};
+    const QMSoundDocument::SaveChoice flac = {QMSoundFormatManager::sharedInstance().formatForName("FLAC")};
+    const auto task = [] { return QMTaskController::taskWithName("Write"); };
+    const auto check = [](const platform::Result<> &written) {
+        if (!written)
+            qFatal("%s", qPrintable(written.error().text));
+    };
+    std::vector<Segment> minutes;
+    for (int64_t i = 0; i < 60; i++)
+        minutes.push_back({i * 60 * 44100, (i + 1) * 60 * 44100, QString::number(i)});
+    const QString folder = resultFile() + "-parts";
+    compare("Split an hour into 60 FLAC files",
+            [&] {
+                QDir(folder).removeRecursively();
+                check(writeSegments(hour, minutes, folder, flac, false, *task()));
+            },
+            {{"one file", {}, [&] {
+                  check(QMSoundDocument::write(hour, resultFile() + ".flac", flac, *task()));
+              }}});
+}
+
 void benchManyFiles() {
     loadPlugs();
+    benchSplitting();
     benchJoining();
     benchBatch();
 }

@@ -44,11 +44,13 @@
 #include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
+#include "tests/gallery/Planned.h"
 #include "tests/gallery/Radio.h"
 #include "tests/gallery/Recording.h"
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Units.h"
+#include "tests/gallery/Updates.h"
 #include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
@@ -294,6 +296,12 @@ QWidget *preferences(const char *pane) {
         windows, [](QWidget *window) { return dynamic_cast<VLPreferenceWindowController *>(window); });
 }
 
+QWidget *updatesPreferences() {
+    platform::UserDefaults::standard().setValue("QMLastCheckDateDisplay", "2026-12-31 20:11");
+    platform::UserDefaults::standard().setValue("QMLastCheckStatus", "No new version available");
+    return preferences("QMUpdatesPrefsPanel");
+}
+
 QWidget *streamPreferences() {
     tuneIn();
     QWidget *window = preferences("QMStreamsPrefsPanel");
@@ -396,6 +404,9 @@ const struct {
                 {"RecorderSource", recorder<'3'>},
                 {"RecorderFile", recorder<'4'>},
                 {"RecorderTiming", recorder<'5'>},
+                {"Scheduler", scheduler},
+                {"EmptyScheduler", emptyScheduler},
+                {"PlannedRecording", plannedRecording},
                 {"DeviceChooser", deviceChooser},
                 {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},
@@ -406,6 +417,9 @@ const struct {
                 {"StreamPreferences", streamPreferences},
                 {"EditStation", editStation},
                 {"TempFilesPreferences", [] { return preferences("QMTempFilesPrefPane"); }},
+                {"UpdatesPreferences", updatesPreferences},
+                {"UpdateProgress", updateProgress},
+                {"CrashWindow", crashWindow},
                 {"UnitsPreferences", [] { return preferences("QMUnitsPrefsPanel"); }},
                 {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
                 {"AllPreferences", allPreferences}};

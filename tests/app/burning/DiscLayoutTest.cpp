@@ -3,6 +3,7 @@
 #include "app/burning/QMBurningCommands.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/support/Judge.h"
 #include "tests/support/Samples.h"
 
@@ -46,10 +47,44 @@ TEST(DiscLayout, PartsASoundAtItsMarkers) {
          44100,
          {{"One", 1000, 1'000'000, {1018}}}},
         {"without markers it is one", settings(), {}, 44100, {{"Disc", 0, 2'000'000}}},
+        {"what lies behind the sound ends it",
+         settings(),
+         {{"One", 0}, {"Two", 1'000'000}, {"Far", 3'000'000}},
+         44100,
+         {{"One", 0, 1'000'000}, {"Two", 1'000'000, 2'000'000}}},
         {"at another rate", settings(), {{"A", 88200}}, 88200, {{"A", 44100, 1'000'000}}},
     };
     for (const auto &[what, wanted, given, rate, tracks] : cases)
         EXPECT_EQ(DiscLayout(wanted, given, rate, 2'000'000).tracks, tracks) << what;
+}
+
+TEST(DiscLayout, HasAllOfASoundThatBeginsLate) {
+    loadFormats();
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("disc.toc");
+    const auto track = trackOf(steady(100, 600'000));
+    track->setOffset(100'000);
+    const auto markers = std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"One", 0}, {"Two", 294'000}});
+    const QMSoundDocument::Contents contents = {
+        {track}, {{"QMMarkerList", platform::archivedValue(markers)}}, nullptr};
+    ASSERT_TRUE(
+        QMBurningCommands::writeLayout(contents, settings(), path, *QMTaskController::taskWithName("")));
+    const QByteArray sound = outputOf("sox", {path + ".wav", "-t", "raw", "-"});
+    const auto *frames = reinterpret_cast<const int16_t *>(sound.constData());
+    ASSERT_GT(sound.size(), 700'000 * 4);
+    for (const auto &[frame, value] : {std::pair(99'999, 0), {100'000, 100}, {699'999, 100}, {700'000, 0}})
+        EXPECT_EQ(frames[2 * frame], value) << frame;
+}
+
+TEST(DiscLayout, HasNoMoreIndexPointsThanDiscsDo) {
+    platform::UserDefaults::standard().setValue("QMCreateIndexPoints", true);
+    QMMarkerList::Markers markers = {{"Song", 0, 1}};
+    for (int i = 1; i < 300; i++)
+        markers.push_back({"Point", i * 588 * 2 / 3});
+    const QVariantMap wanted = settings({{"allmarkers", false}, {"startColor", 1}, {"endColor", 2}});
+    const QByteArray contents = DiscLayout(wanted, markers, 44100, 1'000'000).contents("a.wav");
+    EXPECT_EQ(contents.count("INDEX"), 98);
+    EXPECT_EQ(contents.count("INDEX 00:00:02\n"), 1);
 }
 
 TEST(DiscLayout, SaysWhatNoDiscCanHave) {

@@ -1,8 +1,12 @@
 #include "app/exports/Segments.h"
 
 #include "app/exports/SegmentFiles.h"
+#include "app/exports/SplitPanel.h"
 #include "tests/app/batch/Files.h"
+#include "tests/support/LateUnit.h"
 
+#include <QDialogButtonBox>
+#include <QPushButton>
 #include <gmock/gmock.h>
 #include <numeric>
 
@@ -53,13 +57,15 @@ TEST(Splitting, GivesEachFileANameOfItsOwn) {
                                          {0, 1, ""},
                                          {0, 1, "..\n"},
                                          {0, 1, "Verse"},
-                                         {0, 1, QString(200, QChar(0x00DC))}},
+                                         {0, 1, QString(200, QChar(0x00DC))},
+                                         {0, 1, "VERSE"}},
                                         "wav");
     EXPECT_EQ(names.mid(0, 3), QStringList({"Verse.wav", "Verse-1.wav", "A-B- live.wav"}));
     EXPECT_EQ(names[5], "Verse-2.wav");
     for (const QString &name : {names[3], names[4]})
         EXPECT_TRUE(name.size() > 4 && !name.startsWith('.')) << name.toStdString();
     EXPECT_LT(names[6].toUtf8().size(), 255);
+    EXPECT_EQ(names[7], "VERSE-3.wav") << "memory cards don't tell letters apart by their case";
 }
 
 class SegmentsTest : public FilesTest {
@@ -96,22 +102,26 @@ TEST_F(SegmentsTest, HaveExactlyTheirFrames) {
 TEST_F(SegmentsTest, AreTheWholeWhenTheyArePutTogether) {
     const std::vector<Segment> segments = {{0, 300, "One"}, {300, 301, "Two"}, {301, 1000, "Two"}};
     const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
-    ASSERT_TRUE(QDir().mkdir(path("Song")));
+    _document.tracks.front()->setEffects({std::make_shared<LateUnit>(100, 1, true)}); // an echo
+    ASSERT_TRUE(wave->writer()->writeTracks(_document.tracks, path("whole.wav"), {}, *_task));
     write("Song/old.wav", 7);
     ASSERT_TRUE(writeSegments(_document, segments, path("Song"), {wave}, true, *_task));
     EXPECT_THAT(names("Song"), ElementsAre("One.wav", "Two-1.wav", "Two.wav"));
-    EXPECT_TRUE(names().isEmpty());
+    EXPECT_EQ(names(), QStringList("whole.wav"));
 
-    std::vector<int16_t> together;
-    for (const char *name : {"Song/One.wav", "Song/Two.wav", "Song/Two-1.wav"}) {
-        QVariantMap metadata;
+    const auto read = [&](const QString &name, QVariantMap &metadata) {
         const auto tracks = wave->reader()->readSoundFromFile(path(name), metadata, *_task);
-        ASSERT_TRUE(tracks);
-        std::ranges::copy(integersOf(tracks->front()->sound()->data()), std::back_inserter(together));
+        return tracks ? integersOf(tracks->front()->sound()->data()) : std::vector<int16_t>();
+    };
+    std::vector<int16_t> together;
+    QVariantMap metadata;
+    for (const char *name : {"Song/One.wav", "Song/Two.wav", "Song/Two-1.wav"}) {
+        std::ranges::copy(read(name, metadata), std::back_inserter(together));
         EXPECT_EQ(metadata["QMTitle"], QFileInfo(name).completeBaseName());
         EXPECT_EQ(metadata["QMTrack"].toString().right(2), "/3");
     }
-    EXPECT_EQ(together, _samples);
+    EXPECT_EQ(together, read("whole.wav", metadata));
+    EXPECT_EQ(together.size(), _samples.size());
 }
 
 TEST_F(SegmentsTest, LeaveNothingWhenTheyFail) {
@@ -127,4 +137,17 @@ TEST_F(SegmentsTest, LeaveNothingWhenTheyFail) {
     const auto nowhere = writeSegments(_document, {{0, 300, "One"}}, path("a/b"), {wave}, false,
                                        *QMTaskController::taskWithName(""));
     EXPECT_FALSE(nowhere);
+}
+
+TEST_F(SegmentsTest, AreNotOfferedToOpenAFolderThatTheyReplace) {
+    write("Song/old.wav", 7);
+    const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
+    SplitPanel panel({}, wave, _document.tracks, {{"a", 100}}, nullptr);
+    panel.setDirectory(path("."));
+    panel.setName("Song");
+    panel.show();
+    QCoreApplication::processEvents();
+    const QPushButton *button = panel.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save);
+    EXPECT_TRUE(button->isEnabled());
+    EXPECT_EQ(button->text(), "&Split");
 }

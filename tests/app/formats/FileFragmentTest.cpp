@@ -4,7 +4,11 @@
 #include "app/formats/QMWaveFormat.h"
 #include "framework/model/SampleKeeping.h"
 #include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/app/formats/FormatTest.h"
+
+#include <csignal>
+#include <sys/resource.h>
 
 class FileFragmentTest : public FormatTest<QMWaveFormat> {
 protected:
@@ -70,10 +74,45 @@ TEST_F(FileFragmentTest, StaysAsItIsWhateverBecomesOfTheFile) {
 TEST_F(FileFragmentTest, TellsWhatCanNoLongerBeRead) {
     outputOf("sox", {"-n", "-r", "8000", "-b", "16", original, "synth", "600", "sine"});
     const QMSoundData data = dataOf(QMWaveFormat(), original);
-    ASSERT_TRUE(QFile::resize(original, 1000));
+    const std::vector<QMPeak> seen = waveform(dataOf(QMWaveFormat(), original));
+    QFile file(original);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    const QByteArray whole = file.readAll();
+    ASSERT_TRUE(file.resize(whole.size() - 1000));
     QString told;
     keepSamples({data}, [&](const QString &why) { told = why; });
     platform::waitForBackground();
     EXPECT_THAT(told.toStdString(), testing::HasSubstr("original.wav"));
     EXPECT_THROW(samples(data), QMStorageError);
+    bool known = false;
+    waveform(data, &known);
+    EXPECT_TRUE(known) << "no view waits for more";
+
+    ASSERT_TRUE(file.seek(0) && file.write(whole) == whole.size() && file.flush());
+    EXPECT_EQ(waveform(data), seen);
+}
+
+TEST_F(FileFragmentTest, IsSeenAlsoWhereThereIsNoRoomToKeepIt) {
+    outputOf("sox", {"-n", "-r", "8000", "-b", "16", original, "synth", "600", "sine"});
+    const std::vector<QMPeak> seen = waveform(dataOf(QMWaveFormat(), original));
+    const QMSoundData data = dataOf(QMWaveFormat(), original);
+
+    platform::UserDefaults &defaults = platform::UserDefaults::standard();
+    const QVariant memory = defaults.value("QMMaxRAMUsage");
+    defaults.setValue("QMMaxRAMUsage", 0);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit little = {1 << 10, limit.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    QString told;
+    keepSamples({data}, [&](const QString &why) { told = why; });
+    platform::waitForBackground();
+    setrlimit(RLIMIT_FSIZE, &limit);
+    defaults.setValue("QMMaxRAMUsage", memory);
+
+    EXPECT_NE(told, "");
+    bool known = false;
+    EXPECT_EQ(waveform(data, &known), seen);
+    EXPECT_TRUE(known);
 }

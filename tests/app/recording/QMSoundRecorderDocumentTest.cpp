@@ -6,14 +6,12 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/app/recording/Alerts.h"
 #include "tests/framework/inputs/Noise.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Judge.h"
 
-#include <QAbstractButton>
-#include <QApplication>
-#include <QMessageBox>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <thread>
@@ -57,27 +55,6 @@ protected:
     void writeLive(const QString &name = "Take.wav") {
         document->file().setValue("writeRealTime", true);
         document->file().setValue("name", name);
-    }
-    /// Presses a button of the alert that is shown. Answers what that said.
-    QString answer(const QString &button) {
-        QMessageBox *alert = nullptr;
-        EXPECT_TRUE(comesTrue([&] {
-            for (QWidget *widget : QApplication::topLevelWidgets())
-                if (auto *box = qobject_cast<QMessageBox *>(widget); box && box->isVisible())
-                    alert = box;
-            return alert;
-        }));
-        if (!alert)
-            return {};
-        const QString text = alert->text();
-        for (QAbstractButton *each : alert->buttons())
-            if (QString(each->text()).remove('&') == button) {
-                each->click();
-                QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which is the answer
-                return text;
-            }
-        ADD_FAILURE() << "no such button: " << button.toStdString();
-        return text;
     }
     std::shared_ptr<QMSoundDocument> opened() {
         return std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().all().back());

@@ -1,5 +1,7 @@
+#include "platform/base/Errors.h"
 #include "tests/app/shell/Note.h"
 
+#include <QThread>
 #include <gmock/gmock.h>
 
 using platform::CommandState;
@@ -150,6 +152,26 @@ TEST_F(DocumentSave, EndsBeforeTheDocumentCloses) {
     EXPECT_FALSE(dialogInFront()) << "what is being saved needs no question";
     mayWrite.release();
     EXPECT_TRUE(comesTrue([&] { return !note->window(); }));
+}
+
+TEST(Document, ClosesWhenItsExportsHaveEnded) {
+    auto note = Note::make();
+    const QThread *endedOn = nullptr;
+    QObject::connect(note.get(), &QObject::destroyed, [&] { endedOn = QThread::currentThread(); });
+    std::counting_semaphore<> mayEnd{0};
+    note->exportWith([&mayEnd, note]() -> platform::Result<> {
+        mayEnd.acquire();
+        return platform::errorWithText("The disk is full.");
+    });
+    bool allClosed = false;
+    Documents::shared().closeAll([&](bool closed) { allClosed = closed; });
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(note->window());
+    note.reset();
+    mayEnd.release();
+    EXPECT_EQ(answer("OK"), "The disk is full.");
+    EXPECT_TRUE(comesTrue([&] { return allClosed && endedOn; }));
+    EXPECT_EQ(endedOn, QThread::currentThread());
 }
 
 TEST_F(DocumentSave, AsksAgainAboutWhatIsChangedWhileItIsToClose) {

@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QMessageBox>
+#include <atomic>
 #include <csignal>
 #include <random>
 #include <thread>
@@ -98,11 +99,15 @@ TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
         for (uint8_t &byte : samples)
             byte = random() % 0x40; // floats above 0, too
         QMRecordedData recording(quality, 700'000);
+        std::vector<QMSoundData> seen;
+        std::atomic<size_t> looks = 0;
         std::thread recorder([&] {
             for (int64_t at = 0; at < 400'000;) {
                 const int64_t count = std::min<int64_t>(random() % 20'000, 400'000 - at);
                 ASSERT_TRUE(recording.append(&samples[size_t(at * quality.sample())], count));
                 at += count;
+                while (looks < 3) // or it is all there before anybody looks
+                    std::this_thread::yield();
             }
         });
         const auto isRight = [&](const QMSoundData &data) {
@@ -112,9 +117,10 @@ TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
                    data.peak(1, 0, data.length()) ==
                        QMSummary(quality, samples.data(), data.length()).peak(1, 0, data.length());
         };
-        std::vector<QMSoundData> seen;
-        while (seen.empty() || seen.back().length() < 400'000)
+        while (seen.empty() || seen.back().length() < 400'000) {
             seen.push_back(recording.data());
+            looks++;
+        }
         recorder.join();
         EXPECT_GT(seen.size(), 2);
         EXPECT_TRUE(isRight(seen[seen.size() / 2]) && isRight(seen.back())) << bytes;

@@ -102,10 +102,11 @@ TEST(Files, TheNextStartRemovesWhatAKilledProgramWasWriting) {
     const pid_t child = fork();
     if (child == 0) {
         const auto left = FileReplacement::begin(folder.filePath("Song.wav"));
-        raise(left ? SIGKILL : SIGABRT);
+        const bool isMade = left && QDir().mkdir(left->folder()) && writeFile(left->folder() + "/a", "a");
+        raise(isMade ? SIGKILL : SIGABRT);
     }
     waitpid(child, nullptr, 0);
-    ASSERT_EQ(allIn(folder.path()).size(), 1);
+    ASSERT_EQ(allIn(folder.path()).size(), 2);
 
     const auto stillWritten = FileReplacement::begin(folder.filePath("Song.wav"));
     ASSERT_TRUE(writeFile(folder.filePath("done"), "done"));

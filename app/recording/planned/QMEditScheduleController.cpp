@@ -1,0 +1,109 @@
+#include "app/recording/planned/QMEditScheduleController.h"
+
+#include "app/recording/planned/PlannedRecording.h"
+#include "app/recording/planned/QMRecordingScheduler.h"
+#include "framework/dialogs/QMLocationController.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/inputs/QMSoundDeviceController.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QPushButton>
+
+static QVariantMap chosenProgram() {
+    const auto programs = QMSoundSourceFactory::forPrograms;
+    return programs ? programs->settings() : QVariantMap();
+}
+
+QMEditScheduleController::QMEditScheduleController(const QVariantMap &schedule) :
+    QMGenericModalController("RecorderSettings"),
+    _device(form()->findChild<QMSoundDeviceController *>()),
+    _program(chosenProgram()) {
+    _settings.setValues(schedule);
+    form()->findChild<QMLocationController *>()->setOriginal(tr("Open in application"));
+    prepareFormats();
+    adjustDeviceController();
+    bindTo(&_settings);
+}
+
+/// The list of programs shows the choice for this recording, which isn't one for others.
+QMEditScheduleController::~QMEditScheduleController() {
+    if (chosenProgram() != _program)
+        QMSoundSourceFactory::forPrograms->setSettings(_program);
+}
+
+// --- The format
+
+std::shared_ptr<const QMSoundFormat> QMEditScheduleController::format() const {
+    return QMSoundFormatManager::sharedInstance().formatForName(_settings.value("formatName").toString());
+}
+
+/// One that is not there any more gives its place to the native one.
+void QMEditScheduleController::prepareFormats() {
+    auto *formats = form()->findChild<QComboBox *>("formatName");
+    for (const auto &format : QMSoundFormatManager::sharedInstance().allWritableFormats())
+        if (format->properties().canRealTime)
+            formats->addItem(format->localizedFormatName(), format->formatName());
+    if (formats->findData(_settings.value("formatName")) < 0)
+        _settings.setValue("formatName", "Velmora");
+    connect(&_settings, &platform::Settings::changed, this, &QMEditScheduleController::showFormat);
+    connect(form()->findChild<QPushButton *>("formatSettings"), &QPushButton::clicked, this,
+            &QMEditScheduleController::doSettings);
+    showFormat();
+}
+
+void QMEditScheduleController::showFormat() {
+    form()
+        ->findChild<QPushButton *>("formatSettings")
+        ->setEnabled(format() && format()->properties().hasSettings);
+}
+
+void QMEditScheduleController::doSettings() {
+    QVariantMap settings = _settings.value("formatSettings").toMap();
+    if (format()->settingsForMetadata(settings, PlannedRecording::qualityOf(_settings.values())))
+        _settings.setValue("formatSettings", settings);
+}
+
+// --- The input
+
+/// One that isn't there now stays the schedule's, unless the user picks another.
+void QMEditScheduleController::adjustDeviceController() {
+    _device->setDirection(QMChannelMap::Input);
+    const QString summary = _settings.value("device").toString();
+    const auto inputs = deviceList(QMChannelMap::Input);
+    const QMDeviceDescription *input = deviceMatching(summary, inputs);
+    _device->select(input ? *input : QMDeviceDescription{{{"id", summary}}, nullptr});
+    const QVariantMap settings = _settings.value("deviceSettings").toMap();
+    if (const QMDeviceDescription *shown = _device->deviceDescription(); shown && !settings.isEmpty())
+        shown->factory->setSettings(settings);
+}
+
+void QMEditScheduleController::takeDevice() {
+    const QMDeviceDescription *device = _device->deviceDescription();
+    if (!device)
+        return;
+    _settings.setValue("device", device->summary());
+    _settings.setValue("deviceSettings", _device->deviceSettings());
+}
+
+// --- The end
+
+bool QMEditScheduleController::validateDialog() {
+    if (!QMGenericModalController::validateDialog())
+        return false;
+    const bool removesOld = platform::UserDefaults::standard().boolean("QMRemoveSchedules");
+    if (removesOld && QMRecordingScheduler::isOver(_settings.values())) {
+        QMErrorPresenter::showMessage(tr("Schedule too recent"), tr("Schedule explanation"), this);
+        return false;
+    }
+    if (_settings.value("fileName").toString().trimmed().isEmpty()) {
+        QMErrorPresenter::showMessage(tr("Select a file first!"), tr("Explanation filename"), this);
+        return false;
+    }
+    takeDevice();
+    return true;
+}
+
+#include "moc_QMEditScheduleController.cpp"

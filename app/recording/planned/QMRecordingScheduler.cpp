@@ -1,0 +1,327 @@
+#include "app/recording/planned/QMRecordingScheduler.h"
+
+#include "app/recording/planned/PlannedRecording.h"
+#include "framework/inputs/QMDeviceDescription.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Dates.h"
+#include "platform/base/Log.h"
+#include "platform/events/Threads.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QEventLoopLocker>
+#include <algorithm>
+
+using namespace std::chrono_literals;
+using platform::UserDefaults;
+using Schedules = std::vector<QVariantMap>;
+
+/// A device listens so long before the first frame is recorded.
+static constexpr auto Preparation = 10s;
+/// The list is looked through at least so often: the machine may have come into another time zone.
+static constexpr auto MostWait = 1min;
+/// Who quits so shortly before a start is asked.
+static constexpr auto Soon = 140s;
+
+/// Nothing ends meanwhile: neither the program, which may have no window, nor the session.
+struct QMRecordingScheduler::Running {
+    QEventLoopLocker program;
+    platform::KeepAwake machine{tr("Recording in progress")};
+    platform::KeepLoggedIn user{tr("Recording in progress")};
+};
+
+QMRecordingScheduler &QMRecordingScheduler::sharedInstance() {
+    static QMRecordingScheduler shared;
+    return shared;
+}
+
+QMRecordingScheduler::QMRecordingScheduler() {
+    connect(&_timer, &platform::ClockTimer::timeout, this, &QMRecordingScheduler::updateTimers);
+}
+
+QMRecordingScheduler::~QMRecordingScheduler() = default;
+
+// --- Dates
+
+/// From the first date, and not from the one before: the 31st comes back after February, and half past two
+/// after the night that lacks it.
+static QDateTime repetition(const QDateTime &first, int repeat, int64_t number) {
+    return repeat == QMRecordingScheduler::Monthly
+               ? first.addMonths(int(number))
+               : first.addDays(repeat == QMRecordingScheduler::Weekly ? 7 * number : number);
+}
+
+QDateTime QMRecordingScheduler::nextDateForSchedule(const QVariantMap &schedule, const QDateTime &moment) {
+    const QDateTime first = schedule["date"].toDateTime().toLocalTime();
+    const int repeat = schedule["repeat"].toInt();
+    if (!first.isValid() || first >= moment || repeat < Daily || repeat > Monthly)
+        return first;
+    const QDate from = first.date(), to = moment.toLocalTime().date();
+    int64_t number = repeat == Monthly ? (to.year() - from.year()) * 12 + to.month() - from.month()
+                                       : from.daysTo(to) / (repeat == Weekly ? 7 : 1);
+    while (repetition(first, repeat, number) < moment)
+        number++;
+    return repetition(first, repeat, number);
+}
+
+/// The first one after a moment. Nothing: there is none.
+static std::optional<QDateTime> startAfter(const QVariantMap &schedule, const QDateTime &moment) {
+    const QDateTime next = QMRecordingScheduler::nextDateForSchedule(schedule, moment.addMSecs(1));
+    return next.isValid() && next > moment ? std::optional(next) : std::nullopt;
+}
+
+bool QMRecordingScheduler::isOver(const QVariantMap &schedule) {
+    const QDateTime next = nextDateForSchedule(schedule);
+    return next.isValid() && next < QDateTime::currentDateTime().addSecs(-4);
+}
+
+// --- The list
+
+Schedules QMRecordingScheduler::schedule() const {
+    Schedules schedules;
+    for (const QVariant &schedule : UserDefaults::standard().value("QMSchedules").toList())
+        schedules.push_back(schedule.toMap());
+    return schedules;
+}
+
+void QMRecordingScheduler::setSchedule(const Schedules &schedules) {
+    UserDefaults::standard().setValue("QMSchedules", QVariantList(schedules.begin(), schedules.end()));
+}
+
+void QMRecordingScheduler::cleanSchedules() {
+    if (!UserDefaults::standard().boolean("QMRemoveSchedules"))
+        return;
+    Schedules schedules = schedule();
+    if (std::erase_if(schedules, [this](const QVariantMap &schedule) {
+            return isOver(schedule) && !scheduleIsRecording(schedule);
+        }))
+        setSchedule(schedules);
+}
+
+QVariantMap QMRecordingScheduler::newSchedule() const {
+    const UserDefaults &defaults = UserDefaults::standard();
+    QVariantMap schedule = defaults.value("QMDefaultSchedule3").toMap();
+    if (schedule.isEmpty())
+        schedule = {{"repeat", Once},
+                    {"duration", 10},
+                    {"durationUnit", 1},
+                    {"rate", 44100.0},
+                    {"depth", 2},
+                    {"configuration", 3},
+                    {"overwrite", false},
+                    {"path", QString()},
+                    {"formatName", "Velmora"},
+                    {"fileName", tr("Filename")}};
+    const QString device = defaultDevice(QMChannelMap::Input).summary();
+    if (schedule["device"] != device)
+        schedule.remove("deviceSettings");
+    schedule["device"] = device;
+    schedule["date"] =
+        platform::roundedDate(QDateTime::currentDateTime(), int(defaults.integer("QMDateRounding")));
+    return schedule;
+}
+
+// --- Starting in time
+
+void QMRecordingScheduler::start(const WakeUps &wakeUps) {
+    _wakeUps = wakeUps;
+    _lock.take();
+    QMVelmoraApplication::sharedInstance().setQuitGuard(this);
+    UserDefaults::standard().observe(this, "QMSchedules", &QMRecordingScheduler::followSchedules);
+    _known = schedule();
+    _preparedUntil = QDateTime::currentDateTime();
+    tellMissed();
+    updateTimers();
+    cleanSchedules();
+}
+
+void QMRecordingScheduler::startHidden(const WakeUps &wakeUps) {
+    _running = std::make_unique<Running>();
+    platform::inMainAfter(0, [this, wakeUps] { start(wakeUps); }); // by then the program can end by itself
+}
+
+/// The dates of the helper are those at which no editor has run.
+void QMRecordingScheduler::tellMissed() {
+    const auto dates = platform::readWakeupDates();
+    if (!dates) {
+        qCWarning(platform::logger) << "Missed recordings aren't known:" << dates.error().text;
+        return;
+    }
+    for (const QDateTime &date : *dates)
+        for (const QVariantMap &schedule : _known)
+            if (date < _preparedUntil && nextDateForSchedule(schedule, date) == date)
+                tellMissed(schedule, date);
+}
+
+void QMRecordingScheduler::tellMissed(const QVariantMap &schedule, const QDateTime &date) {
+    QMErrorPresenter::showMessage(tr("The recording '%1' was missed").arg(schedule["fileName"].toString()),
+                                  tr("The computer was off or asleep at %1.")
+                                      .arg(QLocale().toString(date.toLocalTime(), QLocale::ShortFormat)));
+}
+
+/// Those that are new may begin at once, and those that are gone don't begin any more.
+void QMRecordingScheduler::followSchedules(const platform::Notice &) {
+    const Schedules schedules = schedule();
+    Schedules added = schedules;
+    for (const QVariantMap &known : std::exchange(_known, schedules))
+        if (const auto same = std::ranges::find(added, known); same != added.end())
+            added.erase(same);
+    std::erase_if(_recordings, [&](const auto &recording) {
+        return !recording->hasBegun() && std::ranges::count(schedules, recording->schedule()) == 0;
+    });
+    prepareStarts(added, QDateTime::currentDateTime());
+    updateTimers();
+    Q_EMIT changed();
+}
+
+/// Looks through the list, and waits for when that is due again.
+void QMRecordingScheduler::updateTimers() {
+    const QDateTime now = QDateTime::currentDateTime(), soon = now.addDuration(Preparation);
+    if (_preparedUntil > soon.addDuration(MostWait)) { // the clock was set back
+        std::erase_if(_recordings, [](const auto &recording) { return !recording->hasBegun(); });
+        _preparedUntil = now;
+    }
+    prepareStarts(_known, _preparedUntil);
+    _preparedUntil = std::max(_preparedUntil, soon);
+
+    QDateTime next = now.addDuration(MostWait);
+    for (const QVariantMap &schedule : _known)
+        if (const auto start = startAfter(schedule, _preparedUntil))
+            next = std::min(next, start->addDuration(-Preparation));
+    if (_known.empty())
+        _timer.stop();
+    else
+        _timer.start(next);
+    updateLaunchd();
+    keepRunning();
+}
+
+/// Each start after that moment comes here once. After a sleep there may be several; the last one counts.
+void QMRecordingScheduler::prepareStarts(const Schedules &schedules, const QDateTime &after) {
+    const QDateTime soon = QDateTime::currentDateTime().addDuration(Preparation);
+    for (const QVariantMap &schedule : schedules) {
+        std::optional<QDateTime> start;
+        for (auto next = startAfter(schedule, after); next && *next <= soon;
+             next = startAfter(schedule, *next))
+            start = next;
+        if (start)
+            prepare(schedule, *start);
+    }
+}
+
+void QMRecordingScheduler::prepare(const QVariantMap &schedule, const QDateTime &start) {
+    if (!_lock.take())
+        return; // another editor does it
+    const auto length = int64_t(1000 * PlannedRecording::secondsOf(schedule));
+    if (start.addMSecs(length) < QDateTime::currentDateTime())
+        return tellMissed(schedule, start);
+    auto *recording = _recordings.emplace_back(std::make_unique<PlannedRecording>(schedule, start)).get();
+    connect(recording, &PlannedRecording::changed, this, [this] {
+        updateTimers();
+        Q_EMIT changed();
+    });
+    connect(recording, &PlannedRecording::ended, this,
+            [this, recording](bool isSaved) { recordingEnded(recording, isSaved); });
+}
+
+void QMRecordingScheduler::recordingEnded(PlannedRecording *recording, bool isSaved) {
+    const auto ended = std::ranges::find(_recordings, recording, &std::unique_ptr<PlannedRecording>::get);
+    ended->release()->deleteLater(); // it is telling just now
+    _recordings.erase(ended);
+    Q_EMIT changed();
+    _canQuit = _canQuit && isSaved;
+    if (!holdsQuit())
+        for (const Answer &mayQuit : std::exchange(_leaving, {}))
+            mayQuit(_canQuit);
+    keepRunning();
+}
+
+/// When the helper has to start the editor: also in a new time zone, or when a recording has begun.
+void QMRecordingScheduler::updateLaunchd() {
+    QVariantList dates;
+    for (const QVariantMap &schedule : _known)
+        if (const auto start = startAfter(schedule, QDateTime::currentDateTime()))
+            dates.append(start->toUTC());
+    if (_wakeUpDates == dates)
+        return;
+    _wakeUpDates = dates;
+    if (const platform::Result<> told = _wakeUps(dates); !told) {
+        qCWarning(platform::logger) << "Couldn't update schedule!! Error" << told.error().text;
+        QMErrorPresenter::showMessage(tr("Loading the launch agent failed!"), tr("Launchagent explanation"));
+    }
+}
+
+// --- Ending
+
+Schedules QMRecordingScheduler::dueSoon() {
+    const QDateTime now = QDateTime::currentDateTime(), soon = now.addDuration(Soon);
+    Schedules due;
+    std::ranges::copy_if(_known, std::back_inserter(due), [&](const QVariantMap &schedule) {
+        const auto start = startAfter(schedule, now);
+        return start && *start < soon;
+    });
+    return _lock.take() ? due : Schedules();
+}
+
+/// Without a window the program ends as soon as nothing is to be recorded.
+void QMRecordingScheduler::keepRunning() {
+    if (_recordings.empty() && dueSoon().empty())
+        _running.reset();
+    else if (!_running)
+        _running = std::make_unique<Running>();
+}
+
+PlannedRecording *QMRecordingScheduler::scheduleIsRecording(const QVariantMap &schedule) const {
+    const auto found = std::ranges::find_if(_recordings, [&](const auto &recording) {
+        return recording->isRecording() && recording->schedule() == schedule;
+    });
+    return found == _recordings.end() ? nullptr : found->get();
+}
+
+bool QMRecordingScheduler::holdsQuit() const {
+    return std::ranges::any_of(_recordings, &PlannedRecording::hasBegun);
+}
+
+static void ask(const QString &message, const QString &description, const QuitGuard::Answer &answer) {
+    QMErrorPresenter::showInfo(
+        {.message = message,
+         .description = description,
+         .buttons = {QMRecordingScheduler::tr("No"), QMRecordingScheduler::tr("Yes")},
+         .escape = QMErrorPresenter::First},
+        nullptr, [answer](QMErrorPresenter::Answer button) { answer(button != QMErrorPresenter::First); });
+}
+
+void QMRecordingScheduler::askToQuit(const Answer &mayQuit) {
+    if (std::ranges::none_of(_recordings, &PlannedRecording::isRecording))
+        return holdsQuit() ? stopAll(mayQuit) : askAboutNext(dueSoon(), mayQuit);
+    ask(tr("Recording in progress!"), tr("Explanation recording"), [this, mayQuit](bool quits) {
+        if (quits)
+            stopAll(mayQuit);
+        else
+            mayQuit(false);
+    });
+}
+
+void QMRecordingScheduler::askAboutNext(Schedules due, const Answer &mayQuit) {
+    if (due.empty())
+        return mayQuit(true);
+    due.pop_back();
+    ask(tr("Recording scheduled!"), tr("Scheduled recording"), [this, due, mayQuit](bool quits) {
+        if (quits)
+            askAboutNext(due, mayQuit);
+        else
+            mayQuit(false);
+    });
+}
+
+/// The answer comes when all is saved, or in a window, where the user is asked about it.
+void QMRecordingScheduler::stopAll(const Answer &mayQuit) {
+    if (!holdsQuit())
+        return mayQuit(true);
+    _canQuit = _canQuit || _leaving.empty();
+    _leaving.push_back(mayQuit);
+    for (const auto &recording : _recordings)
+        if (recording->hasBegun())
+            recording->finishToQuit();
+}
+
+#include "moc_QMRecordingScheduler.cpp"

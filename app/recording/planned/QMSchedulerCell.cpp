@@ -1,0 +1,85 @@
+#include "app/recording/planned/QMSchedulerCell.h"
+
+#include "app/recording/planned/QMRecordingScheduler.h"
+#include "framework/controls/ShadedText.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QPainter>
+
+QString QMSchedulerCell::title(const QVariantMap &schedule) {
+    const QFileInfo name(schedule["fileName"].toString());
+    const bool hasExtension =
+        QMSoundFormatManager::sharedInstance().formatForExtension(name.suffix()) != nullptr;
+    return hasExtension ? name.completeBaseName() : name.fileName();
+}
+
+QString QMSchedulerCell::comment(const QVariantMap &schedule) {
+    const QLocale locale;
+    const QDateTime date = schedule["date"].toDateTime().toLocalTime();
+    const QString time = locale.toString(date.time(), locale.timeFormat(QLocale::ShortFormat).remove(":ss"));
+    switch (schedule["repeat"].toInt()) {
+    case QMRecordingScheduler::Daily:
+        return tr("Record daily at %1").arg(time);
+    case QMRecordingScheduler::Weekly:
+        return tr("Record at %1 every %2").arg(time, locale.standaloneDayName(date.date().dayOfWeek()));
+    case QMRecordingScheduler::Monthly:
+        return tr("Record every month at %1").arg(time);
+    default:
+        return tr("Record at %1 on %2").arg(time, locale.toString(date.date(), "d MMM yyyy"));
+    }
+}
+
+static QFont largeFont(const QStyleOptionViewItem &option) {
+    QFont font = option.font;
+    font.setPointSizeF(font.pointSizeF() * 1.2);
+    return font;
+}
+
+static QIcon iconOf(const QVariantMap &schedule) {
+    const auto format =
+        QMSoundFormatManager::sharedInstance().formatForName(schedule["formatName"].toString());
+    const QIcon icon = format ? format->icon() : QIcon();
+    return icon.isNull() ? QApplication::windowIcon() : icon;
+}
+
+void QMSchedulerCell::paint(QPainter *painter, const QStyleOptionViewItem &option,
+                            const QModelIndex &index) const {
+    const QVariantMap schedule = index.data(Role).toMap();
+    option.widget->style()->drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, option.widget);
+    const bool isSelected = option.state & QStyle::State_Selected;
+    const bool isOver = QMRecordingScheduler::nextDateForSchedule(schedule) < QDateTime::currentDateTime();
+    const auto mode = isOver ? QIcon::Disabled : QIcon::Normal;
+    const auto colour = [&](QPalette::ColorRole role) {
+        return option.palette.color(isOver && !isSelected ? QPalette::Disabled : QPalette::Active,
+                                    isSelected ? QPalette::HighlightedText : role);
+    };
+
+    const int height = option.rect.height();
+    iconOf(schedule).paint(painter,
+                           QRect(option.rect.topLeft() + QPoint(5, 3), QSize(height - 6, height - 6)),
+                           Qt::AlignCenter, mode);
+    const QRect texts = option.rect.adjusted(height + 10, 4, -6, -4);
+    const auto draw = [&](const QFont &font, Qt::Alignment alignment, const QString &text) {
+        painter->setFont(font);
+        painter->drawText(texts, int(alignment) | Qt::TextSingleLine,
+                          QFontMetrics(font).elidedText(text, Qt::ElideRight, texts.width()));
+    };
+    painter->save();
+    painter->setPen(colour(QPalette::Text));
+    draw(largeFont(option), Qt::AlignTop, title(schedule));
+    painter->setPen(colour(QPalette::PlaceholderText));
+    draw(option.font, Qt::AlignBottom, comment(schedule));
+    if (QMRecordingScheduler::sharedInstance().scheduleIsRecording(schedule))
+        drawShadedText(*painter, option.rect, tr("Recording in progress"), 20);
+    painter->restore();
+}
+
+QSize QMSchedulerCell::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &) const {
+    const int texts = QFontMetrics(largeFont(option)).height() + option.fontMetrics.height() + 10;
+    return {200, std::max(44, texts)};
+}
+
+#include "moc_QMSchedulerCell.cpp"

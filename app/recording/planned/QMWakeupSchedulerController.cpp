@@ -1,0 +1,76 @@
+#include "app/recording/planned/QMWakeupSchedulerController.h"
+
+#include "platform/base/Errors.h"
+#include "platform/system/ChildTool.h"
+#include "platform/system/Files.h"
+#include "platform/system/WakeupDates.h"
+
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <QTimeZone>
+
+using platform::Result;
+
+QMWakeupSchedulerController &QMWakeupSchedulerController::sharedInstance() {
+    static QMWakeupSchedulerController shared;
+    return shared;
+}
+
+/// Where every desktop looks for what it starts at each login.
+static QString autostartPath() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
+           "/autostart/com.Quillmarsh.VelmoraPro3.VelmoraScheduler.desktop";
+}
+
+/// A path as a desktop entry has it: quoted for its command line, and then again for the entry.
+static QString quoted(QString path) {
+    path.replace(QRegularExpression(R"(([\\"`$]))"), R"(\\1)");
+    path.replace('%', "%%").replace('\\', R"(\\)");
+    return '"' + path + '"';
+}
+
+/// One that is there keeps all but its command: the user may have switched it off.
+static QString autostartEntry(const QString &old, const QString &command) {
+    static const QRegularExpression line("^Exec=.*$", QRegularExpression::MultilineOption);
+    if (const auto found = line.match(old); found.hasMatch())
+        return QString(old).replace(found.capturedStart(), found.capturedLength(), command);
+    return QString("[Desktop Entry]\n"
+                   "Type=Application\n"
+                   "Name=%1\n"
+                   "%2\n"
+                   "NoDisplay=true\n")
+        .arg(QMWakeupSchedulerController::tr("Planned Recordings of Velmora Pro"), command);
+}
+
+Result<> QMWakeupSchedulerController::ensureSchedulerRegistered(const QString &helper) {
+    const QByteArray old = platform::readFile(autostartPath()).value_or(QByteArray());
+    const QString command = "Exec=" + quoted(helper) + ' ' + QTimeZone::systemTimeZoneId();
+    const QByteArray entry = autostartEntry(QString::fromUtf8(old), command).toUtf8();
+    if (entry == old)
+        return {};
+    const QString folder = QFileInfo(autostartPath()).path();
+    if (!QDir().mkpath(folder))
+        return platform::errorWithText(tr("The folder %1 can't be made.").arg(folder));
+    return platform::writeFile(autostartPath(), entry);
+}
+
+Result<> QMWakeupSchedulerController::setWakeupDates(const QVariantList &dates) {
+    if (const auto old = platform::readWakeupDates(); dates.isEmpty() && old && old->isEmpty())
+        return {}; // most users plan nothing
+    if (Result<> written = platform::writeWakeupDates(dates); !written)
+        return written;
+    const auto helper = platform::ChildTool::find("velmora-scheduler");
+    if (dates.isEmpty())
+        QFile::remove(autostartPath());
+    else if (!helper)
+        return helper.error();
+    else if (Result<> registered = ensureSchedulerRegistered(*helper); !registered)
+        return registered;
+    // It takes the place of the one that runs, and ends where there are no dates.
+    if (helper && !QProcess::startDetached(*helper, {QTimeZone::systemTimeZoneId()}))
+        return platform::errorWithText(tr("%1 can't be started.").arg(*helper));
+    return {};
+}

@@ -1,0 +1,65 @@
+#include "app/updates/FileDownload.h"
+
+#include "platform/base/Errors.h"
+#include "platform/events/Threads.h"
+#include "platform/network/Http.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QTimer>
+#include <atomic>
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(FileDownload)
+};
+
+struct State {
+    std::atomic<int64_t> received = 0;
+    std::atomic<bool> cancelled = false;
+};
+
+} // namespace
+
+static platform::Result<> save(const QUrl &url, const QString &path, State &state) {
+    QFile file(path);
+    if (!file.open(QFile::WriteOnly | QFile::Unbuffered))
+        return platform::errorWithText(file.errorString());
+    bool isWritten = true;
+    const auto write = [&](const platform::HttpAnswer &, const QByteArray &piece) {
+        isWritten = file.write(piece) == piece.size();
+        state.received += piece.size();
+        return isWritten;
+    };
+    const auto received = platform::receive({url}, write, [&] { return state.cancelled.load(); });
+    return isWritten ? received : platform::errorWithText(file.errorString());
+}
+
+static QString sizeText(int64_t bytes) {
+    constexpr int64_t MB = 1 << 20;
+    return bytes > MB ? QString::number(double(bytes) / MB, 'f', 1) + Texts::tr("MB")
+                      : QString::number(double(bytes) / 1024, 'f', 0) + Texts::tr("kB");
+}
+
+void downloadFile(const QUrl &url, const QString &path, int64_t announcedBytes,
+                  const DownloadProgress &progress,
+                  const std::function<void(const platform::Result<> &)> &completion) {
+    const auto state = std::make_shared<State>();
+    auto *timer = new QTimer(qApp);
+    timer->callOnTimeout([=] {
+        const int64_t received = state->received;
+        const QString sizes = sizeText(received) + " / " + sizeText(announcedBytes);
+        if (progress(sizes, double(received) / double(announcedBytes)))
+            state->cancelled = true;
+    });
+    timer->start(100);
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, timer, [state] { state->cancelled = true; });
+    platform::async([=] {
+        const platform::Result<> saved = save(url, path, *state);
+        platform::inMainAsync([=] {
+            delete timer;
+            completion(saved);
+        });
+    });
+}

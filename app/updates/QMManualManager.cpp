@@ -1,0 +1,220 @@
+#include "app/updates/QMManualManager.h"
+
+#include "app/updates/FileDownload.h"
+#include "app/updates/VersionInfo.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMTaskController.h"
+#include "platform/base/Errors.h"
+#include "platform/base/PropertyList.h"
+#include "platform/events/Threads.h"
+#include "platform/network/Http.h"
+#include "platform/system/Files.h"
+#include "platform/system/Folders.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QStandardPaths>
+#include <algorithm>
+#include <atomic>
+
+using platform::Result;
+using platform::UserDefaults;
+
+static constexpr int64_t MostBytesOfList = 1 << 20;
+static constexpr const char *AddressKey = "QMManualsURL";
+
+QMManualManager &QMManualManager::sharedInstance() {
+    static QMManualManager manager;
+    return manager;
+}
+
+const platform::CommandTable &QMManualManager::commands() const {
+    static const auto table = platform::CommandTable().add("showHelp:", &QMManualManager::showHelp);
+    return table;
+}
+
+static QString serverAddress() { return UserDefaults::standard().string(AddressKey); }
+
+bool QMManualManager::validate(platform::CommandItem &) {
+    return !serverAddress().isEmpty() || !scanForManual().path.isEmpty();
+}
+
+bool QMManualManager::Manual::isNewerThan(const Manual &other) const {
+    const int order = compareVersions(version, other.version);
+    return order > 0 || (order == 0 && compareVersions(revision, other.revision) > 0);
+}
+
+static QString folderIn(const QString &dataFolder) { return dataFolder + "/VelmoraPro3"; }
+
+/// In each data folder, a list tells the versions of the manuals there.
+static QVariantMap manualsIn(const QString &folder) {
+    const auto list = platform::readFile(folder + '/' + QMManualManager::tr("manualInfo.plist"));
+    return platform::readPropertyList(list.value_or(QByteArray())).value_or(QVariant()).toMap();
+}
+
+QMManualManager::Manual QMManualManager::scanForManual() {
+    QStringList places = QStandardPaths::standardLocations(QStandardPaths::GenericDataLocation);
+    std::ranges::reverse(places); // the user's own comes last
+    places.prepend(QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../share"));
+    const QString name = tr("manual.pdf");
+    Manual best;
+    for (const QString &place : places) {
+        const QVariantMap entry = manualsIn(folderIn(place)).value(name).toMap();
+        const Manual found = {entry.value("version", "0.0").toString(),
+                              entry.value("revision", "1").toString(), folderIn(place) + '/' + name};
+        if (QFileInfo(found.path).isReadable() && (best.path.isEmpty() || found.isNewerThan(best)))
+            best = found;
+    }
+    return best;
+}
+
+void QMManualManager::showHelp() {
+    if (_isDownloading)
+        return QMErrorPresenter::showMessage(tr("The manual is currently being downloaded."));
+    const Manual found = scanForManual();
+    const QString required = UserDefaults::standard().string("QMRequiredManualVersion");
+    const bool isOld = compareVersions(found.version, required) < 0;
+    if (isOld && !serverAddress().isEmpty()) {
+        const bool isMissing = found.path.isEmpty();
+        if (QMErrorPresenter::doContinue(isMissing ? tr("Download manual?") : tr("Update manual?"),
+                                         isMissing ? tr("Explanation download")
+                                                   : tr("Explanation outdated manual")))
+            return installManual();
+    }
+    if (!found.path.isEmpty())
+        launchManualAt(found.path);
+}
+
+void QMManualManager::launchManualAt(const QString &path) {
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+        QMErrorPresenter::showMessage(tr("The help file could not be opened"),
+                                      tr("Make sure that Preview is installed on your system."));
+}
+
+/// Entries that lack something are passed over.
+Result<std::vector<QMManualManager::Offer>> QMManualManager::offersIn(const QByteArray &propertyList) {
+    const auto list = platform::readPropertyList(propertyList);
+    if (!list)
+        return list.error();
+    std::vector<Offer> offers;
+    for (const QVariant &each : list->toList()) {
+        const QVariantMap entry = each.toMap();
+        const Offer offer = {{entry["version"].toString(), entry.value("revision", "1").toString()},
+                             QUrl(entry["url"].toString()),
+                             entry["size"].toLongLong()};
+        if (!offer.manual.version.isEmpty() && platform::isHttp(offer.url) && offer.size > 0)
+            offers.push_back(offer);
+    }
+    return offers;
+}
+
+void QMManualManager::askServer(const std::function<void(const Result<std::vector<Offer>> &)> &completion) {
+    const auto quits = std::make_shared<std::atomic<bool>>(false);
+    QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [quits] { *quits = true; });
+    platform::async([url = QUrl(serverAddress()), completion, quits] {
+        const auto list =
+            platform::download({url}, MostBytesOfList, [&](int64_t, int64_t) { return quits->load(); });
+        const auto offers = list ? offersIn(*list) : list.error();
+        platform::inMainAsync([=] { completion(offers); });
+    });
+}
+
+/// The version that belongs to this program, or else the last of the newer ones.
+void QMManualManager::installManual() {
+    askServer([this](const Result<std::vector<Offer>> &offers) {
+        if (!offers)
+            return QMErrorPresenter::showMessage(tr("An error occured while downloading the manual: "),
+                                                 offers.error().text);
+        const QString required = UserDefaults::standard().string("QMRequiredManualVersion");
+        const Offer *chosen = nullptr;
+        for (const Offer &offer : *offers) {
+            const int order = compareVersions(offer.manual.version, required);
+            if (order >= 0)
+                chosen = &offer;
+            if (order == 0)
+                break;
+        }
+        if (chosen)
+            download(*chosen);
+        else
+            QMErrorPresenter::showMessage(tr("No recent version of the manual could be found on the server."),
+                                          tr("Try again tomorrow."));
+    });
+}
+
+void QMManualManager::checkForRevision() {
+    const Manual installed = scanForManual();
+    if (serverAddress().isEmpty() || installed.path.isEmpty())
+        return;
+    askServer([this, installed](const Result<std::vector<Offer>> &offers) {
+        if (!offers || _isDownloading)
+            return;
+        const auto same = std::ranges::find(*offers, installed.version,
+                                            [](const Offer &offer) { return offer.manual.version; });
+        if (same == offers->end() || !same->manual.isNewerThan(installed))
+            return;
+        QMErrorPresenter::showInfo({.message = tr("Update manual?"),
+                                    .description = tr("Explanation new version"),
+                                    .buttons = {tr("Yes"), tr("No")},
+                                    .icon = QMessageBox::Question},
+                                   nullptr, [this, offer = *same](QMErrorPresenter::Answer answer) {
+                                       if (answer == QMErrorPresenter::First)
+                                           download(offer);
+                                   });
+    });
+}
+
+void QMManualManager::download(const Offer &offer) {
+    if (_isDownloading)
+        return;
+    const Result<QString> file = platform::newTemporaryFile("pdf");
+    if (!file)
+        return QMErrorPresenter::presentError(file.error());
+    const auto task = std::make_shared<QMTaskController>();
+    task->setCanPause(false);
+    task->startTaskWithName(tr("Download manual for Velmora Pro"));
+    _isDownloading = true;
+    const auto progress = [task](const QString &sizes, double fraction) {
+        task->setTaskName(sizes);
+        return task->progressTask(fraction);
+    };
+    downloadFile(offer.url, *file, offer.size, progress, [this, offer, task, path = *file](Result<> done) {
+        _isDownloading = false;
+        task->stopTask();
+        const bool isThere = bool(done);
+        if (isThere)
+            done = install(offer, path);
+        QFile::remove(path);
+        if (done)
+            showHelp();
+        else if (isThere)
+            QMErrorPresenter::showMessage(tr("The manual could not be installed."), done.error().text);
+        else
+            QMErrorPresenter::presentError(done.error());
+    });
+}
+
+/// For this user. The old manual stays until the new one is there.
+Result<> QMManualManager::install(const Offer &offer, const QString &file) {
+    const auto content = platform::readFile(file);
+    if (!content)
+        return content.error();
+    if (!content->startsWith("%PDF-") || content->size() != offer.size)
+        return platform::errorWithText(tr("The server sent something else than the manual."));
+    const QString folder = folderIn(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
+    QVariantMap manuals = manualsIn(folder);
+    manuals[tr("manual.pdf")] =
+        QVariantMap{{"version", offer.manual.version}, {"revision", offer.manual.revision}};
+    const auto list = platform::writePropertyList(manuals, platform::PropertyListForm::Xml);
+    if (!list)
+        return list.error();
+    Result<> done = platform::createPrivateFolder(folder);
+    if (done)
+        done = platform::writeFile(folder + '/' + tr("manual.pdf"), *content);
+    if (done)
+        done = platform::writeFile(folder + '/' + tr("manualInfo.plist"), *list);
+    return done;
+}

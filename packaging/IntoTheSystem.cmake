@@ -1,0 +1,6 @@
+# Puts what the desktop looks for where it looks.
+set(top ${CPACK_TEMPORARY_DIRECTORY})
+file(MAKE_DIRECTORY ${top}/usr/bin)
+file(CREATE_LINK ../../opt/velmora-pro/bin/velmora-pro ${top}/usr/bin/velmora-pro SYMBOLIC)
+file(RENAME ${top}/opt/velmora-pro/share ${top}/usr/share)
+file(REMOVE ${top}/opt/velmora-pro/version) # the package manager looks after updates

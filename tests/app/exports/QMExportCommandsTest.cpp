@@ -1,0 +1,36 @@
+#include "app/document/QMSoundDocument.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/document/KnownFormats.h"
+#include "tests/support/Hands.h"
+#include "tests/support/Samples.h"
+
+#include <QDir>
+#include <QStandardPaths>
+#include <gtest/gtest.h>
+
+void loadExports();
+
+/// WAV files that pass for songs.
+struct SongFormat : QMWaveFormat {
+    QString formatName() const override { return "Song"; }
+    QString defaultExtension() const override { return "m4a"; }
+    QStringList validExtensions() const override { return {"m4a"}; }
+    bool settingsForMetadata(QVariantMap &, const QMSoundQuality &) const override { return true; }
+};
+
+TEST(QMExportCommands, AddsSongsToTheLibraryBesideEachOther) {
+    loadExports();
+    const KnownFormats known{std::make_shared<SongFormat>()};
+    platform::UserDefaults::standard().setValue("QMExportCheckITunes", true);
+    const QDir music(QStandardPaths::writableLocation(QStandardPaths::MusicLocation));
+    ASSERT_FALSE(music.exists());
+
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(steady(1, 1000))});
+    document->setName("Song");
+    for (int song = 0; song < 2; song++) // side by side
+        platform::perform({.command = "exportToLibrary:"}, document.get());
+    EXPECT_TRUE(comesTrue([&] { return !document->isExporting(); }));
+    EXPECT_EQ(music.entryList(QDir::Files | QDir::Hidden, QDir::Name),
+              QStringList({"Song-1.m4a", "Song.m4a"}));
+    document->close();
+}

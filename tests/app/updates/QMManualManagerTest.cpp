@@ -1,0 +1,105 @@
+#include "app/updates/QMManualManager.h"
+
+#include "platform/base/PropertyList.h"
+#include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/WebServer.h"
+
+#include <QApplication>
+#include <QDesktopServices>
+#include <QDir>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QStandardPaths>
+#include <QTextBrowser>
+#include <gtest/gtest.h>
+
+using platform::readFile;
+using platform::UserDefaults;
+
+namespace {
+
+class Manual : public testing::Test {
+protected:
+    Manual() {
+        QDir(folder).removeRecursively();
+        QDesktopServices::setUrlHandler("file", &viewer, "setSource");
+    }
+    ~Manual() override {
+        QDesktopServices::unsetUrlHandler("file");
+        QDir(folder).removeRecursively();
+        UserDefaults::standard().setValue("QMManualsURL", {});
+    }
+
+    void install(const QString &version, const QString &revision, const QByteArray &content) const {
+        ASSERT_TRUE(QDir().mkpath(folder));
+        const QVariantMap manual = {{"version", version}, {"revision", revision}};
+        const auto list = platform::writePropertyList(QVariantMap{{"manual.pdf", manual}});
+        ASSERT_TRUE(platform::writeFile(folder + "/manualInfo.plist", *list));
+        ASSERT_TRUE(platform::writeFile(folder + "/manual.pdf", content));
+    }
+
+    const QString folder =
+        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/VelmoraPro3";
+    QTextBrowser viewer; ///< in place of the desktop's
+};
+
+QVariantMap offer(const WebServer &server, const char *path, const QString &version, const QString &revision,
+                  int size) {
+    return {
+        {"version", version}, {"revision", revision}, {"size", size}, {"url", server.url(path).toString()}};
+}
+
+/// The next alert gets its first button pressed.
+QString agree() {
+    const auto alert = [] { return qobject_cast<QMessageBox *>(QApplication::activeModalWidget()); };
+    EXPECT_TRUE(comesTrue(alert));
+    const QString text = alert()->text();
+    alert()->buttons().constFirst()->click();
+    return text;
+}
+
+} // namespace
+
+TEST_F(Manual, OpensWithoutAServer) {
+    platform::CommandItem help{.command = "showHelp:"};
+    auto &manager = QMManualManager::sharedInstance();
+    EXPECT_FALSE(manager.validate(help));
+    install("3.0", "1", "%PDF- this");
+    EXPECT_TRUE(manager.validate(help));
+    manager.showHelp();
+    EXPECT_EQ(viewer.source().toLocalFile(), folder + "/manual.pdf");
+    ASSERT_TRUE(QFile::remove(folder + "/manual.pdf")); // the list alone is no manual
+    EXPECT_FALSE(manager.validate(help));
+}
+
+/// Revision 10 comes after 9, and what is no manual never takes the place of one.
+TEST_F(Manual, TakesNewRevisionsOnly) {
+    const struct {
+        QByteArray content;
+        QString revision;
+        bool isOffered, isTaken;
+    } cases[] = {{"%PDF- revised", "10", true, true},
+                 {"%PDF- old", "9", false, false},
+                 {"<html>Log in to this network</html>", "10", true, false}};
+    for (const auto &[content, revision, isOffered, isTaken] : cases) {
+        install("3.0", "9", "%PDF- this");
+        const WebServer files({{"/manual", {.content = content}}});
+        const QVariantList offers = {offer(files, "/manual", "3.0", revision, int(content.size()))};
+        const WebServer server({{"/list", {.content = *platform::writePropertyList(offers)}}});
+        UserDefaults::standard().setValue("QMManualsURL", server.url("/list").toString());
+        auto &manager = QMManualManager::sharedInstance();
+        manager.checkForRevision();
+        if (isOffered) {
+            agree();
+            if (isTaken)
+                EXPECT_TRUE(comesTrue([&] { return !viewer.source().isEmpty(); }));
+            else
+                agree(); // that it could not be installed
+        } else {
+            EXPECT_TRUE(comesTrue([&] { return !server.requests().empty(); }));
+        }
+        EXPECT_EQ(readFile(folder + "/manual.pdf"), isTaken ? content : QByteArray("%PDF- this"));
+    }
+}

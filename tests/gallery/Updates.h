@@ -1,0 +1,6 @@
+#pragma once
+
+class QWidget;
+
+QWidget *updateProgress();
+QWidget *crashWindow();

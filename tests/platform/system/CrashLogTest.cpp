@@ -1,0 +1,58 @@
+#include "platform/system/CrashLog.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace platform;
+
+[[gnu::noinline]] static int callWithoutEnd(int depth) {
+    volatile char room[1000] = {char(depth)};
+    return depth < 0 ? 0 : callWithoutEnd(depth + 1) + room[0];
+}
+
+/// In a process of its own, which ends by the signal that it would have without a log.
+static int signalOf(void (*crash)()) {
+    const pid_t process = fork();
+    if (process == 0) {
+        if (startCrashLog())
+            crash();
+        _exit(0);
+    }
+    int status = 0;
+    waitpid(process, &status, 0);
+    return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+}
+
+static QFileInfoList logs() { return QDir(crashLogFolder()).entryInfoList(QDir::Files); }
+
+TEST(CrashLog, TellsHowAProgramCrashed) {
+    const struct {
+        void (*crash)();
+        int signal;
+    } cases[] = {{[] { raise(SIGSEGV); }, SIGSEGV},
+                 {[] { *static_cast<volatile int *>(nullptr) = 1; }, SIGSEGV},
+                 {[] { callWithoutEnd(0); }, SIGSEGV},
+                 {[] { abort(); }, SIGABRT}};
+    for (const auto &[crash, signal] : cases) {
+        EXPECT_EQ(signalOf(crash), signal);
+        ASSERT_EQ(logs().size(), 1);
+        const QString path = logs()[0].filePath(), log = QString::fromUtf8(readCrashLog(path));
+        EXPECT_TRUE(log.contains(QString("Signal:         %1").arg(signal))) << log.toStdString();
+        EXPECT_TRUE(log.contains("test-platform-system")) << log.toStdString();
+        QFile::remove(path);
+    }
+}
+
+TEST(CrashLog, KeepsOnlyWhatTellsOfACrash) {
+    EXPECT_EQ(signalOf([] { abort(); }), SIGABRT);
+    EXPECT_EQ(signalOf([] { raise(SIGKILL); }), SIGKILL);
+    ASSERT_EQ(logs().size(), 2);
+    EXPECT_EQ(readCrashLog(logs()[1].filePath()), "");
+    EXPECT_EQ(signalOf([] {}), 0); // the next start, which is ended, too
+    ASSERT_EQ(logs().size(), 2);
+    EXPECT_NE(readCrashLog(logs()[0].filePath()), "");
+}
