@@ -27,10 +27,11 @@ struct QMSoundDocument::Snapshot : Contents {
     QString path; ///< of the document's file
     OnDisk onDisk;
 
-    /// The file still holds the same sound.
-    bool isOnDisk() const {
-        return onDisk.file.exists() && onDisk.contentNumber == contentNumber &&
-               onDisk.file == FileState::of(path);
+    /// The file still holds the same sound in the chosen way, so that only its tags have to be written.
+    bool isOnDisk(const SaveChoice &choice) const {
+        return choice.format == onDisk.format && choice.changes.isEmpty() &&
+               choice.format->properties().canEditMetadata && onDisk.file.exists() &&
+               onDisk.contentNumber == contentNumber && onDisk.file == FileState::of(path);
     }
 };
 
@@ -51,9 +52,11 @@ QMSoundDocument::Contents QMSoundDocument::contents() const {
 // --- Asking the user
 
 void QMSoundDocument::askToWrite(const Answer &mayWrite) {
-    const QStringList reasons = _format && UserDefaults::standard().boolean("QMCheckFaithfulness")
-                                    ? _format->unfaithfulReasons(_tracks, metadataWithMarkers())
-                                    : QStringList();
+    QStringList reasons;
+    if (_format && UserDefaults::standard().boolean("QMCheckFaithfulness")) {
+        const Snapshot now = {contents(), contentNumber(), path(), _onDisk};
+        reasons = _format->unfaithfulReasons(now.isOnDisk({_format, {}}) ? Tracks() : _tracks, now.metadata);
+    }
     if (reasons.isEmpty())
         return mayWrite(true);
     QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
@@ -196,10 +199,10 @@ void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, 
 Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const SaveChoice &choice,
                                 QMProcessing &task) {
     const QMSoundFormat &format = *choice.format;
-    const bool writesTheSame = choice.format == now.onDisk.format && choice.changes.isEmpty();
-    if (format.properties().canEditMetadata && writesTheSame && now.isOnDisk()) {
+    if (now.isOnDisk(choice)) {
         Result<> written = format.setMetadata(now.metadata, now.path, path, task);
-        if (written || written.error().isCancelled())
+        // Written as a whole, the file would lose what the user wasn't asked about.
+        if (written || written.error().isCancelled() || now.metadata[QMSoundFormat::MoreThanStereo].toBool())
             return written;
     }
     return write(static_cast<const Contents &>(now), path, choice, task);
@@ -218,6 +221,8 @@ void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, co
     if (choice.format != _onDisk.format)
         for (const char *fact : {"QMCodec", "QMBitrate"}) // of the file before
             metadata.remove(fact);
+    if (choice.format != _onDisk.format || onDisk.contentNumber != _onDisk.contentNumber)
+        metadata.remove(QMSoundFormat::MoreThanStereo);
     if (choice.format->properties().keepsMovies && metadata.contains("QMQuickTimeMovie"))
         metadata["QMQuickTimeMovie"] = path; // has the picture now
     metadata["QMFilesize"] = onDisk.file.size;

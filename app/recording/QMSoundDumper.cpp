@@ -1,5 +1,6 @@
 #include "app/recording/QMSoundDumper.h"
 
+#include "app/shell/FileState.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/services/QMFileTaskController.h"
@@ -49,9 +50,9 @@ void QMSoundDumper::run() {
 }
 
 Result<> QMSoundDumper::write() {
-    if (_file.replaces && QFile::exists(_file.path) && !platform::moveToTrash(_file.path))
+    if (_file.replaces && FileState::of(_file.path).exists() && !platform::moveToTrash(_file.path))
         QFile::remove(_file.path);
-    Result<> result = beginFile(QFile::exists(_file.path) ? nextPath() : _file.path);
+    Result<> result = beginFile(FileState::of(_file.path).exists() ? nextPath() : _file.path);
     while (result && !_isGivenUp) {
         const bool isLast = _take->isFinished(); // and no longer grows
         result = writeUpTo(_take->data());
@@ -99,7 +100,7 @@ Result<> QMSoundDumper::writeBlock(int64_t frames) {
 QString QMSoundDumper::nextPath() const {
     const QFileInfo first(_file.path);
     QString next;
-    for (int number = 1; next.isEmpty() || QFile::exists(next); number++)
+    for (int number = 1; next.isEmpty() || FileState::of(next).exists(); number++)
         next = first.dir().filePath(
             QString("%1-%2.%3").arg(first.completeBaseName(), QString::number(number), first.suffix()));
     return next;
@@ -149,7 +150,7 @@ Result<> QMSoundDumper::flush() {
 /// One can go on writing a file that is deleted, and nothing is left in the end. Some encoders make theirs
 /// only when they have something to write.
 Result<> QMSoundDumper::checkPlace() {
-    const bool exists = QFile::exists(_paths.back());
+    const bool exists = FileState::of(_paths.back()).exists();
     if (_isThere && !exists)
         return platform::errorWithText(tr("Another program has moved or deleted it."));
     _isThere = exists;

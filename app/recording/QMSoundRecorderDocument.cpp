@@ -162,7 +162,7 @@ void QMSoundRecorderDocument::startRecording() {
 }
 
 void QMSoundRecorderDocument::askToOverwrite() {
-    if (livePath().isEmpty() || !QFile::exists(livePath()))
+    if (livePath().isEmpty() || !FileState::of(livePath()).exists())
         return plan();
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     const auto answered = [self](QMErrorPresenter::Answer answer) {
@@ -414,7 +414,7 @@ void QMSoundRecorderDocument::openTake() {
     const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // asked for it twice
     if (isClosed || !_hasSound)
         return;
-    const bool isInFile = !isEdited() && QFile::exists(path());
+    const bool isInFile = !isEdited() && FileState::of(path()).exists();
     ::openTake(*_take, isInFile ? path() : QString(),
                QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());
     close();

@@ -80,7 +80,11 @@ public:
     platform::Result<> setMetadata(const QVariantMap &metadata, const QString &path,
                                    const QString &destination, QMProcessing &task) const;
 
-    /// What a file of this kind would lose, as sentences for the user. Nothing: it keeps everything.
+    /// In metadata: the file has more than one sound, or more than two channels, which became one in stereo.
+    static constexpr char MoreThanStereo[] = "QMMoreThanStereo";
+
+    /// What a file of this kind would lose, as sentences for the user. Nothing: it keeps everything. Without
+    /// tracks, its sound stays as it is.
     virtual QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const;
     /// Whether a file holds nothing but the mix of these tracks.
     bool mixes(const Tracks &tracks) const;

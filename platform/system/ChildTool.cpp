@@ -62,10 +62,11 @@ std::vector<char *> pointersTo(QByteArrayList &texts) {
     return pointers;
 }
 
-/// Some arguments are files, whose names may not be UTF-8.
+/// Some arguments are files, or will be. Their names, and those of their folders, may not be UTF-8.
 QByteArray bytesOf(const QString &argument) {
     const QByteArray path = systemPath(argument);
-    return access(path, F_OK) == 0 ? path : argument.toUtf8();
+    const QByteArray folder = path.left(path.lastIndexOf('/') + 1);
+    return access(path, F_OK) == 0 || access(folder, F_OK) == 0 ? path : argument.toUtf8();
 }
 
 /// Where a tool has the end of the pipe by which it learns that the editor has gone.

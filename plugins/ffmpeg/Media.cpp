@@ -57,13 +57,13 @@ QString absolute(const QString &path) { return QFileInfo(path).absoluteFilePath(
 
 } // namespace
 
-Result<Media> Media::read(const QString &path, QMProcessing &task) {
+Result<Media> Media::read(const QString &path, QMProcessing &task, const QStringList &demuxer) {
     const auto tool = findCodecTool("ffprobe");
     if (!tool)
         return tool.error();
     const QStringList wanted = {"-v",           "quiet",         "-print_format",  "json",
                                 "-show_format", "-show_streams", "-show_chapters", "-show_error"};
-    const auto text = textFromTool(*tool, wanted + openingOnly(path), task);
+    const auto text = textFromTool(*tool, wanted + openingOnly(path, demuxer), task);
     if (!text)
         return text.error();
     const QJsonObject said = QJsonDocument::fromJson(text->toUtf8()).object();
@@ -110,9 +110,13 @@ QStringList Media::factArguments() const {
 }
 
 /// An absolute path is never taken for the name of a protocol.
-QStringList openingOnly(const QString &path) {
-    return {"-protocol_whitelist", "file", "-format_whitelist", "mov,aac,asf,caf,wav,w64,ac3,eac3,amr", "-i",
-            absolute(path)};
+QStringList openingOnly(const QString &path, const QStringList &demuxer) {
+    return demuxer + QStringList{"-protocol_whitelist",
+                                 "file",
+                                 "-format_whitelist",
+                                 "mov,aac,asf,caf,wav,w64,ac3,eac3,amr",
+                                 "-i",
+                                 absolute(path)};
 }
 
 QStringList openingChapters(const QString &path) {

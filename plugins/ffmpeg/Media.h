@@ -30,7 +30,9 @@ struct Media {
     QVariantMap tags; ///< in small letters
     double seconds = 0;
 
-    static platform::Result<Media> read(const QString &path, QMProcessing &task);
+    /// As openingOnly().
+    static platform::Result<Media> read(const QString &path, QMProcessing &task,
+                                        const QStringList &demuxer = {});
 
     /// Those that are heard: as far as a film has several, the enabled ones.
     std::vector<Stream> sounds() const;
@@ -40,8 +42,8 @@ struct Media {
 };
 
 /// What ffmpeg and ffprobe get before any other argument. They open nothing but that one file, whatever it
-/// holds and whatever it is called.
-QStringList openingOnly(const QString &path);
+/// holds and whatever it is called. They find out by themselves what it is, unless they get its demuxer.
+QStringList openingOnly(const QString &path, const QStringList &demuxer = {});
 /// The same for a file of chapters that the editor wrote.
 QStringList openingChapters(const QString &path);
 

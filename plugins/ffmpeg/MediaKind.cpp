@@ -102,6 +102,7 @@ MediaKind adts() {
                                            .types = {fourChars("AAC "), fourChars("aac ")}},
                                 .tags = MediaKind::Tags::Adts,
                                 .muxer = {"adts"},
+                                .demuxer = {"-f", "aac"},
                                 .codecs = {codec::Aac},
                                 .recognises = isAdts});
 }

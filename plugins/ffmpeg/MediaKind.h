@@ -16,6 +16,7 @@ struct MediaKind {
     CFormatDescriptor format;
     Tags tags = Tags::None;
     QStringList muxer = {};            ///< how ffmpeg is told to write it
+    QStringList demuxer = {};          ///< the same for reading, where it wouldn't recognise a short file
     std::vector<uint32_t> codecs = {}; ///< the user's choice; the first is proposed
     QString codecKey = {},
             rateKey = {}; ///< where metadata has that choice, and its bit rate in bits a second

@@ -36,11 +36,13 @@ std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) cons
 
 QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
-    const QMSoundQuality quality = tracks.empty() ? QMSoundQuality() : tracks.back()->sound()->quality();
+    if (tracks.empty())
+        return reasons;
+    const QMSoundQuality quality = tracks.back()->sound()->quality();
     const double rate = _kind.rateFor(_kind.format.settingsFor(metadata, quality), quality.rate());
     if (rate != quality.rate())
         reasons += tr("The sample rate will be %L1 Hz.").arg(rate);
-    if (metadata[QMFFMpegReader::MoreThanStereo].toBool())
+    if (metadata[MoreThanStereo].toBool())
         reasons += tr("All sounds and channels of the original will become one sound in stereo.");
     return reasons;
 }

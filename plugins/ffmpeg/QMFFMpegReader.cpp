@@ -123,7 +123,7 @@ struct QMFFMpegReader::Head {
 
 Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVariantMap &metadata,
                                                       QMProcessing &task) const {
-    const Result<Media> media = Media::read(path, task);
+    const Result<Media> media = Media::read(path, task, _kind.demuxer);
     if (!media)
         return media.error();
     const std::vector<Media::Stream> sounds = media->sounds();
@@ -140,7 +140,7 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     if (media->hasPicture())
         metadata["QMQuickTimeMovie"] = QFileInfo(path).absoluteFilePath();
     if (hasMoreThanStereo(*media))
-        metadata[MoreThanStereo] = true;
+        metadata[QMSoundFormat::MoreThanStereo] = true;
     return head;
 }
 
@@ -157,7 +157,7 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     if (!tool)
         return tool.error();
     const QMSoundQuality &quality = head.quality;
-    QStringList arguments = QStringList{"-nostdin", "-v", "error"} + openingOnly(path);
+    QStringList arguments = QStringList{"-nostdin", "-v", "error"} + openingOnly(path, _kind.demuxer);
     arguments += {"-filter_complex", mixOf(head.sounds, head.media.hasPicture())};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
     arguments += {"-ac", QString::number(quality.channels()), "-f", "f32le", "-"};

@@ -10,9 +10,6 @@
 class QMFFMpegReader : public QMSoundFormatReader {
     Q_DECLARE_TR_FUNCTIONS(QMFFMpegReader)
 public:
-    /// In metadata: the file has several sounds, or more than two channels.
-    static constexpr char MoreThanStereo[] = "QMMoreThanStereo";
-
     explicit QMFFMpegReader(const MediaKind &kind) : _kind(kind) {}
 
     platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,

@@ -76,6 +76,8 @@ Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &
 Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
     QMTaskController none;
     const Result<Media> media = Media::read(film, _task ? *_task : none);
+    if (!media && media.error().isCancelled())
+        return media.error();
     if (!media || !media->hasPicture())
         return platform::errorWithText(
             tr("The film “%1”, to whose picture this sound belongs, cannot be read.").arg(film));
@@ -151,7 +153,12 @@ Result<> QMFFMpegWriter::writeSilence() {
     return writeBlock(silence.data(), int64_t(silence.size()));
 }
 
+/// A file without any sound could not be opened again, so an empty one gets a frame of silence.
 Result<> QMFFMpegWriter::endWriteData() {
+    const std::vector<std::byte> frame(size_t(_quality.sample()));
+    if (framesWritten() == _silence)
+        if (Result<> written = writeBlock(frame.data(), int64_t(frame.size())); !written)
+            return written;
     if (needsSilence())
         if (Result<> written = writeSilence(); !written)
             return written;

@@ -6,6 +6,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
+#include "platform/base/FourChars.h"
 #include "tests/bench/Bench.h"
 
 #include <QFile>
@@ -21,14 +22,15 @@ static std::shared_ptr<QMTrack> tenMinutes() {
 }
 
 /// What the editor adds to the time of the tools.
-static void benchCodec(const QString &extension, const Rival &encoder, const Rival &decoder) {
+static void benchCodec(const QString &extension, const Rival &encoder, const Rival &decoder,
+                       const QVariantMap &settings = {}) {
     const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
     const auto task = QMTaskController::taskWithName("Bench");
     const QString saved = resultFile() + '.' + extension;
     const auto track = tenMinutes();
     compare(qPrintable("Save ten minutes as " + extension),
             [&] {
-                if (!format->writer()->writeTracks({track}, saved, {}, *task))
+                if (!format->writer()->writeTracks({track}, saved, settings, *task))
                     qFatal("It could not be saved");
             },
             {encoder});
@@ -59,4 +61,12 @@ void benchCodecTools() {
         {"sh", {"-c", "flac -s -d -c " + raw + flac + " > " + resultFile()}});
     benchCodec("ogg", {"sh", {"-c", feed + "oggenc -Q -r -q 7 - -o " + ogg}},
                {"sh", {"-c", "oggdec -Q -R -o " + resultFile() + " " + ogg}});
+
+    const QString m4a = resultFile() + ".m4a";
+    benchCodec(
+        "m4a",
+        {"sh",
+         {"-c", feed + "ffmpeg -v error -y -f s16le -ar 44100 -ac 2 -i - -c:a alac -sample_fmt s16p " + m4a}},
+        {"sh", {"-c", "ffmpeg -v error -i " + m4a + " -f f32le - > " + resultFile()}},
+        {{"QMAVFormat-m4a-CodecID", qint64(platform::fourChars("alac"))}});
 }

@@ -138,6 +138,17 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
         EXPECT_EQ(platform::readFile(document->path())->endsWith(QByteArray("Title: ") + what), onlyTags)
             << what;
     }
+
+    // What the file has besides stays with its sound.
+    const auto hasMore = [&] { return document->metadata().contains(QMSoundFormat::MoreThanStereo); };
+    QVariantMap metadata = document->metadata();
+    metadata[QMSoundFormat::MoreThanStereo] = true;
+    document->setUndoMetadata(metadata);
+    save(*document);
+    EXPECT_TRUE(hasMore());
+    deleteFrames(*document, 0, 1);
+    save(*document);
+    EXPECT_FALSE(hasMore());
 }
 
 TEST_F(Saving, LeavesNothingOutThatTheUserDoesMeanwhile) {
@@ -322,6 +333,9 @@ TEST_F(Saving, AsksBeforeAFileLosesSomething) {
         EXPECT_EQ(*platform::readFile(document->path()) == before, answer == "Cancel");
         EXPECT_EQ(document->isEdited(), answer == "Cancel");
     }
+    setTitle(*document, "The same sound"); // of which nothing more is lost
+    save(*document);
+    EXPECT_FALSE(document->isEdited());
 }
 
 TEST_F(Saving, EndsWhenAWriterBreaks) {

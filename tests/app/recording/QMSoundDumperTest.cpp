@@ -12,7 +12,9 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <cerrno>
+#include <filesystem>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using namespace testing;
 using platform::Result;
@@ -128,6 +130,17 @@ TEST_F(Dumper, WritesEachKindOfFileThatKeepsUp) {
         EXPECT_TRUE(dumper->isWhole()) << format->formatName().toStdString();
         EXPECT_GT(QFileInfo(dumper->paths().value(0)).size(), 10'000);
     }
+}
+
+TEST_F(Dumper, WritesIntoFoldersWithAnyName) {
+    const QByteArray place = folder.path().toUtf8() + "/\xFC", file = place + "/Take.wav";
+    ASSERT_EQ(mkdir(place, 0700), 0);
+    write(std::make_shared<QMWaveFormat>(), QFile::decodeName("\xFC/Take.wav"));
+    run(2);
+    stop();
+    EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
+    EXPECT_TRUE(dumper->isWhole() && !error);
+    EXPECT_GT(std::filesystem::file_size(file.constData()), 10'000U);
 }
 
 TEST_F(Dumper, TellsWhatFailedAndTheTakeGoesOn) {

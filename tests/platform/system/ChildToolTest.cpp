@@ -11,6 +11,7 @@
 #include <csignal>
 #include <gmock/gmock.h>
 #include <poll.h>
+#include <sys/stat.h>
 
 extern "C" { // which the header itself has only since Debian 12.12
 #include <sys/pidfd.h>
@@ -56,6 +57,16 @@ TEST(ChildTool, ListensToWhatItTells) {
     ASSERT_TRUE(tool->finish());
     EXPECT_EQ(tool->words().size(), 1'000'003);
     EXPECT_TRUE(tool->words().endsWith("end"));
+}
+
+TEST(ChildTool, WritesFilesInFoldersWithAnyName) {
+    const QTemporaryDir folder;
+    const QByteArray place = folder.path().toUtf8() + "/\xFC";
+    ASSERT_EQ(mkdir(place, 0700), 0);
+    const auto tool =
+        ChildTool::start("/bin/touch", {QFile::decodeName(place) + "/new"}, ChildTool::Output::Words);
+    EXPECT_TRUE(tool && (*tool)->finish());
+    EXPECT_EQ(access(place + "/new", F_OK), 0);
 }
 
 TEST(ChildTool, FailsAsTheToolDoes) {

@@ -4,6 +4,7 @@
 
 #include <QComboBox>
 #include <QImage>
+#include <thread>
 
 using platform::Result;
 using testing::HasSubstr;
@@ -63,6 +64,19 @@ TEST_F(QMAVFormatTest, KeepsLengthAndPosition) {
         EXPECT_EQ(loudest(data), rateInFile);
         EXPECT_EQ(markers(), QMMarkerList::Markers({{"Click", rateInFile}}));
     }
+}
+
+TEST_F(QMAVFormatTest, OpensTheShortestSoundsAgain) {
+    for (const char *kind : Kinds)
+        for (const int frames : {0, 1, 500}) {
+            SCOPED_TRACE(testing::Message() << kind << ' ' << frames);
+            use(kind);
+            metadata = {{"QMTitle", "Short"}};
+            QMSoundData data{QMSoundQuality()};
+            saveAndOpen(trackOf(QMSoundData::silence({44100, 2, 2}, frames)), data);
+            EXPECT_EQ(data.length(), std::max(frames, 1));
+            EXPECT_EQ(metadata["QMTitle"], "Short");
+        }
 }
 
 TEST_F(QMAVFormatTest, LosslessCodecsKeepEverySample) {
@@ -171,6 +185,33 @@ TEST_F(QMAVFormatTest, PutsSoundUnderTheOldPicture) {
     }
 }
 
+TEST_F(QMAVFormatTest, LeavesTheOldFileWhenASaveIsCancelled) {
+    const auto tenMinutes = trackOf(QMSoundData::silence({48000, 4, 2}, 600 * 48000));
+    for (const char *kind : {"mp4", "caf", "aac", "wma"}) {
+        use(kind);
+        if (kind == QLatin1String("mp4"))
+            make(Picture + QStringList{"-f", "lavfi", "-i", "sine=d=2:r=48000"});
+        else
+            ASSERT_TRUE(save({clickSound(48000, 2)}));
+        ASSERT_TRUE(open(saved));
+        const QByteArray file = *platform::readFile(saved);
+        const QStringList there = files();
+        for (const int milliseconds : {0, 20, 200}) {
+            SCOPED_TRACE(testing::Message() << kind << ' ' << milliseconds);
+            const auto cancelled = QMTaskController::taskWithName("Save");
+            const std::jthread user([&] {
+                std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+                cancelled->cancel();
+            });
+            const Result<> written = format->writer()->writeTracks({tenMinutes}, saved, metadata, *cancelled);
+            ASSERT_FALSE(written);
+            EXPECT_TRUE(written.error().isCancelled()) << written.error().text.toStdString();
+            EXPECT_TRUE(*platform::readFile(saved) == file);
+            EXPECT_EQ(files(), there);
+        }
+    }
+}
+
 TEST_F(QMAVFormatTest, MixesTheSoundsThatAreHeard) {
     use("mov");
     const QStringList sounds = Picture + QStringList{"-f",   "lavfi", "-i",   "sine=440:d=1:r=22050",
@@ -185,6 +226,7 @@ TEST_F(QMAVFormatTest, MixesTheSoundsThatAreHeard) {
         const auto sound = tracks->front()->sound();
         EXPECT_EQ(sound->length(), int64_t(seconds * sound->quality().rate()));
         EXPECT_FALSE(format->unfaithfulReasons(*tracks, metadata).isEmpty());
+        EXPECT_TRUE(format->unfaithfulReasons({}, metadata).isEmpty()); // for a change of tags alone
     }
 }
 
