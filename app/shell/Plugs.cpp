@@ -27,5 +27,6 @@ void loadPlugs() {
     LOAD(loadAnalysis)
     LOAD(loadBatch)
     LOAD(loadJoining)
+    LOAD(loadRecording)
     loadBundles(builtInBundles());
 }
