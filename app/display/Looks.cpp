@@ -28,6 +28,13 @@ QString gainText(double gain) {
                     : QCoreApplication::translate("Looks", "silent");
 }
 
+QRgb over(QRgb under, const QColor &colour, double strength) {
+    const double part = colour.alphaF() * strength;
+    const auto mix = [part](int a, int b) { return int(std::lround(a + (b - a) * part)); };
+    return qRgb(mix(qRed(under), colour.red()), mix(qGreen(under), colour.green()),
+                mix(qBlue(under), colour.blue()));
+}
+
 void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour) {
     if (peak.low > peak.high)
         return;

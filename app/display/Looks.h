@@ -17,6 +17,9 @@ double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline,
 /// A factor of the volume, in decibels.
 QString gainText(double gain);
 
+/// A colour with another, which may be translucent, over it.
+QRgb over(QRgb under, const QColor &colour, double strength = 1);
+
 /// A column of a small waveform, in which full scale is as high as the column.
 void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour);
 

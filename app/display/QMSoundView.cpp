@@ -28,14 +28,6 @@ static uint16_t channelsOf(const QMSoundSelection &selection) {
 
 static QColor colour(const char *key) { return QMVelmoraController::colorForKey(key); }
 
-/// A colour with another, which may be translucent, over it.
-static QRgb over(QRgb under, const QColor &colour, double strength = 1) {
-    const double part = colour.alphaF() * strength;
-    const auto mix = [part](int a, int b) { return int(std::lround(a + (b - a) * part)); };
-    return qRgb(mix(qRed(under), colour.red()), mix(qGreen(under), colour.green()),
-                mix(qBlue(under), colour.blue()));
-}
-
 QMSoundView::QMSoundView(QWidget *parent) :
     QMScrollableView(parent), _data(QMSoundQuality(44100, 2, 1)), _collector([this] { update(); }) {
     setAttribute(Qt::WA_OpaquePaintEvent);

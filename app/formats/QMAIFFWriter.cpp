@@ -94,6 +94,16 @@ Result<> QMAIFFWriter::endWriteData() {
     return fileResult();
 }
 
+void QMAIFFWriter::writeLengths(int64_t end) {
+    constexpr int Form = 4, Samples = 12; // where their lengths lie: in the file, and before the samples
+    file().SetMarker(Form);
+    file() << quint32(end - Form - 4);
+    file().SetMarker(_samplesStart - Samples);
+    file() << quint32(end - _samplesStart + 8);
+    file().SetMarker(_framesField);
+    file() << quint32((end - _samplesStart) / fileFormat().bytesPerFrame);
+}
+
 Result<> QMAIFFWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
     Cid3Header().ParseFromStream(from); // which may lie in front

@@ -17,6 +17,7 @@ public:
     platform::Result<> copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) override;
 
 private:
+    void writeLengths(int64_t end) override;
     void startForm(quint32 type);
     void writeFormat(quint32 compression);
     /// Whether that many frames, as they come in, would make the file too long.

@@ -173,6 +173,16 @@ Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
     return {};
 }
 
+Result<> QMRingBufferWriter::flush() {
+    if (Result<> before = waitForBlock(); !before)
+        return before;
+    const int64_t end = _file->GetMarker();
+    writeLengths(end);
+    _file->SetMarker(end);
+    _file->WriteBlock(nullptr, end, 0); // what the stream holds back
+    return fileResult();
+}
+
 Result<> QMRingBufferWriter::waitForBlock() {
     _written.wait();
     return _result;

@@ -24,6 +24,7 @@ public:
     ~QMRingBufferWriter() override;
 
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
+    platform::Result<> flush() override;
     platform::Result<> endWrite() override;
 
     /// In place of blocks: all that another file of the same format holds, except its tags, and its markers
@@ -42,6 +43,8 @@ protected:
     /// For the place where their samples begin: fails now if so many of them won't fit on the disk.
     void expectFrames(int64_t frames);
     platform::Result<> waitForBlock(); ///< which the file belongs to until then
+    /// Has the file say that its samples end there, and it with them. May move the marker.
+    virtual void writeLengths(int64_t end) = 0;
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();
     /// To be written with the samples, which startConversion does for new ones.

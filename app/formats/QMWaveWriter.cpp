@@ -147,14 +147,32 @@ Result<> QMWaveWriter::finishForm(int64_t frames, quint32 form) {
         return platform::errorWithCode(code);
     if (isLong)
         writeLongSizes(form == fourChars("BW64") ? "BW64" : "RF64", formEnd, dataBytes, frames);
-    if (_framesChunk) {
-        file().SetMarker(_framesChunk);
-        file() << (isLong ? InSizesChunk : quint32(frames));
-    }
+    writeFrames(frames, isLong);
     file().SetMarker(formEnd);
     if (dataBytes > 0)
         writeTag();
     return fileResult();
+}
+
+void QMWaveWriter::writeLengths(int64_t end) {
+    const int64_t bytes = end - _samplesStart;
+    const bool isLong = end >= LongestWave;
+    if (isLong) {
+        writeLongSizes("RF64", end, bytes, bytes / fileFormat().bytesPerFrame);
+    } else {
+        file().SetMarker(4);
+        file() << quint32(end - 8);
+        file().SetMarker(_samplesStart - 4);
+        file() << quint32(bytes);
+    }
+    writeFrames(bytes / fileFormat().bytesPerFrame, isLong);
+}
+
+void QMWaveWriter::writeFrames(int64_t frames, bool isLong) {
+    if (!_framesChunk)
+        return;
+    file().SetMarker(_framesChunk);
+    file() << (isLong ? InSizesChunk : quint32(frames));
 }
 
 /// The long sizes take the place of the chunk that was kept free for them.

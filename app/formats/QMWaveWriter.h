@@ -14,11 +14,13 @@ public:
     platform::Result<> copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) override;
 
 private:
+    void writeLengths(int64_t end) override;
     void startForm();
     void writeFormat(bool extensible);
     void startSamples(); ///< behind the simple tags
     void putTagBeforeSamples();
     platform::Result<> finishForm(int64_t frames, quint32 form);
+    void writeFrames(int64_t frames, bool isLong);
     void writeLongSizes(const char *form, int64_t formEnd, int64_t dataBytes, int64_t frames);
 
     int64_t _framesChunk = 0; ///< where the number of frames is to be written; 0: nowhere

@@ -230,8 +230,14 @@ void Document::saveInFile(const Answer &saved) {
 
 void Document::askToLeave(const Answer &mayLeave) {
     _leaving.push_back(mayLeave);
-    if (_leaving.size() == 1)
-        whenSaved([self = shared_from_this()] { self->decideToLeave(); });
+    if (_leaving.size() > 1)
+        return;
+    finishWork([self = shared_from_this()](bool finished) {
+        if (finished)
+            self->whenSaved([self] { self->decideToLeave(); });
+        else
+            self->answerToLeave(false);
+    });
 }
 
 void Document::decideToLeave() {

@@ -113,6 +113,9 @@ protected:
     /// written as it is at that moment.
     void noteWritten() { _written = state(); }
 
+    /// What has to come to its end before the user can decide whether to save, such as a recording. No: it is
+    /// to go on, and the document stays open.
+    virtual void finishWork(const Answer &finished) { finished(true); }
     /// Asks before a save in the document's own file whether its format will do.
     virtual void askToWrite(const Answer &mayWrite) { mayWrite(true); }
     /// Tells the user how little its file holds, though it is saved. Empty: the file holds all of it.

@@ -161,7 +161,7 @@ void MainMenu::addMenus() {
                 line,
                 {tr("Record..."), "recordSound:", "Ctrl+Shift+R"},
                 {tr("Record To New Track..."), "recordSoundToTrack:"},
-                {tr("Record To New File..."), "recordSoundToFile:"},
+                {tr("Record To New File..."), "recordSoundToFile:", "Ctrl+Alt+R"},
             });
     addMenu(Effects, tr("Effe&cts"),
             {

@@ -30,5 +30,6 @@ void loadPlugs() {
     LOAD(loadExports)
     LOAD(loadBurning)
     LOAD(loadPrograms)
+    LOAD(loadRecording)
     loadBundles(builtInBundles());
 }

@@ -39,6 +39,9 @@ public:
     /// Whole interleaved frames of that quality. Floats are finite, and lie between -1 and 1 unless
     /// keepsOvershoots. The next block is read meanwhile.
     virtual platform::Result<> writeBlock(const void *samples, int64_t bytes) = 0;
+    /// Between two blocks: other programs can read what has been written so far. Formats that can't do it
+    /// leave it to the end.
+    virtual platform::Result<> flush() { return {}; }
     virtual platform::Result<> endWriteData() = 0;
     /// Closes the file, and tells whether all of it could be written.
     virtual platform::Result<> endWrite() = 0;
@@ -47,6 +50,9 @@ public:
     /// set before startWriteData returns.
     int ditheringLevel() const { return _ditheringLevel; }
     void setDitheringLevel(int bits) { _ditheringLevel = bits; }
+
+    /// Holds floats to what the file can have. What is not a finite number becomes silence.
+    void limit(float *samples, int64_t count) const;
 
 protected:
     /// Yes: floats beyond full scale come to writeBlock as they are, for files whose readers can bear them.
@@ -61,8 +67,6 @@ protected:
 
     /// Gives all that an interleaved source delivers to writeBlock.
     virtual platform::Result<> writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task);
-    /// Holds floats to what the file can have. What is not a finite number becomes silence.
-    void limit(float *samples, int64_t count) const;
 
 private:
     platform::Result<> writeNewFile(const std::shared_ptr<QMAudioSource> &source, const QString &path,

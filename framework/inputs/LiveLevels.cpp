@@ -9,10 +9,13 @@ using namespace std::chrono_literals;
 static constexpr double Moment = 0.035; // seconds
 static constexpr float FullScale = 0.99999F;
 
-static float highest(const float *samples, int64_t frames) {
+float highestSample(const platform::AudioBuffers &channels, int64_t frames) {
     float peak = 0;
-    for (int64_t i = 0; i < frames; i++)
-        peak = std::max(peak, std::abs(samples[i]));
+    for (int channel = 0; channel < channels.count(); channel++) {
+        const auto *samples = channels.samples<const float>(channel);
+        for (int64_t i = 0; i < frames; i++)
+            peak = std::max(peak, std::abs(samples[i]));
+    }
     return peak;
 }
 
@@ -21,8 +24,7 @@ void LiveLevels::measure(const platform::AudioBuffers &channels, const platform:
     const bool isOver = double(_frames) >= Moment * turn.rate;
     for (int i = 0; i < 2; i++) {
         Side &side = _sides[size_t(i)];
-        const float peak =
-            highest(channels.samples<const float>(std::min(i, channels.count() - 1)), turn.frames);
+        const float peak = highestSample(channels.part(std::min(i, channels.count() - 1), 1), turn.frames);
         if (peak > FullScale)
             side.isClipped = true;
         side.next = std::max(side.next, peak);

@@ -5,6 +5,9 @@
 #include <array>
 #include <atomic>
 
+/// The highest sample of all channels, as it lies from 0.
+float highestSample(const platform::AudioBuffers &channels, int64_t frames);
+
 /// How loud live sound is, left and right: measured by the thread that brings it, and seen by others. Each
 /// sample counts, however seldom one looks, as long as that is thirty times a second.
 class LiveLevels {

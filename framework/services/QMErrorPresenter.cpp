@@ -93,6 +93,7 @@ void Alert::addButtons() {
         _buttons += addButton(titles[index], index == escape && titles.size() > 1 ? RejectRole : role);
     }
     setEscapeButton(_buttons[escape]);
+    setDefaultButton(qobject_cast<QPushButton *>(_buttons[0])); // also where it is the way out
 }
 
 Alert::~Alert() {

@@ -32,10 +32,20 @@ Binder::Binder(QWidget *form, Settings *settings) : QObject(form), _settings(set
         if (const QString key = widget->property("settingsKey").toString(); !key.isEmpty())
             bind(widget, key);
         if (const QString key = widget->property("enabledKey").toString(); !key.isEmpty())
-            _switched.push_back({widget, key.startsWith('!') ? key.mid(1) : key, !key.startsWith('!')});
+            _switched.push_back(switchedBy(widget, key));
     }
     connect(settings, &Settings::changed, this, &Binder::show);
     show(QString());
+}
+
+Binder::Switched Binder::switchedBy(QWidget *widget, const QString &key) {
+    if (key.contains('='))
+        return {widget, key.section('=', 0, 0), key.section('=', 1)};
+    return key.startsWith('!') ? Switched{widget, key.mid(1), false} : Switched{widget, key, true};
+}
+
+bool Binder::Switched::isEnabled(const QVariant &value) const {
+    return by.typeId() == QMetaType::Bool ? value.toBool() == by.toBool() : value.toString() == by.toString();
 }
 
 Binder::~Binder() {
@@ -69,7 +79,7 @@ void Binder::show(const QString &key) {
     }
     for (const Switched &switched : _switched)
         if (switched.widget && (key.isEmpty() || key == switched.key))
-            switched.widget->setEnabled(_settings->value(switched.key).toBool() == switched.by);
+            switched.widget->setEnabled(switched.isEnabled(_settings->value(switched.key)));
 }
 
 bool Binder::enter(const QString &key, const Converter &converter, const QVariant &entered) {

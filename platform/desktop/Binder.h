@@ -27,7 +27,8 @@ void addConverter(const QString &name, const Converter &converter);
 ///     settingsValue  the value that a radio button stands for
 ///     converter      the name of what converts between the two
 ///     divisor        for a slider, which counts in whole steps: with 100, its 35 is a value of 0.35
-///     enabledKey     the key that enables a control, or with "!" before it disables it
+///     enabledKey     the key that enables a control, or with "!" before it disables it, or with "=2" behind
+///                    it enables it while that is the value
 ///
 /// A list's entry stands for its data, or else for its index; a list that one can type into holds text. Only
 /// what the user does changes the settings: showing never does, nor does code that fills a list or sets a
@@ -53,9 +54,11 @@ private:
     struct Switched {
         QPointer<QWidget> widget;
         QString key;
-        bool by; ///< the key's value that enables it
+        QVariant by; ///< the key's value that enables it: yes, no, or a text
+        bool isEnabled(const QVariant &value) const;
     };
 
+    static Switched switchedBy(QWidget *widget, const QString &key);
     void bind(QWidget *widget, const QString &key);
     void show(const QString &key);
     bool enter(const QString &key, const Converter &converter, const QVariant &entered);

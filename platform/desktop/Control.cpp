@@ -4,6 +4,7 @@
 
 #include <QButtonGroup>
 #include <QComboBox>
+#include <QDateTimeEdit>
 #include <QDoubleSpinBox>
 #include <QEvent>
 #include <QLabel>
@@ -133,6 +134,27 @@ private:
     bool _showing = false;
 };
 
+/// A date with its time. One that was passed over with the keys counts like one that was chosen.
+class Date : public Control {
+public:
+    Date(QDateTimeEdit *date, const Enter &enter) : Control(date, enter), _date(date) {
+        connect(date, &QDateTimeEdit::dateTimeChanged, this, [this](const QDateTime &time) {
+            if (!_showing)
+                this->enter(time);
+        });
+    }
+
+    void show(const QVariant &value) override {
+        _showing = true;
+        _date->setDateTime(value.toDateTime().toLocalTime());
+        _showing = false;
+    }
+
+private:
+    QDateTimeEdit *_date;
+    bool _showing = false;
+};
+
 class Slider : public Control {
 public:
     Slider(QAbstractSlider *slider, const Enter &enter) :
@@ -250,6 +272,8 @@ Control *Control::of(QWidget *widget, const Enter &enter) {
         return new Number<QSpinBox>(number, enter);
     if (auto *number = qobject_cast<QDoubleSpinBox *>(widget))
         return new Number<QDoubleSpinBox>(number, enter);
+    if (auto *date = qobject_cast<QDateTimeEdit *>(widget))
+        return new Date(date, enter);
     if (auto *slider = qobject_cast<QAbstractSlider *>(widget))
         return new Slider(slider, enter);
     if (auto *line = qobject_cast<QLineEdit *>(widget))

@@ -727,6 +727,14 @@
         <source>QMGetICY-Desc</source>
         <translation>Titles of radio streams are shown and become markers.</translation>
     </message>
+    <message>
+        <source>Recording in progress!</source>
+        <translation>A recording is running</translation>
+    </message>
+    <message>
+        <source>Wait for sound</source>
+        <translation>Waiting for sound</translation>
+    </message>
 </context>
 <context>
     <name>channels</name>

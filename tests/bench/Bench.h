@@ -35,6 +35,7 @@ void benchEffects();
 void benchFilters();
 void benchManyFiles();
 void benchRateConversion();
+void benchRecording();
 void benchRepair();
 void benchTransform();
 void benchWaveFiles();

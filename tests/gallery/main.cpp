@@ -44,6 +44,7 @@
 #include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
+#include "tests/gallery/Recording.h"
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
 #include "tests/gallery/Waveforms.h"
@@ -360,6 +361,11 @@ const struct {
                 {"Sonogram", sonogram},
                 {"SonogramSettings", sonogramSettings},
                 {"SonogramPalettes", sonogramPalettes},
+                {"Recorder", recorder<'1'>},
+                {"RecorderQuality", recorder<'2'>},
+                {"RecorderSource", recorder<'3'>},
+                {"RecorderFile", recorder<'4'>},
+                {"RecorderTiming", recorder<'5'>},
                 {"DeviceChooser", deviceChooser},
                 {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},

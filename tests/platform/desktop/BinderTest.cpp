@@ -5,6 +5,7 @@
 
 #include "ui_PasteOver.h"
 
+#include <QDateTimeEdit>
 #include <QSignalSpy>
 #include <gmock/gmock.h>
 
@@ -147,6 +148,27 @@ TEST_F(BinderTest, TakesAPresetAsAWhole) {
     EXPECT_EQ(ui.amount->value(), -20);
     EXPECT_FALSE(ui.amount->isEnabled());
     EXPECT_FALSE(ui.beats->isChecked() || ui.seconds->isChecked()) << "there is no button for 5";
+}
+
+TEST(Binder, KnowsDatesThatOneValueEnables) {
+    QWidget form;
+    auto *date = new QDateTimeEdit(&form);
+    date->setDisplayFormat("yyyy-MM-dd HH:mm");
+    date->setProperty("settingsKey", "date");
+    date->setProperty("enabledKey", "type=1");
+    const QDateTime noon(QDate(2026, 6, 24), QTime(12, 0, 30));
+    DictionarySettings settings;
+    settings.setValues({{"type", 1}, {"date", noon.toUTC()}});
+    const Binder binder(&form, &settings);
+    EXPECT_EQ(date->text(), "2026-06-24 12:00");
+    EXPECT_EQ(settings.value("date").toDateTime(), noon) << "what isn't shown stays";
+    EXPECT_TRUE(date->isEnabled());
+
+    date->setSelectedSection(QDateTimeEdit::HourSection);
+    QTest::keyClick(date, Qt::Key_Up);
+    EXPECT_EQ(settings.value("date").toDateTime(), noon.addSecs(3600));
+    settings.setValue("type", 2);
+    EXPECT_FALSE(date->isEnabled());
 }
 
 TEST(Binder, KnowsTextListsAndKeysThatDisable) {

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "framework/inputs/QMRecorderSource.h"
+#include "platform/events/Notifications.h"
+
+#include <QTimer>
+#include <QWidget>
+#include <array>
+
+class QMDisplaySlider;
+class QMRedButton;
+class QMSoundLevelIndicator;
+class QToolButton;
+
+/// How loud an input is, with the highest level since the user last clicked on it, and the input's volumes
+/// where it has some.
+class InputLevels : public QWidget {
+    Q_OBJECT
+public:
+    explicit InputLevels(QWidget *parent = nullptr);
+
+    void setSource(const std::shared_ptr<QMRecorderSource> &source); ///< null: it is silent
+
+    /// A level or a peak, 25 being full scale: "-6.3 dB".
+    static QString textForLevel(double level);
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    struct Side {
+        QMSoundLevelIndicator *meter;
+        QMRedButton *peakButton;
+        QMDisplaySlider *volume;
+        float peak = 0;
+    };
+    Side makeSide(int side);
+    void showLevels();
+    void showPeak(Side &side, float peak);
+    void resetPeak(int side);
+    void follow(const platform::Notice &) { showVolumes(); }
+    void showVolumes();
+
+    std::shared_ptr<QMRecorderSource> _source;
+    std::array<Side, 2> _sides;
+    QToolButton *const _lock;
+    QTimer _timer;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+
+class QMSoundRecorder;
+
+/// How much a recorder has recorded, in large figures that tell from afar what it does: red while it records,
+/// in the text's colour while it is paused, else grey.
+class LengthLabel : public QWidget {
+public:
+    explicit LengthLabel(QWidget *parent = nullptr);
+
+    void follow(QMSoundRecorder *recorder);
+
+    QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    void hideEvent(QHideEvent *event) override;
+
+private:
+    void showLength();
+    QColor colour() const;
+
+    QPointer<QMSoundRecorder> _recorder;
+    QString _text;
+    QTimer _timer;
+};

@@ -1,0 +1,44 @@
+#include "app/recording/MarkerKeys.h"
+
+#include "app/markers/QMEditMarkerController.h"
+#include "app/recording/QMSoundRecorder.h"
+
+#include <QShortcut>
+#include <QTime>
+
+static void edit(const std::shared_ptr<Take> &take, const QMMarker &marker, QWidget *window) {
+    const auto replace = [take](const QMMarker &old, const std::optional<QMMarker> &by) {
+        std::erase(take->markers, old);
+        if (!by)
+            return;
+        take->markers.push_back(*by);
+        by->save();
+    };
+    QMEditMarkerController::editMarker(marker, window, replace, true);
+}
+
+void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder) {
+    const struct {
+        QKeySequence key;
+        bool hasTime, isEdited;
+    } keys[] = {{Qt::Key_Tab, false, false},
+                {Qt::SHIFT | Qt::Key_M, false, false},
+                {Qt::Key_M, false, true},
+                {Qt::SHIFT | Qt::Key_T, true, false},
+                {Qt::Key_T, true, true}};
+    for (const auto &[key, hasTime, isEdited] : keys) {
+        auto *shortcut = new QShortcut(key, window);
+        const auto set = [=, &recorder, hasTime = hasTime, isEdited = isEdited] {
+            QMMarker marker = QMMarker::markerAt(recorder.currentLength());
+            if (hasTime)
+                marker.name = QTime::currentTime().toString("HH:mm:ss");
+            recorder.take()->markers.push_back(marker);
+            if (isEdited)
+                edit(recorder.take(), marker, window);
+        };
+        const auto follow = [=, &recorder] { shortcut->setEnabled(recorder.isRecording()); };
+        QObject::connect(shortcut, &QShortcut::activated, window, set);
+        QObject::connect(&recorder, &QMSoundRecorder::changed, shortcut, follow);
+        follow();
+    }
+}

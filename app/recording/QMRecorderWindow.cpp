@@ -1,0 +1,326 @@
+#include "app/recording/QMRecorderWindow.h"
+
+#include "app/recording/GrowingWaveform.h"
+#include "app/recording/InputLevels.h"
+#include "app/recording/LengthLabel.h"
+#include "app/recording/MarkerKeys.h"
+#include "app/recording/QMSoundRecorderDocument.h"
+#include "app/shell/MainMenu.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "framework/base/TempFilesVolume.h"
+#include "framework/controls/QMNotificationView.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/inputs/QMSoundDeviceController.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/Appearance.h"
+#include "platform/desktop/Binder.h"
+#include "platform/desktop/DefaultsSettings.h"
+#include "platform/desktop/Forms.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QShortcut>
+#include <QVBoxLayout>
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+static constexpr const char *RecordPane = "QMRecorder-ARecord", *SourcePane = "QMRecorder-CSource",
+                            *FilePane = "QMRecorder-DFile", *TimerPane = "QMRecorder-ETimer",
+                            *QualityPane = "QMRecorder-BQuality";
+
+static QWidget *loadForm() {
+    auto *form = new QWidget;
+    platform::loadForm("RecordWindow", form);
+    return form;
+}
+
+QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document) :
+    QMRecorderWindow(document, loadForm()) {}
+
+QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document, QWidget *form) :
+    VLPreferenceWindowController("QMRecordPane", form->findChild<QWidget *>("fixedView")),
+    _document(document),
+    _form(form) {
+    QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
+    setMinimumWidth(480);
+    resize(600, 1);
+    addPanes();
+    prepareFixedView();
+    prepareRecordPane();
+    prepareQualityPane();
+    prepareSourcePane();
+    prepareFilePane();
+    prepareTimingPane();
+    shouldSelect = [this](const QString &pane) { return mayShow(pane); };
+
+    connect(document.get(), &QMSoundRecorderDocument::changed, this, &QMRecorderWindow::showState);
+    connect(document.get(), &QMSoundRecorderDocument::recordingWanted, this,
+            [this] { selectPane(RecordPane); });
+    connect(document.get(), &Document::nameChanged, this, &QMRecorderWindow::showTitle);
+    connect(document.get(), &Document::editedChanged, this, &QMRecorderWindow::showTitle);
+    connect(&_timer, &QTimer::timeout, this, &QMRecorderWindow::tellState);
+    _timer.start(500ms);
+    selectPane(RecordPane);
+    showState();
+}
+
+/// What is in it uses the document to its end.
+QMRecorderWindow::~QMRecorderWindow() { delete takeCentralWidget(); }
+
+template <class Widget> Widget *QMRecorderWindow::find(const char *name) const {
+    if (auto *widget = _form->findChild<Widget *>(name))
+        return widget;
+    return findChild<Widget *>(name);
+}
+
+const platform::CommandTable &QMRecorderWindow::commands() const {
+    static const platform::CommandTable none;
+    return none;
+}
+
+platform::CommandTarget *QMRecorderWindow::nextTarget() const { return _document.get(); }
+
+void QMRecorderWindow::addPanes() {
+    const struct {
+        const char *identifier;
+        QString label;
+        const char *icon, *view;
+    } panes[] = {{RecordPane, tr("Record"), "record", "recordView"},
+                 {QualityPane, tr("Quality"), "settings", "qualityView"},
+                 {SourcePane, tr("Source"), "input", "sourceView"},
+                 {FilePane, tr("File"), "save", "fileView"},
+                 {TimerPane, tr("Timing"), "timer", "timerView"}};
+    int number = 0;
+    for (const auto &[identifier, label, icon, name] : panes) {
+        auto *view = find<QWidget>(name);
+        addPane({.identifier = identifier,
+                 .label = label,
+                 .icon = platform::tintedIcon(QString(":/icons/%1.svg").arg(icon)),
+                 .make = [view] { return view; },
+                 .didSelect = [this] { followPane(); }});
+        auto *key = new QShortcut(QKeySequence(Qt::CTRL | Qt::Key(Qt::Key_1 + number++)), this);
+        connect(key, &QShortcut::activated, this,
+                [this, identifier = identifier] { selectPane(identifier); });
+    }
+}
+
+void QMRecorderWindow::bind(const char *view, platform::Settings *settings) {
+    _binders.push_back(new platform::Binder(find<QWidget>(view), settings));
+}
+
+// --- Panes
+
+void QMRecorderWindow::prepareFixedView() {
+    find<LengthLabel>("displaySize")->follow(&_document->recorder());
+    connect(find<QPushButton>("record"), &QPushButton::clicked, this, &QMRecorderWindow::pressRecord);
+    connect(find<QPushButton>("stop"), &QPushButton::clicked, _document.get(),
+            &QMSoundRecorderDocument::stopRecording);
+    connect(find<QPushButton>("open"), &QPushButton::clicked, _document.get(),
+            &QMSoundRecorderDocument::openSound);
+}
+
+void QMRecorderWindow::prepareRecordPane() {
+    auto *waveform = find<GrowingWaveform>("waveform");
+    waveform->follow(&_document->recorder());
+    _notification = new QMNotificationView(waveform, 5);
+    _notification->setFontSize(20);
+    bind("recordView", new platform::DefaultsSettings(this));
+    _recordKey = new QShortcut(Qt::Key_Space, this);
+    connect(_recordKey, &QShortcut::activated, this, &QMRecorderWindow::pressRecord);
+    addMarkerKeys(this, _document->recorder());
+}
+
+void QMRecorderWindow::prepareQualityPane() {
+    bind("qualityView", &_document->quality());
+    connect(find<QPushButton>("adjust"), &QPushButton::clicked, this, [this] {
+        _document->recorder().source()->adjustHardwareToRate(_document->recorder().quality().rate());
+    });
+}
+
+void QMRecorderWindow::prepareSourcePane() {
+    auto *chooser = new QMSoundDeviceController;
+    chooser->setDirection(QMChannelMap::Input);
+    find<QWidget>("sourceView")->layout()->addWidget(chooser);
+    const auto follow = [this, chooser] { // what the user has chosen may have been gone, and be back
+        if (const QMDeviceDescription *device = chooser->deviceDescription())
+            _document->setInputDevice(*device, chooser->deviceSettings());
+    };
+    connect(chooser, &QMSoundDeviceController::listChanged, this, follow);
+    connect(chooser, &QMSoundDeviceController::deviceChosen, this, [=](const QMDeviceDescription &device) {
+        platform::UserDefaults::standard().setValue("QMInputDeviceSummary", device.summary());
+        follow();
+    });
+    follow();
+}
+
+void QMRecorderWindow::prepareFilePane() {
+    auto *formats = find<QComboBox>("format");
+    for (const auto &format : QMSoundFormatManager::sharedInstance().allWritableFormats())
+        if (format->properties().canRealTime)
+            formats->addItem(format->localizedFormatName(), format->formatName());
+    bind("fileView", &_document->file());
+    connect(find<QPushButton>("formatSettings"), &QPushButton::clicked, _document.get(),
+            &QMSoundRecorderDocument::askForFormatSettings);
+    for (platform::Settings *settings : {&_document->file(), &_document->quality()})
+        connect(settings, &platform::Settings::changed, this, &QMRecorderWindow::showFormat);
+    connect(find<QCheckBox>("writeRealTime"), &QCheckBox::clicked, this, [this](bool writes) {
+        auto *name = find<QLineEdit>("name");
+        if (!writes)
+            return;
+        name->setFocus();
+        name->setSelection(0, int(QFileInfo(name->text()).completeBaseName().size()));
+    });
+    showFormat();
+}
+
+void QMRecorderWindow::prepareTimingPane() {
+    bind("startView", &_document->timer().start);
+    bind("stopView", &_document->timer().stop);
+    bind("leadView", new platform::DefaultsSettings(this));
+}
+
+void QMRecorderWindow::showFormat() {
+    const auto format = _document->format();
+    find<QPushButton>("formatSettings")->setEnabled(format && format->properties().hasSettings);
+    find<QLabel>("firstTrackOnly")
+        ->setVisible(_document->file().value("writeRealTime").toBool() &&
+                     _document->quality().value("configuration").toInt() >=
+                         QMRecorderSource::StereoAndCentre);
+}
+
+// --- Which pane may be shown
+
+/// What is still being typed counts.
+bool QMRecorderWindow::mayShow(const QString &pane) {
+    if (!std::ranges::all_of(_binders, &platform::Binder::commit))
+        return false;
+    const QString refusal = refusalOf(pane);
+    if (refusal.isEmpty())
+        return true;
+    QMErrorPresenter::showMessage(refusal, {}, this);
+    return false;
+}
+
+/// What is wrong in the pane that is left, or while it records. Empty: nothing.
+QString QMRecorderWindow::refusalOf(const QString &pane) const {
+    if (_document->recorder().isRecording()) {
+        if (pane == QualityPane)
+            return tr("The sound quality cannot be changed while recording is in progress.");
+        if (pane == SourcePane)
+            return tr("The input source cannot be changed while recording is in progress.");
+        if (pane == FilePane)
+            return tr("The file attributes cannot be changed while recording is in progress.");
+        if (pane == TimerPane)
+            return tr("The timer cannot be changed while recording is in progress.");
+        return {};
+    }
+    if (activePane() == FilePane && _document->file().value("writeRealTime").toBool() &&
+        _document->livePath().isEmpty())
+        return tr("Please enter a valid filename.");
+    const QMTimerController &timer = _document->timer();
+    if (activePane() != TimerPane || QMTimerController::typeOf(timer.start) != QMTimerController::AtDate)
+        return {};
+    const QDateTime start = timer.start.value("date").toDateTime();
+    if (start < QDateTime::currentDateTime())
+        return tr("The timer cannot be scheduled to a past date.");
+    if (QMTimerController::typeOf(timer.stop) == QMTimerController::AtDate &&
+        start > timer.stop.value("date").toDateTime())
+        return tr("The timer cannot be scheduled to stop before it starts.");
+    return {};
+}
+
+// --- What it shows
+
+void QMRecorderWindow::pressRecord() {
+    if (_document->recorder().isRecording())
+        _document->recorder().togglePause();
+    else
+        _document->startRecording();
+}
+
+void QMRecorderWindow::followPane() {
+    _recordKey->setEnabled(activePane() == RecordPane);
+    if (activePane() == TimerPane && !_document->waitingFor().isEmpty())
+        _document->stopWaiting(); // for what the user is about to change
+    showTitle();
+}
+
+void QMRecorderWindow::showTitle() {
+    setWindowTitle(_document->windowTitle() + "[*]");
+    setWindowModified(_document->isEdited());
+}
+
+void QMRecorderWindow::showState() {
+    const QMSoundRecorder &recorder = _document->recorder();
+    const bool canPause = recorder.isRecording() && !recorder.isPaused();
+    auto *record = find<QPushButton>("record");
+    record->setText(canPause ? tr("Pa&use") : tr("&Record"));
+    record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
+    record->setEnabled(!_document->isFinishing());
+    find<QPushButton>("stop")->setEnabled(recorder.isRecording());
+    find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
+    find<InputLevels>("levels")->setSource(recorder.source());
+    find<QCheckBox>("playThrough")->setEnabled(recorder.source() && recorder.source()->canPlayThrough());
+    _notification->setMessage(_document->waitingFor());
+    _notification->setVisible(!_document->waitingFor().isEmpty());
+    tellState();
+}
+
+void QMRecorderWindow::tellState() {
+    find<QLabel>("state")->setText(stateText());
+    const auto &source = _document->recorder().source();
+    find<QLabel>("hardwareQuality")->setText(source ? source->hardwareQuality() : QString());
+}
+
+/// What the user should know first.
+QString QMRecorderWindow::stateText() {
+    const QMSoundRecorder &recorder = _document->recorder();
+    if (const auto problem = recorder.source() ? recorder.source()->problem() : std::nullopt)
+        return problem->text;
+    if (const double lost = recorder.lostSeconds(); lost > 0)
+        return tr("%1 s of the recording are silent: the computer was too busy, or the device was gone.")
+            .arg(lost, 0, 'f', 1);
+    return roomLeft();
+}
+
+int64_t QMRecorderWindow::spaceOn(const QString &volume) {
+    Space &space = _spaces[volume];
+    const bool isAnswered = space.answer.state.valid() && space.answer.isThere();
+    if (isAnswered)
+        space.bytes = space.answer.state.get().availableSpace;
+    if (!space.answer.state.valid() ||
+        (isAnswered && std::chrono::steady_clock::now() - space.answer.askedAt > 5s))
+        space.answer = platform::askVolume({.path = volume});
+    return space.bytes;
+}
+
+/// How long one can record until a disk is full. Empty: that isn't known yet.
+QString QMRecorderWindow::roomLeft() {
+    const QMSoundRecorder &recorder = _document->recorder();
+    const double track = recorder.quality().rate() * recorder.quality().sample(),
+                 take = recorder.quality().rate() * recorder.quality().bytes() *
+                        QMRecorderSource::channelsOf(recorder.configuration());
+    std::map<QString, double> bytesPerSecond = {{platform::volumePath(tempFilesVolume()), take}};
+    if (const QString file = _document->livePath(); !file.isEmpty())
+        bytesPerSecond[platform::volumePath(file)] += track;
+    double seconds = std::numeric_limits<double>::max();
+    for (const auto &[volume, bytes] : bytesPerSecond) {
+        const int64_t space = spaceOn(volume);
+        if (space < 0)
+            return {};
+        seconds = std::min(seconds, double(space) / bytes);
+    }
+    if (seconds < 60)
+        return tr("There is room for less than a minute.");
+    return seconds < 2 * 3600 ? tr("There is room for %1 minutes.").arg(int(seconds / 60))
+                              : tr("There is room for %1 hours.").arg(int(seconds / 3600));
+}
+
+#include "moc_QMRecorderWindow.cpp"

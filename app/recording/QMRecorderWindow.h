@@ -1,0 +1,65 @@
+#pragma once
+
+#include "framework/dialogs/VLPreferenceWindowController.h"
+#include "platform/desktop/Commands.h"
+#include "platform/system/Volumes.h"
+
+#include <QTimer>
+#include <map>
+
+class QMNotificationView;
+class QMSoundRecorderDocument;
+class QShortcut;
+
+namespace platform {
+class Binder;
+class Settings;
+} // namespace platform
+
+/// The window of a recorder: a pane for each kind of settings, and below them what one needs to record.
+class QMRecorderWindow : public VLPreferenceWindowController, public platform::CommandTarget {
+    Q_OBJECT
+public:
+    explicit QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document);
+    ~QMRecorderWindow() override;
+
+    const platform::CommandTable &commands() const override;
+    platform::CommandTarget *nextTarget() const override;
+
+private:
+    QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document, QWidget *form);
+    template <class Widget> Widget *find(const char *name) const;
+    void addPanes();
+    void bind(const char *view, platform::Settings *settings);
+    void prepareFixedView();
+    void prepareRecordPane();
+    void prepareQualityPane();
+    void prepareSourcePane();
+    void prepareFilePane();
+    void prepareTimingPane();
+
+    bool mayShow(const QString &pane);
+    QString refusalOf(const QString &pane) const;
+    void pressRecord();
+    void followPane();
+    void showTitle();
+    void showState();
+    void showFormat();
+    void tellState();
+    QString stateText();
+    QString roomLeft();
+    int64_t spaceOn(const QString &volume);
+
+    const std::shared_ptr<QMSoundRecorderDocument> _document;
+    const std::unique_ptr<QWidget> _form; ///< holds what no pane shows yet
+    QMNotificationView *_notification = nullptr;
+    QShortcut *_recordKey = nullptr;
+    std::vector<platform::Binder *> _binders;
+    QTimer _timer;
+
+    struct Space {
+        platform::VolumeAnswer answer = {};
+        int64_t bytes = -1; ///< as last answered; -1: not yet
+    };
+    std::map<QString, Space> _spaces; ///< on volumes, by their paths
+};

@@ -1,0 +1,168 @@
+#include "app/recording/QMSoundDumper.h"
+
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/services/QMFileTaskController.h"
+#include "platform/base/Errors.h"
+#include "platform/events/Threads.h"
+#include "platform/system/Trash.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QPointer>
+#include <algorithm>
+#include <cerrno>
+
+using namespace std::chrono_literals;
+using platform::Error;
+using platform::Result;
+
+static constexpr int64_t MostFrames = 1 << 16; ///< in a block
+
+QMSoundDumper::QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file) :
+    _take(take), _file(file), _thread([this] { run(); }) {}
+
+QMSoundDumper::~QMSoundDumper() {
+    _isGivenUp = true;
+    _thread.join();
+}
+
+void QMSoundDumper::run() {
+    Result<> written;
+    try {
+        written = write();
+    } catch (const std::exception &exception) {
+        written = platform::errorWithText(exception.what());
+    }
+    _writer.reset();
+    if (_task)
+        _task->stopTask();
+    if (!written && written.error().isCancelled())
+        for (const QString &path : std::exchange(_paths, {}))
+            QFile::remove(path);
+    platform::inMainAsync([self = QPointer(this), written] {
+        if (!self)
+            return;
+        self->_isWhole = bool(written);
+        Q_EMIT self->ended(written ? std::nullopt : std::optional(written.error()));
+    });
+}
+
+Result<> QMSoundDumper::write() {
+    if (QFile::exists(_file.path) && !platform::moveToTrash(_file.path))
+        QFile::remove(_file.path);
+    Result<> result = beginFile(_file.path);
+    while (result && !_isGivenUp) {
+        const bool isLast = _take->isFinished(); // and no longer grows
+        result = writeUpTo(_take->data());
+        if (!result || isLast)
+            break;
+        result = flush();
+        waitForMore();
+    }
+    return result ? endFile() : result;
+}
+
+Result<> QMSoundDumper::writeUpTo(const QMSoundData &data) {
+    const QMSoundQuality &quality = data.quality();
+    while (_position < data.length() && !_isGivenUp) {
+        const int64_t frames = std::min(_blockFrames, data.length() - _position);
+        _samples.resize(size_t(frames * quality.sample()));
+        data.read(_samples.data(), _position, frames);
+        if (Result<> written = writeBlock(frames); !written)
+            return written;
+        _position += frames;
+        if (isCancelled())
+            return Error::cancelled();
+    }
+    return {};
+}
+
+Result<> QMSoundDumper::writeBlock(int64_t frames) {
+    auto *floats = reinterpret_cast<float *>(_samples.data());
+    if (_quantisation)
+        _quantisation->apply(floats, frames);
+    if (_take->quality().bytes() == sizeof(float))
+        _writer->limit(floats, frames * _take->quality().channels());
+    Result<> written = _writer->writeBlock(_samples.data(), int64_t(_samples.size()));
+    if (written || written.error().code != EFBIG)
+        return written;
+
+    const QFileInfo first(_file.path);
+    QString next;
+    for (int number = 1; next.isEmpty() || QFile::exists(next); number++)
+        next = first.dir().filePath(
+            QString("%1-%2.%3").arg(first.completeBaseName(), QString::number(number), first.suffix()));
+    if (written = endFile(); !written)
+        return written;
+    if (written = beginFile(next); !written)
+        return written;
+    return _writer->writeBlock(_samples.data(), int64_t(_samples.size()));
+}
+
+Result<> QMSoundDumper::beginFile(const QString &path) {
+    QVariantMap metadata = _file.metadata;
+    if (!metadata.contains("QMBitdepth"))
+        metadata["QMBitdepth"] = _take->quality().bytes() * 8;
+    _writer = _file.format->writer();
+    if (Result<> begun = _writer->startWriteFile(path, metadata); !begun)
+        return begun;
+    _paths += path;
+    _isThere = false;
+    const int64_t frameBytes = _take->quality().sample();
+    int64_t blockBytes = MostFrames * frameBytes;
+    Result<> begun = _writer->startWriteData(0, _take->quality(), blockBytes);
+    _blockFrames = std::max<int64_t>(blockBytes / frameBytes, 1);
+    const int bits = _writer->ditheringLevel();
+    if (begun && !_quantisation && _take->quality().bytes() == sizeof(float) && bits >= 4 && bits < 24)
+        _quantisation.emplace(Quantisation::Settings{.depth = bits, .dither = true, .nilpotent = true},
+                              _take->quality().channels());
+    return begun;
+}
+
+Result<> QMSoundDumper::endFile() {
+    if (Result<> ended = _writer->endWriteData(); !ended)
+        return ended;
+    if (Result<> ended = _writer->endWrite(); !ended)
+        return ended;
+    _isThere = true;
+    return checkPlace();
+}
+
+/// For a second, unless nothing will come.
+void QMSoundDumper::waitForMore() const {
+    for (int i = 0; i < 20 && !_take->isFinished() && !_isGivenUp; i++)
+        std::this_thread::sleep_for(50ms);
+}
+
+Result<> QMSoundDumper::flush() {
+    if (Result<> flushed = _writer->flush(); !flushed)
+        return flushed;
+    return checkPlace();
+}
+
+/// One can go on writing a file that is deleted, and nothing is left in the end. Some encoders make theirs
+/// only when they have something to write.
+Result<> QMSoundDumper::checkPlace() {
+    const bool exists = QFile::exists(_paths.back());
+    if (_isThere && !exists)
+        return platform::errorWithText(tr("Another program has moved or deleted it."));
+    _isThere = exists;
+    return {};
+}
+
+/// By the user, who sees how much is left once the take has ended.
+bool QMSoundDumper::isCancelled() {
+    if (!_take->isFinished())
+        return false;
+    if (!_task) {
+        _late = _take->length() - _position;
+        _task = std::make_shared<QMFileTaskController>(_paths.back());
+        _task->setCanPause(false);
+        _task->startTaskWithName(tr("Finish saving"));
+    }
+    const int64_t missing = _take->length() - _position;
+    return _task->progressTask(_late > 0 ? 1 - double(missing) / double(_late) : 1);
+}
+
+#include "moc_QMSoundDumper.cpp"

@@ -1,0 +1,200 @@
+#include "app/recording/QMSoundRecorder.h"
+
+#include "app/recording/TakeWriter.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
+#include "platform/events/Threads.h"
+
+#include <QPointer>
+#include <cmath>
+
+using platform::Notifications;
+using platform::Result;
+using Order = TakeWriter::Order;
+
+QMSoundRecorder::QMSoundRecorder() = default;
+
+QMSoundRecorder::~QMSoundRecorder() { stopListening(); }
+
+/// Does something while nobody listens. What waited for sound goes on waiting.
+bool QMSoundRecorder::change(const std::function<void()> &change) {
+    if (isRecording())
+        return false;
+    const bool wasWaiting = std::exchange(_state, Idle) == Waiting;
+    stopListening();
+    change();
+    if (_isRunning)
+        (void)listen(); // or as soon as that works
+    if (wasWaiting)
+        startRecording(_conditions);
+    Q_EMIT changed();
+    return true;
+}
+
+bool QMSoundRecorder::setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings) {
+    if (_source && device == _device && settings == _deviceSettings)
+        return true;
+    return change([&] {
+        Notifications::ignore(this, QMRecorderSource::TitleChanged, _source);
+        _device = device;
+        _deviceSettings = settings;
+        _source = device.factory ? device.factory->sourceForDescription(device, settings) : nullptr;
+        if (!_source)
+            return;
+        Notifications::observe(this, QMRecorderSource::TitleChanged, _source, &QMSoundRecorder::markTitle);
+        setPlayThrough(_playsThrough);
+    });
+}
+
+bool QMSoundRecorder::setQuality(const QMSoundQuality &quality) {
+    return quality == _quality || change([&] { _quality = quality; });
+}
+
+bool QMSoundRecorder::setConfiguration(int configuration) {
+    return configuration == _configuration || change([&] { _configuration = configuration; });
+}
+
+void QMSoundRecorder::setPlayThrough(bool play) {
+    _playsThrough = play;
+    if (_source && _source->canPlayThrough())
+        (void)_source->setPlayThrough(play); // one records without hearing it, too
+}
+
+Result<> QMSoundRecorder::startRunning() {
+    if (_isRunning)
+        return {};
+    _isRunning = true;
+    return listen();
+}
+
+void QMSoundRecorder::stopRunning() {
+    _isRunning = false;
+    stopListening();
+}
+
+Result<> QMSoundRecorder::listen() {
+    if (!_source)
+        return {};
+    _source->setInterRate(_quality.rate());
+    _source->setConfiguration(_configuration);
+    const Result<> started = _source->startStreaming();
+
+    const QPointer<QMSoundRecorder> self = this;
+    const TakeWriter::Listener listener = {
+        [self](const std::shared_ptr<Take> &take) {
+            platform::inMainAsync([=] {
+                if (self)
+                    self->takeBegan(take);
+            });
+        },
+        [self](const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error) {
+            platform::inMainAsync([=] {
+                if (self)
+                    self->takeEnded(take, error);
+            });
+        }};
+    _writer = std::make_unique<TakeWriter>(_source, int64_t(MostLead * _quality.rate()), listener);
+    return started;
+}
+
+void QMSoundRecorder::stopListening() {
+    if (!_writer)
+        return;
+    _source->stopStreaming();
+    _writer.reset();
+}
+
+void QMSoundRecorder::setState(State state) {
+    _state = state;
+    if (!isRecording())
+        _keepAwake.reset();
+    else if (!_keepAwake)
+        _keepAwake = std::make_unique<platform::KeepAwake>(tr("Recording in progress"));
+    Q_EMIT changed();
+}
+
+/// Before the first one came, it is the first one.
+int64_t QMSoundRecorder::frameNow() const {
+    return _source->frameAt(platform::Devices::shared().now()).value_or(0);
+}
+
+void QMSoundRecorder::startRecording(const Conditions &conditions) {
+    if (!_writer || _state != Idle)
+        return;
+    _conditions = conditions;
+    _next = std::make_shared<Take>(_quality, _configuration);
+    if (conditions.startPeak <= 0)
+        _take = _next;
+    _isPaused = false;
+    _lostBefore = _source->lostFrames();
+    _writer->obey({.what = Order::Begin,
+                   .frame = frameNow(),
+                   .take = _next,
+                   .lead = std::llround(std::min(_lead, MostLead) * _quality.rate()),
+                   .startPeak = conditions.startPeak,
+                   .silentPeak = conditions.silentPeak,
+                   .silentFrames = std::llround(conditions.silence * _quality.rate())});
+    setState(conditions.startPeak > 0 ? Waiting : Recording);
+}
+
+void QMSoundRecorder::startRecordingPaused() {
+    startRecording();
+    togglePause();
+}
+
+void QMSoundRecorder::togglePause() {
+    if (_state != Recording)
+        return;
+    _isPaused = !_isPaused;
+    _writer->obey({.what = _isPaused ? Order::Pause : Order::GoOn, .frame = frameNow()});
+    Q_EMIT changed();
+}
+
+void QMSoundRecorder::stopRecording() {
+    if (_state != Recording && _state != Waiting)
+        return;
+    _writer->obey({.what = Order::End, .frame = frameNow()});
+    setState(Ending);
+}
+
+void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take) {
+    if (take != _next || _state != Waiting)
+        return;
+    _take = take;
+    setState(Recording);
+}
+
+void QMSoundRecorder::takeEnded(const std::shared_ptr<Take> &take,
+                                const std::optional<platform::Error> &error) {
+    if (take != _next)
+        return;
+    _isPaused = false;
+    setState(Idle);
+    Q_EMIT ended(take, error);
+}
+
+int64_t QMSoundRecorder::currentLength() const {
+    if (!_take)
+        return 0;
+    const int64_t length = _take->length();
+    if (_state != Recording || _source->problem())
+        return length;
+    return std::max(length, locationAt(platform::Devices::shared().now()).value_or(0));
+}
+
+std::optional<int64_t> QMSoundRecorder::locationAt(platform::AudioTime time) const {
+    const auto frame = _writer ? _source->frameAt(time) : std::nullopt;
+    return frame ? _writer->locationOf(*frame) : std::nullopt;
+}
+
+double QMSoundRecorder::lostSeconds() const {
+    return isRecording() ? double(_source->lostFrames() - _lostBefore) / _quality.rate() : 0;
+}
+
+void QMSoundRecorder::markTitle(const platform::Notice &notice) {
+    const QString title = notice.details.toMap()["streamtitle"].toString();
+    if (_state != Recording || title.isEmpty())
+        return;
+    _take->markers.push_back({title, currentLength()});
+}
+
+#include "moc_QMSoundRecorder.cpp"

@@ -1,0 +1,422 @@
+#include "app/recording/QMSoundRecorderDocument.h"
+
+#include "app/document/Changes.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/document/QMSoundSaveController.h"
+#include "app/recording/QMRecorderWindow.h"
+#include "app/shell/Documents.h"
+#include "app/shell/RecentFiles.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/inputs/QMSoundSourceFactory.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMFileTaskController.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/base/Log.h"
+#include "platform/events/Undo.h"
+#include "platform/system/UserDefaults.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+using namespace std::chrono_literals;
+using platform::UserDefaults;
+
+void QMSoundRecorderDocument::recordSoundToFile() {
+    const auto document = std::make_shared<QMSoundRecorderDocument>();
+    Documents::shared().add(document);
+    document->showWindow();
+}
+
+static QString existingFolder(const QString &last) {
+    for (const QString &folder : {last, QStandardPaths::writableLocation(QStandardPaths::DesktopLocation)})
+        if (!folder.isEmpty() && QDir(folder).exists())
+            return folder;
+    return recentFolder();
+}
+
+QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<platform::Undo>()) {
+    setName(tr("New Recording"));
+    const UserDefaults &defaults = UserDefaults::standard();
+    const QVariantMap stored = defaults.value("QMRecordingQuality").toMap();
+    const QMSoundQuality quality =
+        stored.isEmpty() ? QMSoundQuality::defaultQuality() : QMSoundQuality(stored);
+    _quality.setValues({{"rate", quality.rate()},
+                        {"depth", quality.bytes() - 1},
+                        {"configuration", defaults.integer("QMRecordingConfiguration")}});
+    takeQuality();
+    connect(&_quality, &platform::Settings::changed, this, &QMSoundRecorderDocument::takeQuality);
+
+    const QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
+    const auto format = formats.formatForName(defaults.string("QMDumpFileFormat", "WAVE"));
+    _metadata = defaults.value("QMDumpMetadata").toMap();
+    _file.setValues({{"writeRealTime", false},
+                     {"name", defaults.string("QMDumpFileName", QCoreApplication::translate(
+                                                                    "QMRecordingScheduler", "Filename"))},
+                     {"location", existingFolder(defaults.string("QMDumpLocation"))},
+                     {"format", format ? format->formatName() : QString()}});
+    takeFormat("format");
+    connect(&_file, &platform::Settings::changed, this, &QMSoundRecorderDocument::takeFormat);
+
+    for (const char *key : {"QMAdditionalBuffer", "QMAdditionalBufferDuration"})
+        defaults.observe(this, key, &QMSoundRecorderDocument::followLead);
+    defaults.observe(this, "QMPlayThrough", &QMSoundRecorderDocument::followPlayThrough);
+    followLead({});
+    followPlayThrough({});
+
+    connect(&_recorder, &QMSoundRecorder::changed, this, &QMSoundRecorderDocument::followRecorder);
+    connect(&_recorder, &QMSoundRecorder::ended, this, &QMSoundRecorderDocument::takeEnded);
+    connect(&_startTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::countDown);
+    connect(&_stopTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::checkStop);
+    setInputDevice(defaultDevice(QMChannelMap::Input), {});
+    (void)_recorder.startRunning(); // the window tells of a device that can't be heard
+}
+
+QMSoundRecorderDocument::~QMSoundRecorderDocument() {
+    UserDefaults &defaults = UserDefaults::standard();
+    defaults.setValue("QMDumpFileName", _file.value("name"));
+    defaults.setValue("QMDumpLocation", _file.value("location"));
+    defaults.setValue("QMDumpFileFormat", _file.value("format"));
+    defaults.setValue("QMDumpMetadata", _metadata);
+}
+
+QWidget *QMSoundRecorderDocument::makeWindow() {
+    return new QMRecorderWindow(std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this()));
+}
+
+// --- Settings
+
+void QMSoundRecorderDocument::setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings) {
+    if (_recorder.setInputDevice(device, settings) && device.factory)
+        device.factory->setCurrentSource(_recorder.source());
+}
+
+void QMSoundRecorderDocument::takeQuality() {
+    const int configuration = _quality.value("configuration").toInt();
+    const QMSoundQuality quality(_quality.value("rate").toDouble(), _quality.value("depth").toInt() + 1,
+                                 QMRecorderSource::tracksOf(configuration).front().channels);
+    if (!_recorder.setQuality(quality) || !_recorder.setConfiguration(configuration))
+        return;
+    UserDefaults::standard().setValue("QMRecordingQuality", quality.dictionary());
+    UserDefaults::standard().setValue("QMRecordingConfiguration", configuration);
+}
+
+std::shared_ptr<const QMSoundFormat> QMSoundRecorderDocument::format() const {
+    return QMSoundFormatManager::sharedInstance().formatForName(_file.value("format").toString());
+}
+
+/// The name gets the format's extension.
+void QMSoundRecorderDocument::takeFormat(const QString &key) {
+    const auto format = this->format();
+    const QString name = _file.value("name").toString();
+    if (key != "format" || !format || name.isEmpty())
+        return;
+    const bool hasExtension =
+        QMSoundFormatManager::sharedInstance().formatForExtension(QFileInfo(name).suffix()) != nullptr;
+    _file.setValue("name", (hasExtension ? QFileInfo(name).completeBaseName() : name) + '.' +
+                               format->defaultExtension());
+}
+
+void QMSoundRecorderDocument::askForFormatSettings() {
+    QVariantMap metadata = this->metadata();
+    if (format()->settingsForMetadata(metadata, _recorder.quality()))
+        _metadata = withChanges(_metadata, changesBetween(this->metadata(), metadata));
+}
+
+QVariantMap QMSoundRecorderDocument::metadata() const {
+    QVariantMap metadata = {{"QMBitdepth", _recorder.quality().bytes() * 8}};
+    metadata.insert(_metadata);
+    return metadata;
+}
+
+QString QMSoundRecorderDocument::livePath() const {
+    const QString name = _file.value("name").toString(), folder = _file.value("location").toString();
+    if (!_file.value("writeRealTime").toBool() || name.isEmpty() || folder.isEmpty() || !format())
+        return {};
+    const QString extension = QFileInfo(name).suffix().isEmpty() ? '.' + format()->defaultExtension() : "";
+    return QDir(folder).filePath(QString(name).replace('/', '-') + extension);
+}
+
+void QMSoundRecorderDocument::followLead(const platform::Notice &) {
+    const UserDefaults &defaults = UserDefaults::standard();
+    _recorder.setDumpLength(
+        defaults.boolean("QMAdditionalBuffer") ? defaults.number("QMAdditionalBufferDuration") : 0);
+}
+
+void QMSoundRecorderDocument::followPlayThrough(const platform::Notice &) {
+    _recorder.setPlayThrough(UserDefaults::standard().boolean("QMPlayThrough"));
+}
+
+// --- Beginning
+
+void QMSoundRecorderDocument::startRecording() {
+    if (!_waitingFor.isEmpty())
+        return stopWaiting();
+    if (_recorder.isRecording() || _dumper)
+        return;
+    Q_EMIT recordingWanted();
+    const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
+    askToLeave([self](bool mayLeave) {
+        if (mayLeave)
+            self->askToOverwrite();
+    });
+}
+
+void QMSoundRecorderDocument::askToOverwrite() {
+    if (livePath().isEmpty() || !QFile::exists(livePath()))
+        return plan();
+    const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
+    const auto answered = [self](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::Second)
+            self->plan();
+    };
+    QMErrorPresenter::showInfo(
+        {.message = tr("The file %1 already exists at this location.").arg(QFileInfo(livePath()).fileName()),
+         .description = tr("Do you wish to overwrite it?"),
+         .buttons = {tr("No"), tr("Yes")},
+         .escape = QMErrorPresenter::First},
+        window(), answered);
+}
+
+void QMSoundRecorderDocument::plan() {
+    switch (QMTimerController::typeOf(_timer.start)) {
+    case QMTimerController::ByHand:
+        return record(0);
+    case QMTimerController::OnLevel:
+        return record(QMTimerController::peakOf(_timer.start));
+    default:
+        _start = QMTimerController::momentOf(_timer.start);
+        if (_start.secondsLeft() > 0)
+            countDown();
+        else
+            QMErrorPresenter::showMessage(tr("The timer cannot be scheduled to a past date."), {}, window());
+    }
+}
+
+QString QMSoundRecorderDocument::countdown(int64_t seconds) {
+    if (seconds > 7200)
+        return tr("Start in %1 hours and %2 minutes").arg(seconds / 3600).arg(seconds % 3600 / 60 + 1);
+    if (seconds >= 3600)
+        return tr("Start in one hour and %1 minutes").arg((seconds - 3600) / 60 + 1);
+    if (seconds >= 300)
+        return tr("Start in %1 minutes").arg(seconds / 60 + 1);
+    if (seconds >= 60)
+        return tr("Start in less than %1 minutes").arg(seconds / 60 + 1);
+    return seconds > 0 ? tr("Start in %1 seconds").arg(seconds + 1) : tr("Start in one second");
+}
+
+void QMSoundRecorderDocument::countDown() {
+    const double left = _start.secondsLeft();
+    if (left <= 0) {
+        stopWaiting();
+        return record(0);
+    }
+    _waitingFor = countdown(int64_t(left));
+    _startTimer.start(left < 1 ? 30ms : left < 60 ? 100ms : 1000ms);
+    Q_EMIT changed();
+}
+
+void QMSoundRecorderDocument::stopWaiting() {
+    _startTimer.stop();
+    _waitingFor.clear();
+    if (_recorder.isWaiting())
+        _recorder.stopRecording();
+    Q_EMIT changed();
+}
+
+void QMSoundRecorderDocument::record(float startPeak) {
+    QMSoundRecorder::Conditions conditions = {.startPeak = startPeak};
+    if (QMTimerController::typeOf(_timer.stop) == QMTimerController::OnLevel) {
+        conditions.silentPeak = QMTimerController::peakOf(_timer.stop);
+        conditions.silence = _timer.stop.value("duration").toDouble();
+    }
+    _recorder.startRecording(conditions);
+}
+
+/// Sound may have begun what it waited for.
+void QMSoundRecorderDocument::followRecorder() {
+    if (_recorder.isWaiting())
+        _waitingFor = tr("Wait for sound");
+    else if (!_startTimer.isActive())
+        _waitingFor.clear();
+    if (_recorder.isRecording() && _take != _recorder.take())
+        begin();
+    Q_EMIT changed();
+}
+
+void QMSoundRecorderDocument::begin() {
+    _take = _recorder.take();
+    _hasSound = false;
+    setPath({});
+    noteChange();
+    if (!livePath().isEmpty())
+        startDumper();
+
+    _stop.reset();
+    const auto type = QMTimerController::typeOf(_timer.stop);
+    if (type != QMTimerController::AtDate && type != QMTimerController::After)
+        return;
+    _stop = QMTimerController::momentOf(_timer.stop);
+    if (_stop->secondsLeft() <= 0) {
+        _stop.reset();
+        QMErrorPresenter::showMessage(
+            tr("The timer was scheduled to stop before recording started. Recording "
+               "will continue until it is stopped by the user."),
+            {}, window());
+    }
+    _stopTimer.start(100ms);
+}
+
+void QMSoundRecorderDocument::startDumper() {
+    _dumper = std::make_unique<QMSoundDumper>(
+        _take, QMSoundDumper::File{.path = livePath(), .format = format(), .metadata = metadata()});
+    connect(_dumper.get(), &QMSoundDumper::ended, this, &QMSoundRecorderDocument::dumperEnded);
+}
+
+// --- Ending
+
+void QMSoundRecorderDocument::checkStop() {
+    if (_stop && _stop->secondsLeft() <= 0)
+        stopRecording();
+}
+
+void QMSoundRecorderDocument::stopRecording() {
+    _stopTimer.stop();
+    _recorder.stopRecording();
+}
+
+void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
+                                        const std::optional<platform::Error> &error) {
+    _stopTimer.stop();
+    if (take != _take) // it only waited
+        return tellFinished();
+    if (error)
+        QMErrorPresenter::showMessage(tr("The recording has ended, because it could not be stored any more."),
+                                      error->text, window());
+    if (!_dumper && !_hasSound)
+        finish(false);
+}
+
+void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &error) {
+    QMSoundDumper *dumper = _dumper.release();
+    dumper->deleteLater(); // it is telling just now
+    if (error && !error->isCancelled())
+        QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
+                                      error->text, window());
+    const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers.empty() &&
+                         QMRecorderSource::tracksOf(_recorder.configuration()).size() == 1;
+    if (isWhole)
+        setPath(dumper->paths().front());
+    if (_take->isFinished())
+        finish(isWhole);
+}
+
+void QMSoundRecorderDocument::finish(bool isWholeInFile) {
+    _hasSound = true;
+    if (isWholeInFile)
+        setSaved(state());
+    Q_EMIT changed();
+    tellFinished();
+}
+
+/// Later: this may go then, with the recorder that is telling just now.
+void QMSoundRecorderDocument::tellFinished() {
+    for (const platform::Job &job : std::exchange(_whenFinished, {}))
+        platform::inMainAfter(0, job);
+}
+
+void QMSoundRecorderDocument::whenFinished(const platform::Job &job) {
+    if (!_recorder.isRecording() && !_dumper)
+        return job();
+    _whenFinished.push_back(job);
+    stopRecording();
+}
+
+void QMSoundRecorderDocument::finishWork(const Answer &finished) {
+    const bool isRecording = _recorder.isRecording();
+    if (!_waitingFor.isEmpty())
+        stopWaiting();
+    if (!isRecording)
+        return whenFinished([finished] { finished(true); });
+    const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
+    const auto answered = [self, finished](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::Second)
+            self->whenFinished([finished] { finished(true); });
+        else
+            finished(false);
+    };
+    QMErrorPresenter::showInfo({.message = tr("Recording in progress!"),
+                                .description = tr("It ends when you close the recorder."),
+                                .buttons = {tr("Keep Recording"), tr("Stop Recording")},
+                                .escape = QMErrorPresenter::First},
+                               window(), answered);
+}
+
+void QMSoundRecorderDocument::close() {
+    _recorder.stopRunning();
+    Document::close();
+}
+
+// --- Saving and opening
+
+bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
+    return (!item.command.startsWith("saveDocument") || _hasSound) && Document::validate(item);
+}
+
+void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
+    QVariantMap tags = metadata();
+    tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
+    auto *panel = new QMSoundSaveController(tags, format(), _take->tracks(), window());
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
+    panel->setFormat(format());
+    panel->setDirectory(recentFolder());
+    panel->setName(QFileInfo(_file.value("name").toString()).completeBaseName());
+    const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
+    connect(panel, &QDialog::finished, this, [self, panel, kind, saved](int result) {
+        if (result != QDialog::Accepted) {
+            if (saved)
+                saved(false);
+            return;
+        }
+        self->_metadata = withChanges(self->_metadata, panel->changes());
+        self->_file.setValue("format", panel->format()->formatName());
+        self->save(panel->selectedFiles().value(0), kind, saved);
+    });
+    panel->open();
+}
+
+Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind) {
+    QVariantMap tags = metadata();
+    tags["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_take->markers));
+    return [=, tracks = _take->tracks(), format = format(), window = QPointer(window())] {
+        const auto task = std::make_shared<QMFileTaskController>(path);
+        task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
+        platform::Result<> written = format->writer()->writeTracks(tracks, path, tags, *task);
+        task->stopTask();
+        return written;
+    };
+}
+
+void QMSoundRecorderDocument::openSound() {
+    const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
+    whenFinished([self] { self->openTake(); });
+}
+
+void QMSoundRecorderDocument::openTake() {
+    const auto tracks = _take->tracks();
+    if (!isEdited() && QFile::exists(path())) {
+        const auto document = QMSoundDocument::documentAtPath(path(), tracks);
+        document->markers()->addMarkers(_take->markers);
+        document->undoManager()->clear();
+        document->setSaved(document->state());
+    } else {
+        QMSoundDocument::documentFromTracks(
+            tracks, QFileInfo(_file.value("name").toString()).completeBaseName(), metadata(), _take->markers);
+    }
+    close();
+}
+
+#include "moc_QMSoundRecorderDocument.cpp"

@@ -1,0 +1,63 @@
+#include "app/recording/QMTimerController.h"
+
+#include "platform/base/Dates.h"
+#include "platform/system/UserDefaults.h"
+
+#include <cmath>
+#include <ctime>
+
+using platform::Settings;
+using platform::UserDefaults;
+
+static double secondsSinceStart() {
+    timespec time = {};
+    clock_gettime(CLOCK_BOOTTIME, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+PlannedMoment PlannedMoment::at(const QDateTime &date) {
+    PlannedMoment moment;
+    moment._date = date;
+    return moment;
+}
+
+PlannedMoment PlannedMoment::after(double seconds) {
+    PlannedMoment moment;
+    moment._end = secondsSinceStart() + seconds;
+    return moment;
+}
+
+double PlannedMoment::secondsLeft() const {
+    return _date.isValid() ? double(QDateTime::currentDateTimeUtc().msecsTo(_date)) / 1000
+                           : _end - secondsSinceStart();
+}
+
+/// Those of yesterday begin now, and last as long.
+QMTimerController::QMTimerController() {
+    const UserDefaults &defaults = UserDefaults::standard();
+    QVariantMap first = defaults.value("QMStartTimer2").toMap(),
+                last = defaults.value("QMStopTimer2").toMap();
+    const int64_t length = first["date"].toDateTime().msecsTo(last["date"].toDateTime());
+    const QDateTime soon =
+        platform::roundedDate(QDateTime::currentDateTime(), int(defaults.integer("QMDateRounding")));
+    first["date"] = soon;
+    last["date"] = soon.addMSecs(length);
+    start.setValues(first);
+    stop.setValues(last);
+}
+
+QMTimerController::~QMTimerController() {
+    UserDefaults::standard().setValue("QMStartTimer2", start.values());
+    UserDefaults::standard().setValue("QMStopTimer2", stop.values());
+}
+
+PlannedMoment QMTimerController::momentOf(const Settings &settings) {
+    if (typeOf(settings) == AtDate)
+        return PlannedMoment::at(settings.value("date").toDateTime());
+    const int unit = settings.value("unit").toInt();
+    return PlannedMoment::after(settings.value("after").toDouble() * (unit == 2 ? 3600 : unit == 1 ? 60 : 1));
+}
+
+float QMTimerController::peakOf(const Settings &settings) {
+    return float(std::pow(10, settings.value("threshold").toDouble() / 20));
+}

@@ -1,0 +1,219 @@
+#include "app/recording/QMSoundRecorderDocument.h"
+#include "app/document/QMSoundDocument.h"
+#include "app/shell/Documents.h"
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/framework/inputs/Noise.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/FakeDevices.h"
+#include "tests/support/Judge.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+#include <thread>
+
+using namespace testing;
+
+namespace {
+
+class RecorderDocument : public Test {
+protected:
+    RecorderDocument() {
+        if (QMSoundFormatManager::sharedInstance().allFormats().empty())
+            loadPlugs();
+        devices.setSound("microphone", noise);
+        platform::UserDefaults::standard().setValue("QMDumpLocation", folder.path());
+        document = std::make_shared<QMSoundRecorderDocument>();
+        Documents::shared().add(document);
+        document->quality().setValue("rate", 48000.0);
+        run(1);
+    }
+    ~RecorderDocument() override {
+        for (const auto &open : std::vector(Documents::shared().all()))
+            open->close();
+    }
+
+    void run(double seconds) {
+        for (double done = 0; done < seconds; done += 0.5) {
+            devices.run(std::min(0.5, seconds - done));
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            QCoreApplication::processEvents();
+        }
+    }
+    void record(double seconds) {
+        document->startRecording();
+        run(seconds);
+        document->stopRecording();
+        run(0.1);
+        EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    }
+    void writeLive(const QString &name = "Take.wav") {
+        document->file().setValue("writeRealTime", true);
+        document->file().setValue("name", name);
+    }
+    /// Presses a button of the alert that is shown. Answers what that said.
+    QString answer(const QString &button) {
+        QMessageBox *alert = nullptr;
+        EXPECT_TRUE(comesTrue([&] {
+            for (QWidget *widget : QApplication::topLevelWidgets())
+                if (auto *box = qobject_cast<QMessageBox *>(widget); box && box->isVisible())
+                    alert = box;
+            return alert;
+        }));
+        if (!alert)
+            return {};
+        const QString text = alert->text();
+        for (QAbstractButton *each : alert->buttons())
+            if (QString(each->text()).remove('&') == button) {
+                each->click();
+                QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which is the answer
+                return text;
+            }
+        ADD_FAILURE() << "no such button: " << button.toStdString();
+        return text;
+    }
+    std::shared_ptr<QMSoundDocument> opened() {
+        return std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().all().back());
+    }
+    int64_t lengthOf(const QString &name) {
+        return outputOf("soxi", {"-s", folder.filePath(name)}).toLongLong();
+    }
+
+    const QTemporaryDir folder;
+    FakeDevices devices;
+    std::shared_ptr<QMSoundRecorderDocument> document;
+};
+
+} // namespace
+
+TEST_F(RecorderDocument, ASecondTakeAsksForTheFirstOne) {
+    record(1);
+    EXPECT_TRUE(document->isEdited());
+    document->quality().setValue("rate", 96000.0); // has nothing to do with what is recorded
+    run(1);
+    document->startRecording();
+    answer("Cancel");
+    EXPECT_FALSE(document->recorder().isRecording());
+    document->openSound();
+    ASSERT_TRUE(opened());
+    EXPECT_NEAR(double(opened()->length()), 48000, 600);
+    EXPECT_EQ(opened()->rate(), 48000);
+    EXPECT_TRUE(opened()->isEdited());
+}
+
+TEST_F(RecorderDocument, ATakeThatItsFileHoldsIsSaved) {
+    writeLive();
+    record(2);
+    EXPECT_FALSE(document->isEdited());
+    EXPECT_NEAR(double(lengthOf("Take.wav")), 96000, 600);
+    document->openSound();
+    ASSERT_TRUE(opened());
+    EXPECT_EQ(opened()->path(), folder.filePath("Take.wav"));
+    EXPECT_FALSE(opened()->isEdited());
+}
+
+TEST_F(RecorderDocument, OnlyAFileWithAllTracksAndMarkersCountsAsSaved) {
+    writeLive();
+    document->quality().setValue("configuration", int(QMRecorderSource::Quadro));
+    run(1);
+    record(1);
+    EXPECT_TRUE(document->isEdited());
+    const auto saved = std::make_shared<bool>();
+    document->save(folder.filePath("All.wav"), Document::SaveKind::SaveAs, [=](bool done) { *saved = done; });
+    EXPECT_TRUE(comesTrue([&] { return *saved; }));
+    EXPECT_EQ(outputOf("soxi", {"-c", folder.filePath("All.wav")}).trimmed(), "4");
+    EXPECT_FALSE(document->isEdited());
+}
+
+TEST_F(RecorderDocument, AFileThatCantBeWrittenIsToldAndTheTakeStays) {
+    writeLive("missing/Take.wav");
+    document->file().setValue("location", folder.filePath("gone"));
+    document->startRecording();
+    run(1);
+    EXPECT_THAT(answer("OK").toStdString(), HasSubstr("Take.wav"));
+    EXPECT_TRUE(document->recorder().isRecording());
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_TRUE(document->isEdited());
+}
+
+TEST_F(RecorderDocument, ClosingWhileItRecordsAsksAndCompletesTheFile) {
+    writeLive();
+    document->startRecording();
+    run(2);
+    document->askToClose();
+    answer("Keep Recording");
+    run(0.1);
+    EXPECT_TRUE(document->recorder().isRecording());
+
+    document->askToClose();
+    answer("Stop Recording");
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().empty(); }));
+    EXPECT_NEAR(double(lengthOf("Take.wav")), 2.2 * 48000, 600);
+}
+
+TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
+    document->timer().start.setValues({{"type", QMTimerController::After}, {"after", 1}, {"unit", 0}});
+    document->timer().stop.setValues({{"type", QMTimerController::After}, {"after", 1}, {"unit", 0}});
+    document->startRecording();
+    EXPECT_EQ(document->waitingFor(), "Start in one second");
+    EXPECT_TRUE(comesTrue([&] { return document->recorder().isRecording(); }));
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+
+    document->setSaved(document->state());
+    document->startRecording();
+    document->startRecording(); // gives up waiting
+    EXPECT_EQ(document->waitingFor(), "");
+}
+
+TEST_F(RecorderDocument, WaitsForSoundWhateverIsChangedMeanwhileAndCloses) {
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
+    run(1);
+    document->startRecording();
+    document->quality().setValue("rate", 44100.0);
+    run(1);
+    EXPECT_EQ(document->waitingFor(), "Waiting for sound");
+    devices.setSound("microphone", noise);
+    run(1);
+    EXPECT_TRUE(comesTrue([&] { return document->recorder().isRecording(); }));
+    EXPECT_EQ(document->recorder().take()->quality().rate(), 44100);
+    document->stopRecording();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    document->setSaved(document->state());
+    run(1);
+    document->startRecording();
+    document->askToClose();
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().empty(); }));
+}
+
+TEST(QMSoundRecorderDocument, CountsDown) {
+    EXPECT_EQ(QMSoundRecorderDocument::countdown(9000), "Start in 2 hours and 31 minutes");
+    EXPECT_EQ(QMSoundRecorderDocument::countdown(7200), "Start in one hour and 61 minutes");
+    EXPECT_EQ(QMSoundRecorderDocument::countdown(59), "Start in 60 seconds");
+    EXPECT_EQ(QMSoundRecorderDocument::countdown(0), "Start in one second");
+}
+
+TEST(QMTimerController, MovesAnOldTimerToNow) {
+    platform::UserDefaults &defaults = platform::UserDefaults::standard();
+    const QDateTime before = QDateTime::currentDateTime().addDays(-3);
+    defaults.setValue("QMStartTimer2", QVariantMap{{"type", 1}, {"date", before}});
+    defaults.setValue("QMStopTimer2", QVariantMap{{"type", 1}, {"date", before.addSecs(5400)}});
+    QMTimerController timer;
+    const QDateTime start = timer.start.value("date").toDateTime();
+    EXPECT_GT(start, QDateTime::currentDateTime());
+    EXPECT_LE(start, QDateTime::currentDateTime().addSecs(300));
+    EXPECT_EQ(start.secsTo(timer.stop.value("date").toDateTime()), 5400);
+}
