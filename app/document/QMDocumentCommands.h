@@ -15,6 +15,8 @@ public:
     }
     /// Unless told otherwise, the current track has to have some sound.
     bool validate(platform::CommandItem &item) override;
+    /// As Document's.
+    virtual void finishWork(const std::function<void(bool)> &finished) { finished(true); }
 
 protected:
     QMSoundDocument &_document;

@@ -102,6 +102,17 @@ void QMSoundDocument::close() {
     _undoManager->clear();
 }
 
+void QMSoundDocument::finishWork(const Answer &finished) { finishWork(0, finished); }
+
+/// Those of its commands one after the other, as long as they agree.
+void QMSoundDocument::finishWork(size_t next, const Answer &finished) {
+    if (next == _commands.size())
+        return finished(true);
+    _commands[next]->finishWork([=, this, self = shared_from_this()](bool isFinished) {
+        isFinished ? finishWork(next + 1, finished) : finished(false);
+    });
+}
+
 void QMSoundDocument::registerUndo(const QString &name, const platform::Job &reverse) {
     _undoManager->add(reverse);
     _undoManager->setName(name);

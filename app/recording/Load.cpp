@@ -1,6 +1,7 @@
 #include "app/recording/GrowingWaveform.h"
 #include "app/recording/InputLevels.h"
 #include "app/recording/LengthLabel.h"
+#include "app/recording/QMSoundRecordController.h"
 #include "app/recording/QMSoundRecorderDocument.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "platform/desktop/Forms.h"
@@ -19,6 +20,7 @@ struct RecordingCommands : platform::CommandTarget {
 void loadRecording() {
     static RecordingCommands commands;
     QMVelmoraApplication::sharedInstance().delegate("recordSoundToFile:", &commands);
+    QMSoundDocument::addCommands<QMSoundRecordController>();
     platform::addFormClass<GrowingWaveform>("GrowingWaveform");
     platform::addFormClass<InputLevels>("InputLevels");
     platform::addFormClass<LengthLabel>("LengthLabel");

@@ -366,6 +366,7 @@ const struct {
                 {"RecorderSource", recorder<'3'>},
                 {"RecorderFile", recorder<'4'>},
                 {"RecorderTiming", recorder<'5'>},
+                {"RecordPanel", recordPanel},
                 {"DeviceChooser", deviceChooser},
                 {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},

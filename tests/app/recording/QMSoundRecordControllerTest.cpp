@@ -1,0 +1,206 @@
+#include "app/recording/QMSoundRecordController.h"
+
+#include "app/document/QMDocumentPlayback.h"
+#include "app/shell/Documents.h"
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/recording/RecordController.h"
+#include "tests/framework/inputs/Noise.h"
+#include "tests/support/FakeDevices.h"
+#include "tests/support/Hands.h"
+
+#include <gmock/gmock.h>
+#include <thread>
+
+using namespace testing;
+
+namespace {
+
+constexpr int64_t Second = 48000;
+
+std::vector<int16_t> samplesOf(const QMSoundData &data) {
+    std::vector<int16_t> samples(size_t(data.length() * data.quality().channels()));
+    data.read(samples.data(), 0, data.length());
+    return samples;
+}
+
+/// Two seconds of noise in a document, a loudspeaker, and a microphone in front of it.
+class IntoDocument : public Test {
+protected:
+    static constexpr int64_t SpeakerLatency = 300, RoomLatency = 1024;
+
+    IntoDocument() {
+        if (QMSoundFormatManager::sharedInstance().allFormats().empty())
+            loadPlugs();
+        platform::UserDefaults::standard().setValue("QMRecordImmediately", 0);
+        devices.plugIn({.id = "loudspeaker",
+                        .name = "Loudspeaker",
+                        .outputs = {"FL", "FR"},
+                        .rate = Second,
+                        .latency = SpeakerLatency});
+        devices.plugIn(
+            {.id = "room", .name = "Room", .inputs = {"FL", "FR"}, .rate = Second, .latency = RoomLatency});
+        devices.makeDefault("loudspeaker");
+        devices.makeDefault("room");
+        devices.setSound("room", noise);
+
+        std::vector<int16_t> samples;
+        for (int64_t frame = 0; frame < 2 * Second; frame++)
+            for (int channel = 0; channel < 2; channel++)
+                samples.push_back(int16_t(noise(channel, frame + 7) * 16384));
+        const QMSoundQuality quality(Second, 2, 2);
+        document = QMSoundDocument::documentFromSound(
+            QMSound::soundWithData(QMSoundData::store(quality, samples.data(), 2 * Second)), "Song");
+        controller = &recordControllerOf(*document);
+    }
+    ~IntoDocument() override {
+        for (const auto &open : std::vector(Documents::shared().all()))
+            open->close();
+        platform::UserDefaults::standard().setValue("QMRecordImmediately", {});
+    }
+
+    /// Not much faster than real time: the player reads ahead meanwhile.
+    void run(double seconds) {
+        for (double done = 0; done < seconds; done += 0.02) {
+            devices.run(0.02);
+            std::this_thread::sleep_for(std::chrono::milliseconds(8));
+            QCoreApplication::processEvents();
+        }
+    }
+    void perform(const QString &command) {
+        EXPECT_EQ(platform::perform({.command = command}, document.get()), platform::CommandState::Enabled);
+    }
+    void waitForEnd() {
+        run(0.1);
+        EXPECT_TRUE(comesTrue([&] { return !controller->recorder(); }));
+        EXPECT_TRUE(comesTrue([&] { return !platform::waitForBackground(); }));
+    }
+    const QMTrack &track() const { return *document->currentTrack(); }
+    /// The microphone hears what the loudspeaker plays.
+    void listenToSpeaker() {
+        devices.setSound("room", [&played = devices.played("loudspeaker", 0)](int, int64_t frame) {
+            const int64_t at = frame - SpeakerLatency - RoomLatency;
+            return at < 0 || at >= int64_t(played.size()) ? 0 : played[size_t(at)];
+        });
+    }
+
+    FakeDevices devices;
+    std::shared_ptr<QMSoundDocument> document;
+    QMSoundRecordController *controller = nullptr;
+};
+
+} // namespace
+
+TEST_F(IntoDocument, ANewTrackLiesOnWhatPlayedToTheFrame) {
+    listenToSpeaker();
+    const auto song = document->currentTrack();
+    song->sound()->setSelection({1000, 1000});
+    perform("recordSoundToTrack:");
+    run(0.3);
+    controller->togglePause();
+    run(0.7);
+    controller->togglePause();
+    run(0.3);
+    controller->togglePause();
+    run(0.6);
+    recordControllerOf(*document).recorder()->take()->markers.push_back({"Here", 20000});
+    controller->stop();
+    waitForEnd();
+
+    ASSERT_EQ(document->tracks().size(), 2);
+    EXPECT_EQ(track().offset(), 1000);
+    const auto recorded = samplesOf(track().sound()->data()), played = samplesOf(song->sound()->data());
+    EXPECT_GT(recorded.size(), size_t(2 * Second));
+    int64_t different = 0;
+    for (size_t i = 0; i < recorded.size(); i += 2)
+        different += std::abs(recorded[i] - played[i + 2000]) > 1;
+    EXPECT_LT(different, 4000) << "those that faded in and out, and no more";
+    EXPECT_EQ(document->markers()->markers().size(), 1);
+
+    document->undoManager()->undo();
+    EXPECT_EQ(document->tracks(), QMSoundDocument::Tracks{song});
+    EXPECT_TRUE(document->markers()->markers().empty());
+}
+
+TEST_F(IntoDocument, ReplacesWhatIsSelected) {
+    track().sound()->setSelection({Second, Second + 100});
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.5);
+    controller->recorder()->take()->markers.push_back({"Here", 50});
+    track().sound()->setSelection({0, 0}); // whoever does that
+    controller->stop();
+    waitForEnd();
+
+    const int64_t length = document->length() - 2 * Second + 100;
+    EXPECT_NEAR(double(length), 0.5 * Second, 1000);
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"Here", Second + 50}));
+    EXPECT_EQ(track().sound()->selection(), QMSoundSelection(Second + length, Second + length));
+    document->undoManager()->undo();
+    EXPECT_EQ(document->length(), 2 * Second);
+    EXPECT_TRUE(document->markers()->markers().empty());
+}
+
+TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
+    platform::UserDefaults::standard().setValue("QMRecordImmediately", 1);
+    perform("recordSound:");
+    controller->stop(); // within the first second
+    EXPECT_FALSE(controller->recorder());
+
+    perform("recordSound:");
+    controller->togglePause(); // the button says "Pause"
+    QTest::qWait(1100);
+    EXPECT_FALSE(controller->recorder()->isRecording());
+    controller->cancel();
+
+    perform("recordSound:");
+    EXPECT_TRUE(comesTrue([&] { return controller->recorder()->isRecording(); }));
+    controller->stop();
+    waitForEnd();
+    EXPECT_GE(document->length(), 2 * Second);
+}
+
+TEST_F(IntoDocument, CancellingAsksForWhatWasRecorded) {
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    controller->cancel();
+    click(dialogInFront(), "Keep recording");
+    EXPECT_TRUE(controller->recorder()->isRecording());
+    controller->cancel();
+    click(dialogInFront(), "Cancel recording");
+    waitForEnd();
+    EXPECT_EQ(document->length(), 2 * Second);
+    EXPECT_EQ(Documents::shared().all().size(), 1);
+}
+
+TEST_F(IntoDocument, ClosingTheDocumentLosesNothing) {
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    document->setSaved(document->state());
+    document->askToClose();
+    click(dialogInFront(), "Stop Recording");
+    waitForEnd();
+    EXPECT_TRUE(comesTrue([&] { return dialogInFront(); }));
+    EXPECT_GT(document->length(), 2 * Second);
+    click(dialogInFront(), "Cancel"); // whether to save it
+
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    document->close(); // whoever did that
+    EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().size() == 1; }));
+    const auto kept = std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().all().front());
+    EXPECT_NE(kept, document);
+    EXPECT_NEAR(double(kept->length()), 0.3 * Second, 2000);
+    EXPECT_TRUE(kept->isEdited());
+}
