@@ -143,21 +143,23 @@ bool QMDocumentModalSession::event(QEvent *event) {
     }
 }
 
-/// To what lies below.
+/// To what lies below, and up to the first that takes it: Qt does that only with events from outside.
 bool QMDocumentModalSession::passOn(QEvent &event) {
     const QPointF place = static_cast<QSinglePointEvent &>(event).globalPosition();
     setAttribute(Qt::WA_TransparentForMouseEvents);
-    QWidget *below = parentWidget()->childAt(parentWidget()->mapFromGlobal(place.toPoint()));
+    QWidget *widget = parentWidget()->childAt(parentWidget()->mapFromGlobal(place.toPoint()));
     setAttribute(Qt::WA_TransparentForMouseEvents, _isFinished);
-    event.accept();
-    if (!below)
-        return true;
     if (event.type() == QEvent::NativeGesture)
-        return QCoreApplication::sendEvent(below, &event);
+        return QCoreApplication::sendEvent(parentWidget(), &event);
     const auto &wheel = static_cast<QWheelEvent &>(event);
-    QWheelEvent copy(below->mapFromGlobal(place), place, wheel.pixelDelta(), wheel.angleDelta(),
-                     wheel.buttons(), wheel.modifiers(), wheel.phase(), wheel.inverted(), wheel.source());
-    return QCoreApplication::sendEvent(below, &copy);
+    for (bool isTaken = false; widget && !isTaken;
+         widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
+        QWheelEvent copy(widget->mapFromGlobal(place), place, wheel.pixelDelta(), wheel.angleDelta(),
+                         wheel.buttons(), wheel.modifiers(), wheel.phase(), wheel.inverted(), wheel.source());
+        isTaken = QCoreApplication::sendEvent(widget, &copy) && copy.isAccepted();
+    }
+    event.accept();
+    return true;
 }
 
 /// Within the panel.
