@@ -15,7 +15,9 @@ public:
     }
     /// Unless told otherwise, the current track has to have some sound.
     bool validate(platform::CommandItem &item) override;
-    /// As Document's.
+    /// On something that will change the document, so that it counts as edited already.
+    virtual bool isWorking() const { return false; }
+    /// Ends that, as Document's.
     virtual void finishWork(const std::function<void(bool)> &finished) { finished(true); }
 
 protected:

@@ -82,7 +82,8 @@ std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->pl
 bool QMSoundDocument::isEdited() const {
     const bool isBlank =
         _createdEmpty && length() == 0 && _markers->markers().empty() && _metadata == _firstMetadata;
-    return Document::isEdited() && !isBlank;
+    const auto isWorking = [](const auto &commands) { return commands->isWorking(); };
+    return (Document::isEdited() && !isBlank) || std::ranges::any_of(_commands, isWorking);
 }
 
 bool QMSoundDocument::isUntouched() const {

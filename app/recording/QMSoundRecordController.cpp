@@ -95,6 +95,7 @@ void QMSoundRecordController::recordToTrack() { begin(true); }
 void QMSoundRecordController::begin(bool intoNewTrack) {
     _document.playback().stop();
     _isForNewTrack = intoNewTrack;
+    _isEnding = false;
     _keeps = true;
     _track = _document.currentTrack();
     _selection = _track->sound()->saveSelection();
@@ -103,6 +104,7 @@ void QMSoundRecordController::begin(bool intoNewTrack) {
     _recorder = std::make_unique<QMSoundRecorder>();
     connect(_recorder.get(), &QMSoundRecorder::ended, this, &QMSoundRecordController::takeEnded);
     connect(_recorder.get(), &QMSoundRecorder::windowWanted, &_document, &Document::showWindow);
+    connect(_recorder.get(), &QMSoundRecorder::changed, &_document, &Document::editedChanged);
     const QMSoundQuality quality = _track->sound()->quality();
     _recorder->setQuality(quality);
     _recorder->setConfiguration(quality.channels() == 1 ? QMRecorderSource::Mono : QMRecorderSource::Stereo);
@@ -174,6 +176,7 @@ void QMSoundRecordController::cancel() {
 void QMSoundRecordController::finish(bool keeps) {
     if (!_recorder)
         return;
+    _isEnding = true;
     _keeps = keeps;
     _delay.stop();
     if (_panel)
@@ -217,18 +220,26 @@ void QMSoundRecordController::rescue() {
     clear();
 }
 
+bool QMSoundRecordController::isWorking() const {
+    return (_recorder && _recorder->isRecording()) || !_recorded.expired();
+}
+
 void QMSoundRecordController::finishWork(const Document::Answer &finished) {
-    if (!hasRecorded())
-        finish(false);
+    if (const auto recorded = _recorded.lock()) {
+        recorded->whenDone.push_back(finished);
+        return;
+    }
     if (!_recorder)
         return finished(true);
+    if (_isEnding || !hasRecorded()) {
+        _whenFinished.push_back(finished);
+        return finish(_isEnding && _keeps);
+    }
     const auto answered = [this, finished, document = _document.shared_from_this()](auto answer) {
         if (answer != QMErrorPresenter::Second)
             return finished(false);
-        if (!_recorder)
-            return finished(true);
-        _whenFinished.push_back(finished);
         stop();
+        finishWork(finished);
     };
     QMErrorPresenter::showInfo({.message = tr("Recording in progress!"),
                                 .description = tr("It ends when you close the document."),
@@ -249,6 +260,7 @@ auto QMSoundRecordController::recorded() -> std::shared_ptr<Recorded> {
             marker.position = placeOf(marker.position, places) - _offset;
     }
     recorded->whenDone = std::exchange(_whenFinished, {});
+    _recorded = recorded;
     return recorded;
 }
 

@@ -34,6 +34,7 @@ public:
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
+    bool isWorking() const override;
     void finishWork(const Document::Answer &finished) override;
 
 Q_SIGNALS:
@@ -61,11 +62,13 @@ private:
     std::unique_ptr<QMSoundRecorder> _recorder;
     std::unique_ptr<PlayAlong> _playAlong; ///< null: nothing plays
     bool _isForNewTrack = false;
-    bool _keeps = true;
+    bool _isEnding = false;                             ///< its last frames are on their way,
+    bool _keeps = true;                                 ///< and wanted
     std::shared_ptr<QMTrack> _track;                    ///< that was current,
     std::shared_ptr<const QMSoundSelection> _selection; ///< and what was selected there
     int64_t _offset = 0;                                ///< where the new track begins
     QTimer _delay, _comparing;
     QPointer<QMDocumentModalSession> _panel;
     std::vector<Document::Answer> _whenFinished;
+    std::weak_ptr<Recorded> _recorded; ///< the last one
 };

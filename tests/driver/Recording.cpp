@@ -21,11 +21,8 @@ template <class Condition> static void waitUntil(const Condition &condition, qin
     }
 }
 
-static void waitForLength(const QMSoundRecorder &recorder, qint64 seconds) {
-    const auto isLongEnough = [&] {
-        return double(recorder.currentLength()) >= double(seconds) * recorder.quality().rate();
-    };
-    waitUntil(isLongEnough, seconds + 10);
+static bool isAsLongAs(const QMSoundRecorder &recorder, qint64 seconds) {
+    return double(recorder.currentLength()) >= double(seconds) * recorder.quality().rate();
 }
 
 static QString intoDocument(Driver &driver, const QString &command, qint64 seconds) {
@@ -37,9 +34,10 @@ static QString intoDocument(Driver &driver, const QString &command, qint64 secon
         controller.togglePause();
     controller.togglePause();
     const auto ended = qScopeGuard([&] { controller.stop(); });
-    waitForLength(*controller.recorder(), seconds);
+    const auto hasEnded = [&] { return !controller.recorder(); }; // by itself, when the disk is full
+    waitUntil([&] { return hasEnded() || isAsLongAs(*controller.recorder(), seconds); }, seconds + 10);
     controller.stop();
-    waitUntil([&] { return !controller.recorder(); }, 60);
+    waitUntil(hasEnded, 60);
     return {};
 }
 
@@ -59,7 +57,8 @@ static QString intoFile(const QString &path, qint64 seconds) {
     for (const auto &[key, value] : settings)
         document->file().setValue(key, value);
     document->startRecording();
-    waitForLength(document->recorder(), seconds);
+    waitUntil([&] { return document->hasSound() || isAsLongAs(document->recorder(), seconds); },
+              seconds + 10);
     document->stopRecording();
     waitUntil([&] { return document->hasSound(); }, 600);
     if (document->isEdited())

@@ -185,7 +185,7 @@ TEST_F(IntoDocument, ClosingTheDocumentLosesNothing) {
     run(0.3);
     controller->togglePause();
     run(0.3);
-    document->setSaved(document->state());
+    EXPECT_TRUE(document->isEdited()) << "who quits is asked only for those";
     document->askToClose();
     click(dialogInFront(), "Stop Recording");
     waitForEnd();
