@@ -60,6 +60,8 @@ protected:
     ~IntoDocument() override {
         for (const auto &open : std::vector(Documents::shared().all()))
             open->close();
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // recorders use the devices
         platform::UserDefaults::standard().setValue("QMRecordImmediately", {});
     }
 
@@ -83,9 +85,18 @@ protected:
     /// The microphone hears what the loudspeaker plays.
     void listenToSpeaker() {
         devices.setSound("room", [&played = devices.played("loudspeaker", 0)](int, int64_t frame) {
-            const int64_t at = frame - SpeakerLatency - RoomLatency;
-            return at < 0 || at >= int64_t(played.size()) ? 0 : played[size_t(at)];
+            constexpr int64_t Turn = 512; // which both have at the same time
+            const int64_t at = int64_t(played.size()) - Turn + frame % Turn - SpeakerLatency - RoomLatency;
+            return at < 0 ? 0 : played[size_t(at)];
         });
+    }
+    /// How many frames of the current track, from one on, aren't those of the song there.
+    int64_t differentFrom(const QMTrack &song, int64_t from) const {
+        const auto recorded = samplesOf(track().sound()->data()), played = samplesOf(song.sound()->data());
+        int64_t different = 0;
+        for (auto i = size_t(from); i < recorded.size() / 2; i++)
+            different += std::abs(recorded[2 * i] - played[2 * (i + size_t(track().offset()))]) > 1;
+        return different;
     }
 
     FakeDevices devices;
@@ -113,17 +124,41 @@ TEST_F(IntoDocument, ANewTrackLiesOnWhatPlayedToTheFrame) {
 
     ASSERT_EQ(document->tracks().size(), 2);
     EXPECT_EQ(track().offset(), 1000);
-    const auto recorded = samplesOf(track().sound()->data()), played = samplesOf(song->sound()->data());
-    EXPECT_GT(recorded.size(), size_t(2 * Second));
-    int64_t different = 0;
-    for (size_t i = 0; i < recorded.size(); i += 2)
-        different += std::abs(recorded[i] - played[i + 2000]) > 1;
-    EXPECT_LT(different, 4000) << "those that faded in and out, and no more";
+    EXPECT_GT(track().sound()->length(), Second);
+    EXPECT_LT(differentFrom(*song, 0), 2000) << "those that faded in and out, and no more";
     EXPECT_EQ(document->markers()->markers().size(), 1);
 
     document->undoManager()->undo();
     EXPECT_EQ(document->tracks(), QMSoundDocument::Tracks{song});
     EXPECT_TRUE(document->markers()->markers().empty());
+}
+
+TEST_F(IntoDocument, ANewTrackStaysInItsPlaceWhenTheMachineWasTooBusy) {
+    listenToSpeaker();
+    const auto song = document->currentTrack();
+    perform("recordSoundToTrack:");
+    run(0.3);
+    controller->togglePause();
+    run(0.6);
+    devices.stall(0.3);
+    run(0.8);
+    controller->stop();
+    waitForEnd();
+    EXPECT_GT(track().sound()->length(), Second);
+    EXPECT_LT(differentFrom(*song, Second), 500);
+}
+
+TEST_F(IntoDocument, KeepsWhatCameBeforeTheDeviceWentAway) {
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.5);
+    devices.unplug("room");
+    run(0.3);
+    EXPECT_NE(controller->recorder()->trouble(), "");
+    controller->stop();
+    waitForEnd();
+    EXPECT_NEAR(double(document->length()), 2.5 * Second, 3000);
 }
 
 TEST_F(IntoDocument, ReplacesWhatIsSelected) {
