@@ -3,20 +3,18 @@
 #include "app/actions/ActionList.h"
 
 #include <QClipboard>
-#include <QDropEvent>
 #include <QGuiApplication>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QMimeData>
-#include <QPainter>
 #include <set>
 
 using platform::CommandItem;
 using platform::CommandTable;
 
-static constexpr int HintMargin = 12;
-
 ActionTable::ActionTable(ActionList *list, const QString &hint) :
-    _list(*list), _favourites(qobject_cast<FavouriteList *>(list)), _hint(hint) {
+    _list(*list), _favourites(qobject_cast<FavouriteList *>(list)) {
+    setHint(hint);
     setModel(list);
     setSelectionMode(_favourites ? ExtendedSelection : SingleSelection);
     setEditTriggers(EditKeyPressed);
@@ -67,14 +65,6 @@ void ActionTable::removeSelected() {
         _favourites->removeRow(row);
 }
 
-void ActionTable::selectRows(int first, int count) {
-    if (count == 0)
-        return;
-    setCurrentIndex(_list.index(first));
-    selectionModel()->select({_list.index(first), _list.index(first + count - 1)},
-                             QItemSelectionModel::ClearAndSelect);
-}
-
 void ActionTable::keyPressEvent(QKeyEvent *event) {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (!isReturn || event->modifiers() & ~Qt::KeypadModifier)
@@ -88,24 +78,6 @@ void ActionTable::mousePressEvent(QMouseEvent *event) {
     QMPaletteTable::mousePressEvent(event);
     if (event->modifiers() == Qt::AltModifier)
         edit(indexAt(event->pos()), AllEditTriggers, nullptr);
-}
-
-/// After a move, the view that a drag came from would remove what is selected there.
-void ActionTable::dropEvent(QDropEvent *event) {
-    if (event->source() != this)
-        event->setDropAction(Qt::CopyAction);
-    QMPaletteTable::dropEvent(event);
-    event->setDropAction(Qt::CopyAction);
-}
-
-void ActionTable::paintEvent(QPaintEvent *event) {
-    QMTableView::paintEvent(event);
-    if (_list.rowCount() > 0)
-        return;
-    QPainter painter(viewport());
-    painter.setPen(palette().color(QPalette::PlaceholderText));
-    painter.drawText(viewport()->rect().adjusted(HintMargin, 0, -HintMargin, 0),
-                     Qt::AlignCenter | Qt::TextWordWrap, _hint);
 }
 
 #include "moc_ActionTable.cpp"

@@ -19,17 +19,13 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
-    void dropEvent(QDropEvent *event) override;
-    void paintEvent(QPaintEvent *event) override;
 
 private:
     void performCurrent();
     void copy();
     void paste();
     void removeSelected();
-    void selectRows(int first, int count);
 
     ActionList &_list;
     FavouriteList *const _favourites; ///< the same; null: it is the last actions
-    const QString _hint;
 };

@@ -1,12 +1,8 @@
 #include "app/analysis/QMSonogramController.h"
 
 #include "app/analysis/InBackground.h"
-#include "app/analysis/PaletteLegend.h"
 #include "app/analysis/PictureFiles.h"
-#include "app/analysis/QMColorPalette.h"
-#include "app/analysis/QMFixedWidthTextField.h"
 #include "app/analysis/QMSonogramDocument.h"
-#include "app/analysis/QMSonogramSettings.h"
 #include "app/analysis/QMSonogramView.h"
 #include "app/analysis/SonogramPlot.h"
 #include "app/analysis/SonogramSettingsSheet.h"
@@ -17,20 +13,16 @@
 #include "app/display/QMSoundView.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/model/QMSound.h"
-#include "platform/desktop/Binder.h"
 #include "platform/desktop/WindowFrames.h"
 
 #include <QClipboard>
 #include <QHBoxLayout>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QMimeData>
 #include <QPainter>
-#include <QPushButton>
 #include <QScreen>
 #include <QScrollBar>
 #include <QShortcut>
-#include <QSlider>
 
 using platform::CommandTable;
 
@@ -40,14 +32,15 @@ QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocum
     _scaleView(new QMScaleView),
     _soundView(new QMSoundView),
     _scrollView(new QMScrollView),
-    _plot(new SonogramPlot) {
+    _plot(new SonogramPlot),
+    _colorTools(document->parameters()) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     addToolBar(_toolBar = makeToolBar());
     buildViews();
     connectViews();
 
     connect(document.get(), &Document::nameChanged, this, &QMSonogramController::showTitle);
-    connect(document.get(), &QMSonogramDocument::lookChanged, this, &QMSonogramController::showLook);
+    connect(&document->parameters(), &platform::Settings::changed, this, &QMSonogramController::showLook);
     showTitle();
     showLook();
     setLength(double(document->sound()->length()));
@@ -95,19 +88,15 @@ void QMSonogramController::buildViews() {
     column->addWidget(_above, 1);
     column->addWidget(_scrollView, 1000);
     column->addWidget(scroller());
-    column->addWidget(makeReadOut());
+    column->addWidget(makeEdge());
 }
 
-QWidget *QMSonogramController::makeReadOut() {
-    const QString widest = tr("Frequency: %1").arg(tr("%1 Hz").arg("000000.0") + " (A♯00)");
-    auto *readOut = new QMFixedWidthTextField(widest);
-    const auto show = [this, readOut] { readOut->setText(_plot->view()->readOut()); };
-    connect(_plot->view(), &QMSonogramView::pointed, readOut, show);
-    show();
+/// Below all.
+QWidget *QMSonogramController::makeEdge() {
     auto *edge = new QWidget;
     auto *row = new QHBoxLayout(edge);
     row->setContentsMargins(10, 2, 10, 2);
-    row->addWidget(readOut);
+    row->addWidget(_plot->makeReadOut());
     row->addStretch();
     return edge;
 }
@@ -146,85 +135,22 @@ ArrangedToolBar *QMSonogramController::makeToolBar() {
          "QMSonoPrint", "QMSpecturmSettings"},
         {{"QMSonoPlayPause", tr("Play / Stop"), tr("Starts playback"), "play", "togglePause:",
           [this](ArrangedToolBar &bar) { bar.addPlayButton("QMSonoPlayPause", _document->playback()); }},
-         {.identifier = "QMIntensitySettings",
-          .title = tr("Color Scale"),
-          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makeColorScale()); }},
-         {.identifier = "QMColorPalette",
-          .title = tr("Color Palette"),
-          .add = [this](ArrangedToolBar &bar) { bar.addWidget(makePaletteMenu()); }},
+         _colorTools.colorScale(),
+         _colorTools.palettes(),
          {"QMSonoPrint", tr("Print"), tr("Print"), "print", "printDocument:"},
          {"QMSpecturmSettings", tr("Settings"), tr("Settings"), "settings", "settings:"},
          {"QMZoomIn", tr("Zoom In"), tr("Zooms in"), "zoom-in", "zoomIn:"},
          {"QMZoomOut", tr("Zoom Out"), tr("Zooms out"), "zoom-out", "zoomOut:"}});
 }
 
-/// A slider for a parameter in steps of some decibels, with its value beside it.
-static void addSlider(QHBoxLayout &row, const QString &title, const QString &toolTip, const QString &key,
-                      std::pair<int, int> range) {
-    auto *slider = new QSlider(Qt::Horizontal);
-    slider->setRange(range.first, range.second);
-    slider->setPageStep(1);
-    slider->setFixedWidth(90);
-    slider->setToolTip(toolTip);
-    slider->setAccessibleName(title);
-    slider->setFocusPolicy(Qt::TabFocus);
-    slider->setProperty("settingsKey", key);
-    auto *value = new QLabel;
-    value->setFixedWidth(value->fontMetrics().horizontalAdvance("-000 dB"));
-    value->setProperty("settingsKey", QString(key).remove("Steps") + "Text");
-    row.addWidget(new QLabel(title));
-    row.addWidget(slider);
-    row.addWidget(value);
-}
-
-QWidget *QMSonogramController::makeColorScale() {
-    auto *scale = new QWidget;
-    auto *row = new QHBoxLayout(scale);
-    row->setContentsMargins(8, 0, 8, 0);
-    addSlider(*row, tr("Gain"), tr("Shows quieter sounds more strongly"), "gain", {-20, 60});
-    addSlider(*row, tr("Range"), tr("Shows more or fewer quiet sounds"), "rangeSteps", {4, 28});
-    auto *legend = new PaletteLegend;
-    const auto show = [this, legend] { legend->setLook(_document->look()); };
-    connect(_document.get(), &QMSonogramDocument::lookChanged, legend, show);
-    show();
-    row->addWidget(legend);
-    new platform::Binder(scale, &_document->parameters());
-    return scale;
-}
-
-QWidget *QMSonogramController::makePaletteMenu() {
-    auto *button = new QPushButton;
-    button->setFocusPolicy(Qt::TabFocus);
-    button->setToolTip(tr("Set the color palette for the sonogram"));
-    auto *presets = new QMSonogramSettings(this, button);
-    presets->readSettings();
-    _presets = presets;
-    return button;
-}
-
 void QMSonogramController::arrangeToolBar() { _toolBar->arrange(); }
-
-// The palettes
-
-QVariantMap QMSonogramController::settings() const { return _document->colors(); }
-
-QVariantMap QMSonogramController::defaultSettings() const {
-    return {{"palette", QMColorPalette().dictionary()}};
-}
-
-/// What the user chooses is what the next sonogram begins with.
-void QMSonogramController::doSetSettings(const QVariantMap &settings) {
-    _document->setColors(settings);
-    if (_presets)
-        _presets->saveSettings();
-}
 
 // What it shows
 
 void QMSonogramController::showTitle() { setWindowTitle(_document->windowTitle()); }
 
 void QMSonogramController::showLook() {
-    _plot->setLook(_document->look());
+    _plot->setLook(_document->parameters().look());
     _scrollView->setMaximumHeight(_plot->height());
 }
 
@@ -234,7 +160,8 @@ double QMSonogramController::levelFor(double zoom) const {
 }
 
 SonogramPaper QMSonogramController::paper() const {
-    return {_document->sound()->data(), _document->look(), zoomLevel(), leftPos(), _plot->view()->width()};
+    return {_document->sound()->data(), _document->parameters().look(), zoomLevel(), leftPos(),
+            _plot->view()->width()};
 }
 
 QVariantMap QMSonogramController::state() const {

@@ -1,10 +1,8 @@
 #pragma once
 
+#include "app/analysis/SonogramColorTools.h"
 #include "app/analysis/SonogramPaper.h"
 #include "app/display/QMStandardSoundWindowController.h"
-#include "framework/dialogs/QMSettingsController.h"
-
-#include <QPointer>
 
 class ArrangedToolBar;
 class QMScaleView;
@@ -14,7 +12,7 @@ class QMSoundView;
 class SonogramPlot;
 
 /// The window of a sonogram: the time and the waveform, and below them the sonogram with its frequencies.
-class QMSonogramController : public QMStandardSoundWindowController, public QMSettingsOwner {
+class QMSonogramController : public QMStandardSoundWindowController {
     Q_OBJECT
 public:
     explicit QMSonogramController(const std::shared_ptr<QMSonogramDocument> &document);
@@ -31,12 +29,6 @@ public:
     void moveToSelection() override {}
     void editMarker(const QMMarker &) override {}
 
-    // The palettes
-    QString settingsName() const override { return "QMSonogramColorsNew"; }
-    QVariantMap settings() const override;
-    QVariantMap defaultSettings() const override;
-    void doSetSettings(const QVariantMap &settings) override;
-
     const platform::CommandTable &commands() const override;
     platform::CommandTarget *nextTarget() const override;
 
@@ -47,10 +39,8 @@ protected:
 private:
     void buildViews();
     void connectViews();
-    QWidget *makeReadOut();
+    QWidget *makeEdge();
     ArrangedToolBar *makeToolBar();
-    QWidget *makeColorScale();
-    QWidget *makePaletteMenu();
 
     void showTitle();
     void showLook();
@@ -68,6 +58,6 @@ private:
     QMSoundView *_soundView;
     QMScrollView *_scrollView;
     SonogramPlot *_plot;
+    SonogramColorTools _colorTools;
     ArrangedToolBar *_toolBar;
-    QPointer<QMSettingsController> _presets;
 };

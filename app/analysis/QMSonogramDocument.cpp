@@ -2,7 +2,6 @@
 
 #include "app/analysis/InBackground.h"
 #include "app/analysis/PictureFiles.h"
-#include "app/analysis/QMColorPalette.h"
 #include "app/analysis/QMSonogramController.h"
 #include "app/analysis/SonogramFile.h"
 #include "app/analysis/SonogramPaper.h"
@@ -27,7 +26,6 @@ using platform::Result;
 QMSonogramDocument::QMSonogramDocument() :
     Document(std::make_shared<platform::Undo>()), _parameters("QMSono") {
     _playback.setPlayer(std::make_shared<QMMixerPlayer>());
-    connect(&_parameters, &platform::Settings::changed, this, &QMSonogramDocument::lookChanged);
 }
 
 // Opening
@@ -96,7 +94,6 @@ std::shared_ptr<Document> QMSonogramDocument::openFile(const QString &path) {
 }
 
 void QMSonogramDocument::begin(const SonogramFile &file) {
-    _colors = file.shown["colors"].toMap();
     openWithSound(QMSound::soundWithData(file.data));
     controller()->restore(file.shown);
 }
@@ -112,17 +109,6 @@ QMSonogramController *QMSonogramDocument::controller() const {
 void QMSonogramDocument::close() {
     stopSound();
     Document::close();
-}
-
-// How it looks
-
-void QMSonogramDocument::setColors(const QVariantMap &colors) {
-    _colors = colors;
-    Q_EMIT lookChanged();
-}
-
-SonogramLook QMSonogramDocument::look() const {
-    return _parameters.look(QMColorPalette(_colors["palette"].toMap()).colors());
 }
 
 // Where it comes from
@@ -217,7 +203,6 @@ Document::Writing QMSonogramDocument::writing(const QString &path, SaveKind kind
     if (_sound->length() >= SonogramFile::TooLong)
         return [] { return platform::errorWithText(tr("This sonogram is too long to be saved.")); };
     QVariantMap shown = _parameters.stored();
-    shown["colors"] = _colors;
     shown.insert(controller()->state());
     return withTask([task, path, file = SonogramFile{_sound->data(), shown}] {
         return writeSonogram(file, path, *task);

@@ -27,10 +27,6 @@ public:
     void togglePause();
 
     SonogramParameters &parameters() { return _parameters; }
-    /// The palette's settings: "palette" with its dictionary. Empty: it has none yet.
-    const QVariantMap &colors() const { return _colors; }
-    void setColors(const QVariantMap &colors);
-    SonogramLook look() const;
 
     /// Selects a moment where the sound comes from, and brings that into view.
     void showInSource(int64_t position);
@@ -38,9 +34,6 @@ public:
     void close() override;
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
-
-Q_SIGNALS:
-    void lookChanged();
 
 protected:
     QWidget *makeWindow() override;
@@ -64,7 +57,6 @@ private:
     std::shared_ptr<QMSound> _sound;
     QMPlaybackController _playback;
     SonogramParameters _parameters;
-    QVariantMap _colors;
 
     // Where the sound comes from, as long as it is the same there.
     std::weak_ptr<QMSoundDocument> _originalDocument;

@@ -95,7 +95,10 @@ void QMSonogramView::point(std::optional<double> y) {
     Q_EMIT pointed();
 }
 
-void QMSonogramView::mouseMoveEvent(QMouseEvent *event) { point(event->position().y()); }
+/// One that is higher shows its rows higher, too.
+void QMSonogramView::mouseMoveEvent(QMouseEvent *event) {
+    point(event->position().y() * _look.analysis.rows / height());
+}
 void QMSonogramView::leaveEvent(QEvent *) { point({}); }
 
 void QMSonogramView::mousePressEvent(QMouseEvent *event) {

@@ -1,5 +1,6 @@
 #include "app/analysis/SonogramParameters.h"
 
+#include "app/analysis/QMColorPalette.h"
 #include "platform/base/PropertyList.h"
 #include "platform/system/UserDefaults.h"
 
@@ -78,13 +79,18 @@ void SonogramParameters::setValue(const QString &key, const QVariant &value) {
     Q_EMIT changed({});
 }
 
-SonogramLook SonogramParameters::look(const std::vector<QRgb> &colors) const {
+void SonogramParameters::setColors(const QVariantMap &colors) {
+    _colors = colors;
+    Q_EMIT changed({});
+}
+
+SonogramLook SonogramParameters::look() const {
     const SonogramAnalysis analysis = {.jump = int(std::bit_floor(_values["jump"].toUInt())),
                                        .logSize = _values["logFFTSize"].toInt(),
                                        .window = WindowFunction(_values["spectrumWindow"].toInt()),
                                        .rows = 1 << _values["logImageSize"].toInt(),
                                        .rowsPerTone = _values["logScale"].toBool() ? number("pixels") : 0};
-    return {analysis, number("gain"), number("range"), colors};
+    return {analysis, number("gain"), number("range"), QMColorPalette(_colors["palette"].toMap()).colors()};
 }
 
 QVariantMap SonogramParameters::stored() const {
@@ -93,6 +99,7 @@ QVariantMap SonogramParameters::stored() const {
         if (parameter.isInFiles)
             stored[parameter.key] = _values[parameter.key];
     stored["logScale"] = _values["logScale"].toInt();
+    stored["colors"] = _colors;
     return stored;
 }
 
@@ -107,6 +114,7 @@ bool SonogramParameters::take(const QVariantMap &stored) {
         values[parameter.key] = value;
     }
     _values = values;
+    _colors = stored["colors"].toMap();
     Q_EMIT changed({});
     return true;
 }

@@ -3,7 +3,7 @@
 #include "app/analysis/SonogramPicture.h"
 #include "platform/desktop/Settings.h"
 
-/// How a sonogram is made. What the user changes here is what the next one begins with.
+/// How a sonogram is made and shown. What the user changes here is what the next one begins with.
 ///
 /// Forms use "jump", "logFFTSize", "spectrumWindow", "logImageSize", "logScale", "octaves", "gain" and
 /// "rangeSteps" of 5 dB, and read "gainText" and "rangeText".
@@ -16,9 +16,13 @@ public:
     QVariant value(const QString &key) const override;
     void setValue(const QString &key, const QVariant &value) override;
 
-    SonogramLook look(const std::vector<QRgb> &colors) const;
+    /// The palette's settings: "palette" with its dictionary. Empty: it has none yet.
+    const QVariantMap &colors() const { return _colors; }
+    void setColors(const QVariantMap &colors);
 
-    /// What files keep: all but "jump" and "spectrumWindow".
+    SonogramLook look() const;
+
+    /// What files keep: all but "jump" and "spectrumWindow", and "colors".
     QVariantMap stored() const;
     /// Takes over what a file kept, for this sonogram alone. No: it makes no sense, and nothing has changed.
     bool take(const QVariantMap &stored);
@@ -38,4 +42,5 @@ private:
 
     const std::vector<Parameter> _parameters;
     QVariantMap _values;
+    QVariantMap _colors;
 };

@@ -1,5 +1,6 @@
 #include "app/analysis/SonogramPlot.h"
 
+#include "app/analysis/QMFixedWidthTextField.h"
 #include "app/analysis/QMSonogramView.h"
 #include "app/display/QMGenericScaleView.h"
 
@@ -14,7 +15,9 @@ static QString frequencyLabel(double frequency, double) {
     return QString::number(std::lround(frequency / step) * int(step));
 }
 
-SonogramPlot::SonogramPlot() : _frequencies(new QMGenericScaleView), _view(new QMSonogramView) {
+SonogramPlot::SonogramPlot() : SonogramPlot(new QMSonogramView) {}
+
+SonogramPlot::SonogramPlot(QMSonogramView *view) : _frequencies(new QMGenericScaleView), _view(view) {
     _frequencies->setFixedWidth(Margin);
     _frequencies->setLabel(frequencyLabel);
     auto *row = new QHBoxLayout(this);
@@ -22,6 +25,16 @@ SonogramPlot::SonogramPlot() : _frequencies(new QMGenericScaleView), _view(new Q
     row->setSpacing(0);
     row->addWidget(_frequencies);
     row->addWidget(_view, 1);
+}
+
+QWidget *SonogramPlot::makeReadOut() const {
+    const QString widest =
+        QMSonogramView::tr("Frequency: %1").arg(QMSonogramView::tr("%1 Hz").arg("000000.0") + " (A♯00)");
+    auto *readOut = new QMFixedWidthTextField(widest);
+    const auto show = [view = _view, readOut] { readOut->setText(view->readOut()); };
+    connect(_view, &QMSonogramView::pointed, readOut, show);
+    show();
+    return readOut;
 }
 
 void SonogramPlot::setLook(const SonogramLook &look) {

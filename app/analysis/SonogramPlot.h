@@ -12,8 +12,11 @@ public:
     static constexpr int Margin = 40; ///< points, for the frequencies
 
     SonogramPlot();
+    explicit SonogramPlot(QMSonogramView *view);
 
     QMSonogramView *view() const { return _view; }
+    /// Tells the frequency under the pointer.
+    QWidget *makeReadOut() const;
     /// The rate of the sound comes first.
     void setLook(const SonogramLook &look);
 

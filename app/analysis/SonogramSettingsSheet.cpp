@@ -4,8 +4,9 @@
 #include "app/analysis/SonogramParameters.h"
 
 #include <QComboBox>
+#include <QFormLayout>
 
-SonogramSettingsSheet::SonogramSettingsSheet(SonogramParameters &parameters, double rate) :
+SonogramSettingsSheet::SonogramSettingsSheet(SonogramParameters &parameters, double rate, int columns) :
     QMGenericModalController("SonogramSettings"), _parameters(parameters), _rate(rate) {
     fillWindows(*findChild<QComboBox *>("spectrumWindow"));
     QList<std::pair<QString, int>> highest, heights;
@@ -15,6 +16,12 @@ SonogramSettingsSheet::SonogramSettingsSheet(SonogramParameters &parameters, dou
     }
     for (int exponent = 8; exponent <= 11; ++exponent)
         heights.emplaceBack(tr("%1 rows").arg(1 << exponent), exponent);
+    QList<std::pair<QString, int>> speeds;
+    for (const int speed : {5, 10, 20, 40})
+        speeds.emplaceBack(tr("%1 columns a second (%2 s)").arg(speed).arg(columns / speed), speed);
+    auto *speed = findChild<QComboBox *>("speed");
+    fill(*speed, speeds);
+    findChild<QFormLayout *>("rows")->setRowVisible(speed, columns > 0);
     fill(*findChild<QComboBox *>("jump"), highest);
     fill(*findChild<QComboBox *>("logImageSize"), heights);
     fillLists();

@@ -7,8 +7,8 @@ class SonogramParameters;
 /// Where the user changes how a sonogram is made. Each change acts at once.
 class SonogramSettingsSheet : public QMGenericModalController {
 public:
-    /// The rate is that of the sound.
-    SonogramSettingsSheet(SonogramParameters &parameters, double rate);
+    /// The rate is that of the sound. A waterfall, which has a speed, is so many columns wide.
+    SonogramSettingsSheet(SonogramParameters &parameters, double rate, int columns = 0);
 
 private:
     void fillLists();

@@ -57,6 +57,8 @@ private:
 void EffectCommands::ask(const platform::CommandItem &item) {
     const Effect &effect = effects()[item.command];
     const Action action = effect.make();
+    if (effect.command.choose)
+        effect.command.choose(*action, item.tag);
     QMSettingsDialog *dialog = action->makeController();
     if (!dialog)
         return run(_document, effect.command, action);
@@ -64,7 +66,7 @@ void EffectCommands::ask(const platform::CommandItem &item) {
         preview->setTrack(_document.currentTrack());
     _document.ask(dialog,
                   [=, command = effect.command](QMSoundDocument &document, const QVariantMap &settings) {
-                      action->setSettings(settings);
+                      action->setShown(settings);
                       run(document, command, action);
                   });
 }

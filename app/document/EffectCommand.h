@@ -23,6 +23,8 @@ struct EffectCommand {
     QMenu *menu = nullptr; ///< or the submenu; neither: it stands there already
     /// Recorded is only the setting of this name, or several, with a blank between, as an argument each.
     QString setting = {};
+    /// For a command with several entries: has the action do what the one with this tag says.
+    std::function<void(QMStandardBatchAction &action, int tag)> choose = {};
 
     /// The action is a QMStandardBatchAction that is made without arguments. Answers the entry in the menus.
     template <class Action> static QAction *add(const EffectCommand &effect) {

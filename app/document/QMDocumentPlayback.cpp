@@ -1,6 +1,8 @@
 #include "app/document/QMDocumentPlayback.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "framework/editor/QMVelmoraController.h"
+#include "framework/inputs/QMLocalStreamer.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMMixerPlayer.h"
@@ -13,14 +15,28 @@ using platform::Notifications;
 using platform::UserDefaults;
 
 QMDocumentPlayback::QMDocumentPlayback(QMSoundDocument &document) :
-    QMDocumentCommands(document), _player(std::make_shared<QMMixerPlayer>()) {
+    QMDocumentCommands(document),
+    _player(std::make_shared<QMMixerPlayer>()),
+    _streamer(std::make_shared<QMLocalStreamer>(document.displayName())) {
+    _player->setListener(_streamer);
     _controller.setPlayer(_player);
     _controller.setDelegate(this);
     connect(&document, &QMSoundDocument::changed, this, &QMDocumentPlayback::followDocument);
+    connect(&document, &Document::nameChanged, this, [this] { _streamer->setName(_document.displayName()); });
+    connect(&document, &Document::closed, this, &QMDocumentPlayback::leaveInputs);
     connect(&document, &QMSoundDocument::selectionChanged, this, &QMDocumentPlayback::followSelection);
     connect(&document, &QMSoundDocument::currentTrackChanged, this, &QMDocumentPlayback::followCurrentTrack);
     Notifications::observe(this, QMSound::SelectingStarted, nullptr, &QMDocumentPlayback::startSelecting);
     Notifications::observe(this, QMSound::SelectingStopped, nullptr, &QMDocumentPlayback::stopSelecting);
+}
+
+QMDocumentPlayback::~QMDocumentPlayback() { leaveInputs(); }
+
+void QMDocumentPlayback::leaveInputs() {
+    QMLocalStreamer::setRegistered(_streamer, false);
+    auto &controller = QMVelmoraController::sharedInstance();
+    if (controller.currentStreamer() == _streamer)
+        controller.setCurrentStreamer(nullptr);
 }
 
 const platform::CommandTable &QMDocumentPlayback::commands() const {
@@ -133,7 +149,10 @@ void QMDocumentPlayback::insertionToPlayHead() {
 
 void QMDocumentPlayback::playHeadToInsertion() { _controller.setPlayerPos(selection().start()); }
 
+void QMDocumentPlayback::startPlay() { QMVelmoraController::sharedInstance().setCurrentStreamer(_streamer); }
+
 void QMDocumentPlayback::followDocument() {
+    QMLocalStreamer::setRegistered(_streamer, _document.length() > 0);
     _controller.setRate(_document.rate());
     _controller.setBeats(_document.beats());
     if (isPlaying())

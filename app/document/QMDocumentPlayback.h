@@ -8,6 +8,7 @@
 #include <QCoreApplication>
 #include <vector>
 
+class QMLocalStreamer;
 class QMTrack;
 
 /// Plays a document from the play head on: what is selected, or to the end, as the user wants
@@ -17,6 +18,7 @@ class QMDocumentPlayback : public QObject, public QMDocumentCommands, private QM
     Q_OBJECT
 public:
     explicit QMDocumentPlayback(QMSoundDocument &document);
+    ~QMDocumentPlayback() override;
 
     /// The transport: where the play head is, how loud and how fast it plays.
     QMPlaybackController &controller() { return _controller; }
@@ -46,7 +48,7 @@ private:
     void insertionToPlayHead();
     void playHeadToInsertion();
 
-    void startPlay() override {}
+    void startPlay() override;
     void stopPlay() override { _playsCurrent = false; }
     void start(const Tracks &tracks, const QMSoundSelection &range, int64_t position);
     void setRange(const QMSoundSelection &range);
@@ -55,6 +57,7 @@ private:
     int64_t home() const;
 
     void followDocument();
+    void leaveInputs();
     void goOn();
     void followSelection();
     void followCurrentTrack();
@@ -62,6 +65,7 @@ private:
     void stopSelecting(const platform::Notice &);
 
     const std::shared_ptr<QMMixerPlayer> _player;
+    const std::shared_ptr<QMLocalStreamer> _streamer; ///< an input for as long as the document has sound
     QMPlaybackController _controller;
     bool _playsCurrent = false; ///< since playFromCurrent
     int _selecting = 0;

@@ -252,7 +252,7 @@ private:
                                     QMProcessing &task);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
     bool waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);
-    void takeOver(const SaveChoice &choice, const OnDisk &onDisk);
+    void takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk);
 
     const std::shared_ptr<QMAccessController> _accessController;
     const std::shared_ptr<QMUndoManager> _undoManager;

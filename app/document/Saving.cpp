@@ -138,7 +138,8 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
         return written;
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
-            takeOver(choice, {file, choice.format, now->contentNumber, choice.format->mixes(now->tracks)});
+            takeOver(path, choice,
+                     {file, choice.format, now->contentNumber, choice.format->mixes(now->tracks)});
             if (kind == SaveKind::SaveAs)
                 UserDefaults::standard().setValue("QMDefaultFormat", choice.format->formatName());
         });
@@ -210,11 +211,13 @@ Result<> QMSoundDocument::write(const Contents &contents, const QString &path, c
 }
 
 /// The document is now what lies in a file.
-void QMSoundDocument::takeOver(const SaveChoice &choice, const OnDisk &onDisk) {
+void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk) {
     QVariantMap metadata = choice.format->metadataFrom(_onDisk.format, _metadata);
     if (choice.format != _onDisk.format)
         for (const char *fact : {"QMCodec", "QMBitrate"}) // of the file before
             metadata.remove(fact);
+    if (choice.format->properties().keepsMovies && metadata.contains("QMQuickTimeMovie"))
+        metadata["QMQuickTimeMovie"] = path; // has the picture now
     metadata["QMFilesize"] = onDisk.file.size;
     _format = choice.format;
     _onDisk = onDisk;

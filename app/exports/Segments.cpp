@@ -110,6 +110,7 @@ Contents contentsOf(const Segment &segment, const Contents &document) {
     fill(*contents.tracks.front(), length);
 
     const Markers markers = markersIn(segment, document.metadata["QMMarkerList"]);
+    contents.metadata.remove("QMQuickTimeMovie"); // whose picture belongs to the whole
     contents.metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     if (contents.metadata.contains("QMTimeReference")) // seconds after midnight
         contents.metadata["QMTimeReference"] =

@@ -38,7 +38,7 @@ constexpr struct {
 } Layouts[] = {{108 << 16 | 4, 0x33}, {113 << 16 | 3, 0x7}, {117 << 16 | 5, 0x37}, {121 << 16 | 6, 0x3F}};
 
 /// The chunk that is open.
-QByteArray contentsOf(CFile &file, int64_t size) {
+QByteArray contentsOf(CStream &file, int64_t size) {
     constexpr int64_t LongestTag = 1 << 28; // no ID3 tag can be longer
     return file.ReadBytes(std::min(size, LongestTag));
 }
@@ -56,7 +56,7 @@ void readList(CIOHandle &data, quint32 chunk, QMMarkerList::Markers &markers, co
 }
 
 /// Colours and whole names, which the chunk of the markers has no room for.
-void readOwnData(CFile &file, QMMarkerList::Markers &markers) {
+void readOwnData(CStream &file, QMMarkerList::Markers &markers) {
     int64_t size = 0;
     for (file.RewindChunkList(); file.OpenNextChunk(fourChars("APPL"), &size); file.CloseChunk()) {
         quint32 signature;
@@ -79,12 +79,14 @@ void readOwnData(CFile &file, QMMarkerList::Markers &markers) {
     }
 }
 
-QMMarkerList::Markers readMarkers(CFile &file) {
+} // namespace
+
+QMMarkerList::Markers readMarkerChunks(CStream &file, CStream::StringType names) {
     int64_t size = 0;
     if (!file.OpenFirstChunk(fourChars("MARK"), &size))
         return {};
     CIOHandle chunk(contentsOf(file, size));
-    chunk.SetStringType(CStream::PascalString);
+    chunk.SetStringType(names);
     file.CloseChunk();
     quint16 count, identifier;
     chunk >> count;
@@ -100,8 +102,6 @@ QMMarkerList::Markers readMarkers(CFile &file) {
     readOwnData(file, markers);
     return markers;
 }
-
-} // namespace
 
 ChunkRole roleOfAiffChunk(CFile &file, quint32 id) {
     switch (id) {
@@ -165,7 +165,7 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
                 metadata[key] = text;
     if (file.OpenFirstChunk(fourChars("ID3 "), &size))
         metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, size)));
-    const QMMarkerList::Markers markers = readMarkers(file);
+    const QMMarkerList::Markers markers = readMarkerChunks(file, CStream::PascalString);
     if (markers.empty() && metadata.contains("QMMarkerList"))
         return;
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));

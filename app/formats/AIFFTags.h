@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/formats/KeptChunks.h"
+#include "framework/base/CStream.h"
 #include "framework/model/QMMarkerList.h"
 
 class CFile;
@@ -16,6 +17,8 @@ ChunkRole roleOfAiffChunk(CFile &file, quint32 id);
 void readAiffTags(CFile &file, QVariantMap &metadata);
 /// Those with that role that the file had.
 void writeKeptAiffChunks(CFile &file, const QVariantMap &metadata, ChunkRole role);
+/// The names of markers are written in that way in a list of chunks.
+QMMarkerList::Markers readMarkerChunks(CStream &file, CStream::StringType names);
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers);
 
 /// The length of the chunk with the samples, whatever a recorder that was interrupted has left there. None:

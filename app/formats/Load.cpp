@@ -1,6 +1,8 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/formats/QMAIFFFormat.h"
+#include "app/formats/QMAUFormat.h"
 #include "app/formats/QMRawExportController.h"
+#include "app/formats/QMSoundDesignerFormat.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/QMWaveFormat.h"
 #include "app/formats/RawImport.h"
@@ -13,6 +15,8 @@ void addFormats() {
     manager.addFormat(std::make_shared<QMVelmoraFormat>());
     manager.addFormat(std::make_shared<QMWaveFormat>());
     manager.addFormat(std::make_shared<QMAIFFFormat>());
+    manager.addFormat(std::make_shared<QMAUFormat>());
+    manager.addFormat(std::make_shared<QMSoundDesignerFormat>());
 }
 
 void loadFormats() {

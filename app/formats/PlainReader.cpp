@@ -21,7 +21,7 @@ Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString
         return platform::errorWithCode(file->LastError());
     const Result<Contents> contents = readAllButSamples(*file, metadata);
     if (!contents)
-        return contents.error();
+        return readOtherwise(path, metadata, task).value_or(contents.error());
     file->LastError(); // tags that are cut off don't matter
     return readTracks(file, contents->samples, contents->tracks, task);
 }

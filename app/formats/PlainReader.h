@@ -21,6 +21,11 @@ protected:
     };
     /// Takes in all but the samples, from the marker on.
     virtual platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) = 0;
+    /// For what readHead failed at: another reader may know it. None: that was an error.
+    virtual std::optional<platform::Result<Tracks>> readOtherwise(const QString &, QVariantMap &,
+                                                                  QMProcessing &) {
+        return {};
+    }
 
 private:
     platform::Result<Contents> readAllButSamples(CFile &file, QVariantMap &metadata);

@@ -6,6 +6,7 @@
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/Speakers.h"
 #include "framework/model/QMSound.h"
@@ -116,6 +117,7 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
 
     const Format format = readFormat(contentsOf(file, *formatChunk));
     const std::optional<StreamDescription> description = descriptionOf(format);
+    _isCompressed = !description;
     if (!description)
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
     describeSamples(*description, format.bits, metadata);
@@ -126,4 +128,21 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
     QMid3Converter::moveMarkers(metadata, description->rate);
     return Contents{{*description, data->start, data->size / description->bytesPerPacket},
                     tracksForSpeakers(format.mask, format.channels)};
+}
+
+/// ffmpeg knows codecs that phones and games had.
+std::optional<Result<QMWaveReader::Tracks>>
+QMWaveReader::readOtherwise(const QString &path, QVariantMap &metadata, QMProcessing &task) {
+    const auto format = QMSoundFormatManager::sharedInstance().formatForName("FFMpeg - WMA");
+    if (!_isCompressed || !format)
+        return {};
+    QVariantMap sound;
+    const std::unique_ptr<QMSoundFormatReader> reader = format->reader();
+    const Result<Tracks> tracks = reader->readSoundFromFile(path, sound, task);
+    if (reader->missesParts())
+        notePartsMissing();
+    if (tracks)
+        for (const char *fact : {"QMCodec", "QMBitdepth"})
+            metadata[fact] = sound[fact];
+    return tracks;
 }

@@ -10,4 +10,9 @@ class QMWaveReader : public PlainReader {
     Q_DECLARE_TR_FUNCTIONS(QMWaveReader)
 protected:
     platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) override;
+    std::optional<platform::Result<Tracks>> readOtherwise(const QString &path, QVariantMap &metadata,
+                                                          QMProcessing &task) override;
+
+private:
+    bool _isCompressed = false; ///< by a codec that nobody here knows
 };

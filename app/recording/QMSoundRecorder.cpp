@@ -204,10 +204,10 @@ QString QMSoundRecorder::textForFailure() {
 }
 
 void QMSoundRecorder::markTitle(const platform::Notice &notice) {
-    const QString title = notice.details.toMap()["streamtitle"].toString();
-    if (_state != Recording || title.isEmpty())
+    const auto title = notice.details.value<QMRecorderSource::Title>();
+    if (_state != Recording || title.text.isEmpty())
         return;
-    _take->markers.push_back({title, currentLength()});
+    _take->markers.push_back({title.text, locationAt(title.begin).value_or(currentLength())});
 }
 
 #include "moc_QMSoundRecorder.cpp"

@@ -1,15 +1,22 @@
 #include "app/window/QMTrackView.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "app/document/TrackPanel.h"
 #include "app/window/QMDocumentSoundView.h"
 #include "app/window/TrackBar.h"
+#include "framework/controls/QMResizeView.h"
 #include "framework/model/QMTrack.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QToolButton>
 #include <QVBoxLayout>
+
+static constexpr int LeastPanel = 110; ///< three effects
 
 QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
     QWidget(parent),
+    _document(document),
     _track(track),
     _bar(new TrackBar(track, document)),
     _soundView(new QMDocumentSoundView(track, document)) {
@@ -23,16 +30,56 @@ QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument 
     connect(&document, &QMSoundDocument::currentTrackChanged, this, showCurrent);
     showCurrent();
     connect(&_bar->settings(), &TrackSettings::changed, this, &QMTrackView::fold);
+    connect(_bar->effectsButton(), &QToolButton::toggled, this, &QMTrackView::showPanel);
     platform::UserDefaults::standard().observe(this, "QMMinSizeView", &QMTrackView::leastHeightChanged);
     fold();
+}
+
+// The panel
+
+/// It lies beside the waveform, so that has to be open, too.
+void QMTrackView::showPanel(bool shown) {
+    if (shown && !_panel)
+        makePanel();
+    if (shown && !_bar->settings().value("collapsed").toBool())
+        _track->metadata()->setValue("collapsed", true); // which files have the other way round
+    fold();
+}
+
+void QMTrackView::makePanel() {
+    _panel = new QWidget(this);
+    _panel->setAutoFillBackground(true);
+    _panel->resize(int(platform::UserDefaults::standard().integer("QMEffectsViewSize")), 0);
+    auto *handle = new QMResizeView(_panel);
+    connect(handle, &QMResizeView::hidePanel, _bar->effectsButton(),
+            [this] { _bar->effectsButton()->click(); });
+    auto *row = new QHBoxLayout(_panel);
+    row->setContentsMargins({});
+    row->setSpacing(0);
+    row->addWidget(handle);
+    QWidget *content = makeTrackPanel(_track, _document);
+    content->setContentsMargins(0, 0, 4, 4);
+    row->addWidget(content, 1);
+    placePanel();
+}
+
+void QMTrackView::placePanel() {
+    if (!_panel)
+        return;
+    const int panelWidth = std::min(_panel->width(), width());
+    _panel->setGeometry(width() - panelWidth, TrackBar::Height, panelWidth, height() - TrackBar::Height);
 }
 
 QLineEdit *QMTrackView::textView() const { return _bar->nameField(); }
 
 void QMTrackView::fold() {
     const bool isExpanded = _bar->settings().value("collapsed").toBool();
+    const bool hasPanel = _bar->effectsButton()->isChecked();
     const int least = int(platform::UserDefaults::standard().integer("QMMinSizeView"));
     _soundView->setVisible(isExpanded);
-    setMinimumHeight(isExpanded ? std::max(least, TrackBar::Height + 20) : TrackBar::Height);
+    if (_panel)
+        _panel->setVisible(isExpanded && hasPanel);
+    const int needed = TrackBar::Height + (hasPanel ? LeastPanel : 20);
+    setMinimumHeight(isExpanded ? std::max(least, needed) : TrackBar::Height);
     setMaximumHeight(isExpanded ? QWIDGETSIZE_MAX : TrackBar::Height);
 }

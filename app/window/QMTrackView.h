@@ -10,7 +10,8 @@ class QMSoundDocument;
 class QMTrack;
 class TrackBar;
 
-/// A track in a sound window: a bar with its controls, and the waveform below. Collapsed, it is only the bar.
+/// A track in a sound window: a bar with its controls, and the waveform below, of which a panel with its
+/// effects may cover the right end. Collapsed, it is only the bar.
 class QMTrackView : public QWidget {
 public:
     QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent = nullptr);
@@ -19,11 +20,19 @@ public:
     QMDocumentSoundView *soundView() const { return _soundView; }
     QLineEdit *textView() const; ///< the name
 
+protected:
+    void resizeEvent(QResizeEvent *) override { placePanel(); }
+
 private:
     void leastHeightChanged(const platform::Notice &) { fold(); }
     void fold();
+    void showPanel(bool shown);
+    void makePanel();
+    void placePanel();
 
+    QMSoundDocument &_document;
     const std::shared_ptr<QMTrack> _track;
     TrackBar *const _bar;
     QMDocumentSoundView *const _soundView;
+    QWidget *_panel = nullptr; ///< null: it was never opened
 };

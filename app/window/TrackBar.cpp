@@ -2,6 +2,7 @@
 
 #include "app/display/Looks.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/document/TrackPanel.h"
 #include "app/window/DraggedTrack.h"
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/model/QMSound.h"
@@ -77,6 +78,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     _document(document),
     _settings(new TrackSettings(track, this)),
     _name(new QLineEdit),
+    _effects(new QToolButton),
     _location(new QComboBox) {
     setFixedHeight(Height);
 
@@ -89,6 +91,13 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     QPalette clear = _name->palette();
     clear.setColor(QPalette::Base, Qt::transparent);
     _name->setPalette(clear);
+
+    _effects->setCheckable(true);
+    _effects->setAutoRaise(true);
+    _effects->setToolTip(tr("Effects that the track is heard through"));
+    if (!makeTrackPanel)
+        _effects->hide();
+    countEffects();
 
     auto *volume = new QMDisplaySlider;
     volume->setProperty("settingsKey", "volume");
@@ -121,13 +130,15 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     row->addWidget(fold);
     row->addWidget(_name, 1);
     row->addStretch(1);
+    row->addWidget(_effects);
     row->addWidget(mute);
     row->addWidget(volume);
     row->addWidget(_location);
-    for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, mute, volume, _location})
+    for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, _effects, mute, volume, _location})
         control->installEventFilter(this);
     new platform::Binder(this, _settings);
     platform::Notifications::observe(this, QMSound::Changed, track->sound(), &TrackBar::soundChanged);
+    platform::Notifications::observe(this, QMTrack::EffectsChanged, track, &TrackBar::effectsChanged);
 
     for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
         connect(&document, signal, this, &TrackBar::showNumber);
@@ -137,6 +148,11 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
 
 /// Where there is no name.
 void TrackBar::showNumber() { _name->setPlaceholderText(tr("Track %1").arg(_document.indexOf(_track) + 1)); }
+
+void TrackBar::countEffects() {
+    const size_t count = _track->effects().size();
+    _effects->setText(count == 0 ? tr("Effects") : tr("Effects %1").arg(count));
+}
 
 /// They change when a track becomes mono or stereo.
 void TrackBar::listLocations() {

@@ -10,6 +10,7 @@ class QComboBox;
 class QLineEdit;
 class QMSoundDocument;
 class QMTrack;
+class QToolButton;
 
 /// What controls show and change of a track: its metadata.
 class TrackSettings : public platform::Settings {
@@ -25,8 +26,8 @@ private:
     const std::shared_ptr<QMTrack> _track;
 };
 
-/// The controls of a track, above its waveform: fold, name, volume, mute, and where it is heard. Dragged, it
-/// takes the track to another place, into another window, or with Ctrl a copy.
+/// The controls of a track, above its waveform: fold, name, effects, volume, mute, and where it is heard.
+/// Dragged, it takes the track to another place, into another window, or with Ctrl a copy.
 class TrackBar : public QFrame {
 public:
     static constexpr int Height = 28;
@@ -35,7 +36,8 @@ public:
 
     const TrackSettings &settings() const { return *_settings; }
     QLineEdit *nameField() const { return _name; }
-    void setActive(bool active); ///< the user works in the track
+    QToolButton *effectsButton() const { return _effects; } ///< pressed while the panel with them is open
+    void setActive(bool active);                            ///< the user works in the track
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -46,13 +48,16 @@ protected:
 
 private:
     void soundChanged(const platform::Notice &) { listLocations(); }
+    void effectsChanged(const platform::Notice &) { countEffects(); }
     void listLocations();
     void showNumber();
+    void countEffects();
 
     const std::shared_ptr<QMTrack> _track;
     QMSoundDocument &_document;
     TrackSettings *const _settings;
     QLineEdit *_name;
+    QToolButton *_effects;
     QComboBox *_location;
     std::optional<QPoint> _pressed; ///< here, not in a control that doesn't care where the mouse goes then
     bool _active = false;

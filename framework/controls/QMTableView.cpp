@@ -1,9 +1,13 @@
 #include "framework/controls/QMTableView.h"
 
+#include <QDropEvent>
 #include <QKeyEvent>
+#include <QPainter>
 
 using platform::CommandItem;
 using platform::CommandTable;
+
+static constexpr int HintMargin = 12;
 
 const CommandTable &QMTableView::commands() const {
     static const CommandTable table = CommandTable()
@@ -23,6 +27,32 @@ void QMTableView::keyPressEvent(QKeyEvent *event) {
         platform::perform({.command = "clear:"}, this);
     else
         QTableView::keyPressEvent(event);
+}
+
+void QMTableView::selectRows(int first, int count) {
+    if (count == 0)
+        return;
+    setCurrentIndex(model()->index(first, 0));
+    selectionModel()->select({model()->index(first, 0), model()->index(first + count - 1, 0)},
+                             QItemSelectionModel::ClearAndSelect);
+}
+
+/// After a move, the view that a drag came from would remove what is selected there.
+void QMTableView::dropEvent(QDropEvent *event) {
+    if (event->source() != this)
+        event->setDropAction(Qt::CopyAction);
+    QTableView::dropEvent(event);
+    event->setDropAction(Qt::CopyAction);
+}
+
+void QMTableView::paintEvent(QPaintEvent *event) {
+    QTableView::paintEvent(event);
+    if (_hint.isEmpty() || !model() || model()->rowCount(rootIndex()) > 0)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(palette().color(QPalette::PlaceholderText));
+    painter.drawText(viewport()->rect().adjusted(HintMargin, 0, -HintMargin, 0),
+                     Qt::AlignCenter | Qt::TextWordWrap, _hint);
 }
 
 #include "moc_QMTableView.cpp"

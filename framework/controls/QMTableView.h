@@ -10,6 +10,10 @@ class QMTableView : public QTableView, public platform::CommandTarget {
 public:
     using QTableView::QTableView;
 
+    /// Shown while there are no rows.
+    void setHint(const QString &hint) { _hint = hint; }
+    void selectRows(int first, int count);
+
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 
@@ -19,4 +23,10 @@ Q_SIGNALS:
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    /// What comes from elsewhere is copied, and what is dragged within the table is moved by its model.
+    void dropEvent(QDropEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QString _hint;
 };

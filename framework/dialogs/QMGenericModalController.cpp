@@ -47,8 +47,12 @@ void QMGenericModalController::run(Qt::WindowModality modality, const Completion
         if (completion)
             completion(Answer(answer));
     });
-    prepare();
     setWindowModality(modality);
+    appear();
+}
+
+void QMGenericModalController::appear() {
+    prepare();
     show();
     raise();
     activateWindow();

@@ -52,6 +52,8 @@ protected:
 
     /// Called whenever the dialog is about to appear.
     virtual void prepare();
+    /// Shows the dialog. One that has to wait for something first does so later.
+    virtual void appear();
 
     /// What the strip of the dialog holds: "Cancel" and "OK", where the dialog has such buttons.
     virtual QStringList stripItems() const;

@@ -168,6 +168,7 @@ void QMSettingsController::rebuildMenu(QMenu &menu) {
     menu.addAction(tr("Edit Presets..."), this, &QMSettingsController::editSettings);
     if (!factorySettings().isEmpty())
         menu.addAction(tr("Revert to Defaults..."), this, &QMSettingsController::revertToDefaults);
+    _owner->addToMenu(menu, *this);
 }
 
 void QMSettingsController::addSetting() {

@@ -4,6 +4,7 @@
 #include <QVariantMap>
 
 class QMEditPresetsController;
+class QMSettingsController;
 class QMenu;
 class QPushButton;
 
@@ -20,6 +21,9 @@ public:
 
     /// Presets that it comes with, where the user defaults have none for its name.
     virtual QVariantList factorySettings() const { return {}; }
+
+    /// Entries of its own at the end of the presets' menu.
+    virtual void addToMenu(QMenu &, QMSettingsController &) {}
 
     /// Takes over what is being typed. No: it is not valid, and nothing is done with presets.
     virtual bool commitEditing() { return true; }

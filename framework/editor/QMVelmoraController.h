@@ -45,7 +45,7 @@ public:
         return _editor->createMenuItem(place, title, command, target);
     }
 
-    /// The internet-radio streamer that plays, or null. The main thread's.
+    /// Of the document that plays, or was the last one that did. Null: there is none. The main thread's.
     std::shared_ptr<QMStreamer> currentStreamer() const { return _currentStreamer; }
     void setCurrentStreamer(const std::shared_ptr<QMStreamer> &streamer);
     /// The notice of a change, posted for the new one.

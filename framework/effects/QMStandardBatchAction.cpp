@@ -62,12 +62,12 @@ void QMStandardBatchAction::doSettings(QWidget *window, const std::function<void
     QMSettingsDialog *dialog = makeController();
     if (!dialog)
         return;
-    dialog->doSetSettings(_settings.toMap());
+    dialog->doSetSettings(shown());
     const auto self = std::static_pointer_cast<QMStandardBatchAction>(shared_from_this());
     dialog->runModalWithParent(window, [self, dialog, changed](QMGenericModalController::Answer answer) {
         if (answer != QMGenericModalController::OK)
             return;
-        self->setSettings(dialog->settings());
+        self->setShown(dialog->settings());
         if (changed)
             changed();
     });

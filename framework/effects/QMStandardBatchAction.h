@@ -31,6 +31,9 @@ public:
     void doSettings(QWidget *window, const std::function<void()> &changed = {}) override;
     /// A new dialog, or null where there is nothing to choose.
     virtual QMSettingsDialog *makeController() const { return nullptr; }
+    /// What that dialog shows and changes. Unless told, the settings.
+    virtual QVariantMap shown() const { return _settings.toMap(); }
+    virtual void setShown(const QVariantMap &shown) { _settings = shown; }
 
     /// Whether it suits a track of which that is selected. Menus ask often.
     virtual bool canChange(const QMTrack &track, const QMSoundSelection &selected) const;

@@ -26,7 +26,7 @@ Result<QString> textFromTool(const QString &program, const QStringList &argument
 
 Result<> readFromTool(const QString &program, const QStringList &arguments, const QMSoundQuality &quality,
                       double seconds, QMProcessing &task,
-                      const std::function<void(std::span<std::byte>)> &take) try {
+                      const std::function<void(std::span<std::byte>)> &take, QString *words) try {
     const auto tool =
         ChildTool::start(program, arguments, ChildTool::Output::Bytes, [&] { return task.cancelled(); });
     if (!tool)
@@ -39,8 +39,12 @@ Result<> readFromTool(const QString &program, const QStringList &arguments, cons
         if (!bytes)
             return bytes.error();
         take(std::span(block).first(size_t(*bytes / quality.sample() * quality.sample())));
-        if (*bytes < int64_t(block.size()))
-            return (*tool)->finish();
+        if (*bytes < int64_t(block.size())) {
+            Result<> finished = (*tool)->finish();
+            if (words)
+                *words = (*tool)->words();
+            return finished;
+        }
         if (task.progressTask(std::min(frames / expected, 1.0)))
             return Error::cancelled();
     }
@@ -49,10 +53,12 @@ Result<> readFromTool(const QString &program, const QStringList &arguments, cons
 }
 
 Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
-                                  const QMSoundQuality &quality, double seconds, QMProcessing &task) try {
+                                  const QMSoundQuality &quality, double seconds, QMProcessing &task,
+                                  QString *words) try {
     TrackFiller sound(quality);
-    if (Result<> read = readFromTool(program, arguments, quality, seconds, task,
-                                     [&](std::span<const std::byte> frames) { sound.add(frames); });
+    if (Result<> read = readFromTool(
+            program, arguments, quality, seconds, task,
+            [&](std::span<const std::byte> frames) { sound.add(frames); }, words);
         !read)
         return read.error();
     return sound.finish().front()->sound()->data();
@@ -70,9 +76,9 @@ Result<> QMToolWriter::writeNewFile(const Tracks &tracks, const QString &path, c
 }
 
 Result<> QMToolWriter::startTool(const QString &program, const QStringList &arguments,
-                                 const QMSoundQuality &quality) {
+                                 const QMSoundQuality &quality, int bits) {
     _from = quality.format();
-    _to = platform::StreamDescription::interleaved(quality.rate(), quality.channels(), bitsFor(quality));
+    _to = platform::StreamDescription::interleaved(quality.rate(), quality.channels(), bits);
     if (_to.bitsPerChannel == 8)
         _to.flags &= ~platform::StreamDescription::SignedInteger;
     const auto cancelled = [task = _task] { return task && task->cancelled(); };
@@ -84,9 +90,10 @@ Result<> QMToolWriter::startTool(const QString &program, const QStringList &argu
 }
 
 Result<> QMToolWriter::writeBlock(const void *samples, int64_t bytes) {
+    const int64_t frames = bytes / _from.bytesPerFrame, converted = frames * _to.bytesPerFrame;
+    _frames += frames;
     if (_from == _to)
         return _encoder->write(samples, bytes);
-    const int64_t frames = bytes / _from.bytesPerFrame, converted = frames * _to.bytesPerFrame;
     _converted.resize(size_t(converted));
     const auto channels = int(_from.channels);
     platform::convertSamples(_from, {const_cast<void *>(samples), bytes, channels}, _to,

@@ -27,14 +27,16 @@ platform::Result<QString> textFromTool(const QString &program, const QStringList
                                        QMProcessing &task);
 
 /// Hands on what a decoder writes to its standard output: interleaved floats of that quality, about so many
-/// seconds. A function takes them, whole frames in blocks of any length, and may throw a QMStorageError.
+/// seconds. A function takes them, whole frames in blocks of any length, and may throw a QMStorageError. Who
+/// wants to know what the tool told meanwhile gives a place for its words.
 platform::Result<> readFromTool(const QString &program, const QStringList &arguments,
                                 const QMSoundQuality &quality, double seconds, QMProcessing &task,
-                                const std::function<void(std::span<std::byte>)> &take);
+                                const std::function<void(std::span<std::byte>)> &take,
+                                QString *words = nullptr);
 /// The same as one sound.
 platform::Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
-                                            const QMSoundQuality &quality, double seconds,
-                                            QMProcessing &task);
+                                            const QMSoundQuality &quality, double seconds, QMProcessing &task,
+                                            QString *words = nullptr);
 
 /// Writes files with an encoder that reads raw samples from its standard input: little-endian integers, which
 /// have a sign unless they have 8 bits.
@@ -47,7 +49,13 @@ protected:
     /// How many bits the samples have that the encoder gets: floats become integers of 24.
     static int bitsFor(const QMSoundQuality &quality);
     platform::Result<> startTool(const QString &program, const QStringList &arguments,
-                                 const QMSoundQuality &quality);
+                                 const QMSoundQuality &quality) {
+        return startTool(program, arguments, quality, bitsFor(quality));
+    }
+    /// The same for an encoder that gets samples of so many bits: 32 are floats.
+    platform::Result<> startTool(const QString &program, const QStringList &arguments,
+                                 const QMSoundQuality &quality, int bits);
+    int64_t framesWritten() const { return _frames; }
 
     platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                     QMProcessing &task) override;
@@ -57,4 +65,5 @@ private:
     std::unique_ptr<platform::ChildTool> _encoder;
     platform::StreamDescription _from, _to; ///< the samples that come, and those that the encoder gets
     std::vector<std::byte> _converted;
+    int64_t _frames = 0;
 };

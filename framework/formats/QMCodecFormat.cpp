@@ -31,6 +31,7 @@ QMSoundFormat::Properties QMCodecFormat::properties() const {
             .canMultiChannel = _descriptor.maximalChannels > 2,
             .hasSettings = !_descriptor.settingsForm.isEmpty(),
             .canEditMetadata = _descriptor.canEditMetadata,
+            .keepsMovies = _descriptor.keepsMovies,
             .maximalChannels = _descriptor.maximalChannels};
 }
 
@@ -55,8 +56,9 @@ QStringList QMCodecFormat::encodingKeys() const {
 }
 
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    QStringList reasons =
-        movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
+    QStringList reasons = clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
+    if (!_descriptor.keepsMovies)
+        reasons = movieLost(metadata) + reasons;
     reasons = (_descriptor.keepsApart(tracks) ? volumesLost(tracks) : tracksMixed(tracks)) + reasons;
     if (!_descriptor.keepsMarkers)
         reasons += markersLost(metadata);

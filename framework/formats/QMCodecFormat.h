@@ -11,6 +11,7 @@ struct CFormatDescriptor {
     bool canWrite = true;
     bool keepsMarkers = false;
     bool keepsArtwork = false;
+    bool keepsMovies = false;     ///< the picture of the film from which a sound comes
     bool canEditMetadata = false; ///< its format has a copyWithMetadata()
     int maximalChannels = 2;      ///< all tracks are mixed where more are needed
     bool keepsSpeakers =

@@ -49,6 +49,7 @@ public:
         bool canRealTime = true;     ///< the writer keeps up with a recording
         bool hasSettings = false;
         bool canEditMetadata = false; ///< without writing the samples again
+        bool keepsMovies = false;     ///< puts the sound of a film under its picture
         int maximalChannels = 0;      ///< 0: any number
     };
     virtual Properties properties() const { return {}; }

@@ -85,11 +85,16 @@ Format QMSoundFormatManager::formatForFile(const QString &path) const {
     std::erase_if(formats, std::not_fn(canRead));
     Cid3Header().ParseFromStream(file); // which may lie before any kind of file
     const QByteArray beginning = file.ReadBytes(QMSoundFormat::bytesToRecognise);
-    if (Format sure = find(formats, [&](const Format &format) { return format->recognises(beginning); }))
-        return sure;
+    const QString extension = QFileInfo(path).suffix().toLower();
+    Formats sure = formats;
+    std::erase_if(sure, [&](const Format &format) { return !format->recognises(beginning); });
+    if (Format named =
+            find(sure, [&](const Format &format) { return format->validExtensions().contains(extension); }))
+        return named;
+    if (!sure.empty())
+        return sure.front();
 
     const uint32_t type = platform::fileType(path).type;
-    const QString extension = QFileInfo(path).suffix().toLower();
     const auto isOfType = [type](const Format &format) {
         const std::vector<uint32_t> types = format->fileTypes();
         return type != 0 && std::ranges::find(types, type) != types.end();

@@ -28,8 +28,9 @@ public:
 
     Format formatForName(const QString &name) const;
     Format formatForExtension(const QString &extension) const;
-    /// Who opens that file: the format that recognises it, else by its type or extension, else by the letters
-    /// that it begins with. Nobody opens what is no file, such as a pipe.
+    /// Who opens that file: the format that recognises it, and of several the one with that extension; else
+    /// by its type or extension, else by the letters that it begins with. Nobody opens what is no file, such
+    /// as a pipe.
     Format formatForFile(const QString &path) const;
     /// The one that the user saved in last ("QMDefaultFormat").
     Format defaultFormat() const;

@@ -31,8 +31,9 @@ void MonitorFeed::push(const AudioBuffers &channels, const AudioTurn &turn) {
     ring.write(channels, turn.frames);
 }
 
-InputMonitor::InputMonitor(int configuration) :
+InputMonitor::InputMonitor(int configuration, double reserve) :
     _configuration(configuration),
+    _reserve(reserve),
     _feed(std::make_shared<MonitorFeed>(QMRecorderSource::channelsOf(configuration))),
     _map(std::make_unique<const QMChannelMap>()),
     _varispeed(_feed->ring.channels(),
@@ -46,7 +47,7 @@ InputMonitor::InputMonitor(int configuration) :
 
 Result<> InputMonitor::open() {
     _stream.reset();
-    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); }, ShortTurn);
+    auto stream = openOutput([this](const AudioTurn &turn) { play(turn); }, _reserve > 0 ? 0 : ShortTurn);
     if (!stream)
         return stream.error();
     _stream = std::move(*stream);
@@ -86,10 +87,10 @@ double InputMonitor::speedFor(const AudioTurn &turn) {
     const auto length = double(_feed->length), count = double(_feed->ring.count());
     // Right behind a turn of the input. Its next one may then come behind one more of the output's, as it
     // does now and then between two clocks.
-    const double most = needed + length + double(platform::Varispeed::Block);
+    const double most = needed + length + double(platform::Varispeed::Block) + _reserve * rate;
     const double average = most - std::max(0.0, length - needed) / 2;
     const bool begins = _isFilling && rate > 0 && count >= most;
-    if (begins || count > most + Excess * rate) {
+    if (begins || count > most + (Excess + _reserve) * rate) {
         _feed->ring.drop(int64_t(count - most));
         _isFilling = false;
         _waiting = average;

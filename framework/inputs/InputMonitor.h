@@ -24,7 +24,8 @@ public:
 /// nothing of that.
 class InputMonitor : public QObject {
 public:
-    explicit InputMonitor(int configuration); ///< of a recorder source
+    /// Of a recorder source. With a reserve of seconds it is heard later, and turns may come irregularly.
+    explicit InputMonitor(int configuration, double reserve = 0);
     platform::Result<> open();
     void setVolume(float volume) { _volume = volume; }
 
@@ -41,6 +42,7 @@ private:
     void put(const platform::AudioTurn &turn, int64_t frames);
 
     const int _configuration;
+    const double _reserve;
     const std::shared_ptr<MonitorFeed> _feed;
     std::atomic<float> _volume = 1;
     platform::Published<QMChannelMap> _map;

@@ -19,8 +19,8 @@ static constexpr auto Patience = 300ms;
 /// What waits, as it came: an audio source that ends where another rate begins, and is then started again.
 class LiveSound::Pieces : public QMAudioSource {
 public:
-    Pieces(int channels, std::atomic<int64_t> &lost) :
-        _frames(channels, Room), _places(Room / 32 * sizeof(Place)), _lost(lost) {}
+    Pieces(int channels, bool waits, std::atomic<int64_t> &lost) :
+        _frames(channels, Room), _places(Room / 32 * sizeof(Place)), _waits(waits), _lost(lost) {}
 
     void push(const AudioBuffers &channels, const AudioTurn &turn) {
         // A turn without room is missing, and the position of the next one tells so.
@@ -41,7 +41,7 @@ public:
     /// Waits for the first piece of a rate. No: there is none, for now or for ever.
     bool findPiece() {
         while (_piece.frames == 0 && _places.read(&_piece, sizeof(_piece)) == 0) {
-            if (_places.atEnd())
+            if (_places.atEnd() || !_waits)
                 return false;
             _isAwake = false;
             if (_places.count() == 0 && !_places.isClosed() && !_wakes.try_acquire_for(Patience))
@@ -102,6 +102,7 @@ private:
     platform::ByteRing _places; ///< a Place for each turn
     std::atomic<bool> _isAwake = false;
     std::counting_semaphore<> _wakes{0};
+    const bool _waits;
     std::atomic<int64_t> &_lost;
 
     // The pulling thread's.
@@ -110,8 +111,9 @@ private:
     std::optional<int64_t> _next; ///< position
 };
 
-LiveSound::LiveSound(double rate, int channels) :
-    _format(StreamDescription::native(rate, channels)), _pieces(std::make_shared<Pieces>(channels, _lost)) {}
+LiveSound::LiveSound(double rate, int channels, bool waits) :
+    _format(StreamDescription::native(rate, channels)),
+    _pieces(std::make_shared<Pieces>(channels, waits, _lost)) {}
 
 LiveSound::~LiveSound() = default;
 

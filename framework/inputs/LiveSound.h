@@ -16,7 +16,8 @@ public:
     /// Frames that can wait: 20 seconds at 48 kHz. Who pulls may be so late.
     static constexpr int64_t Room = 1 << 20;
 
-    LiveSound(double rate, int channels);
+    /// Who pulls waits for what comes next, or only gets what is there.
+    LiveSound(double rate, int channels, bool waits);
     ~LiveSound();
     const platform::StreamDescription &format() const { return _format; }
 

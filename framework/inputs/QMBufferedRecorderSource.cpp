@@ -26,9 +26,11 @@ void QMBufferedRecorderSource::setSound(const Sound &sound) {
     _pushed.publish(std::make_unique<const Sound>(sound));
 }
 
-void QMBufferedRecorderSource::beginAnew() {
-    setSound(isStreaming() ? std::make_shared<LiveSound>(_interRate, channelsOf(_configuration)) : nullptr);
+QMBufferedRecorderSource::Sound QMBufferedRecorderSource::makeSound() const {
+    return std::make_shared<LiveSound>(_interRate, channelsOf(_configuration), _waits);
 }
+
+void QMBufferedRecorderSource::beginAnew() { setSound(isStreaming() ? makeSound() : nullptr); }
 
 void QMBufferedRecorderSource::setConfiguration(int configuration) {
     _configuration = std::clamp<int>(configuration, Mono, Surround);
@@ -52,7 +54,7 @@ Result<> QMBufferedRecorderSource::setRunningState(bool running) {
 
 Result<> QMBufferedRecorderSource::startStreaming() {
     if (!isStreaming())
-        setSound(std::make_shared<LiveSound>(_interRate, channelsOf(_configuration)));
+        setSound(makeSound());
     return setRunningState(true);
 }
 

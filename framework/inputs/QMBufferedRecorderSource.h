@@ -16,6 +16,7 @@ public:
     platform::StreamDescription format() const override;
     void setConfiguration(int configuration) override;
     void setInterRate(double rate) override;
+    void setWaits(bool waits) override { _waits = waits; }
 
     platform::Result<> setRunningState(bool running) final;
     bool runningState() const final { return _isRunning; }
@@ -49,8 +50,10 @@ private:
     using Sound = std::shared_ptr<LiveSound>;
     bool isStreaming() const { return _sound && !_sound->isClosed(); }
     void setSound(const Sound &sound);
+    Sound makeSound() const;
 
     bool _isRunning = false;
+    bool _waits = true;
     LiveLevels _levels;
     mutable std::mutex _mutex;          ///< guards the next one, not what is in it
     Sound _sound;                       ///< closed when nobody pulls any more

@@ -10,15 +10,21 @@
 /// Frames are floats with a buffer for each channel, at the rate that was asked for, whatever the device runs
 /// at. They keep their time: where some are missing there is silence.
 ///
-/// One thread pulls them, in the background, from start() to stop(), and may be late by some seconds. All
-/// else is the main thread's, which may be busy for as long as it likes: it calls startStreaming() before the
-/// puller's start(), and lets the source go when nobody pulls any more.
+/// One thread pulls them, in the background unless setWaits(false), from start() to stop(), and may be late
+/// by some seconds. All else is the main thread's, which may be busy for as long as it likes: it calls
+/// startStreaming() before the puller's start(), and lets the source go when nobody pulls any more.
 class QMRecorderSource : public QMAudioSource {
 public:
     /// Notices of a source. Changed: its device is there or gone, or has another rate, or other volumes.
     static constexpr const char *Changed = "QMRecorderSource-Changed";
-    /// What is heard from now on has a title, which becomes a marker: "streamtitle" in the details, a map.
+    /// What is heard from a moment on has a title, which becomes a marker there: a Title in the details. It
+    /// may be empty, and the moment a little ago.
     static constexpr const char *TitleChanged = "QMIcyData";
+    struct Title {
+        QString text;
+        platform::AudioTime begin; ///< for frameAt()
+        bool operator==(const Title &) const = default;
+    };
 
     /// Which speakers are recorded, by the numbers that settings keep. One that means nothing counts as the
     /// nearest that does.
@@ -51,6 +57,8 @@ public:
     virtual void setDevice(const QMDeviceDescription &description) = 0;
     virtual void setConfiguration(int configuration) = 0;
     virtual void setInterRate(double rate) = 0; ///< at which its frames come
+    /// No: who pulls never waits, and gets what is there already. Before startStreaming().
+    virtual void setWaits(bool waits) = 0;
     int configuration() const { return _configuration; }
     double interRate() const { return _interRate; }
 

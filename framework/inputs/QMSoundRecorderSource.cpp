@@ -126,7 +126,8 @@ void QMSoundRecorderSource::tellRate() {
     if (before == 0 || before == device->rate)
         return;
     const QString title = tr("Sample rate changed to %1 kHz").arg(device->rate / 1000);
-    Notifications::post(TitleChanged, shared_from_this(), QVariantMap{{"streamtitle", title}});
+    Notifications::post(TitleChanged, shared_from_this(),
+                        QVariant::fromValue(Title{title, Devices::shared().now()}));
 }
 
 QMChannelMap QMSoundRecorderSource::channelMap() const {

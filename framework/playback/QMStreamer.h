@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/audio/AudioBuffers.h"
+#include "platform/base/Result.h"
 
 #include <QString>
 #include <QVariantMap>
@@ -14,6 +15,12 @@ class QMStreamerDelegate {
 public:
     virtual ~QMStreamerDelegate() = default;
     virtual void pushData(QMStreamer &streamer, const platform::AudioBuffers &buffers, int64_t frames) = 0;
+    /// What is pushed from now on has a title, which may be empty.
+    virtual void pushTitle(QMStreamer &, const QString & /*title*/) {}
+    /// Nothing comes any more, unless the streamer can mend that.
+    virtual void reportError(QMStreamer &, const platform::Error &) {}
+    /// No: a stream that can wait does so.
+    virtual bool hasRoom() const { return true; }
 };
 
 /// Delivers a live stream to whoever listens: a radio station's, or what a document plays. Any thread.

@@ -1,5 +1,9 @@
 #include "framework/sources/QMEffectChain.h"
 
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Errors.h"
+
+#include <QCoreApplication>
 #include <algorithm>
 
 using platform::AudioBlock;
@@ -16,13 +20,20 @@ static QMEffectChain::Units copiesOf(const QMEffectChain::Units &units) {
     return copies;
 }
 
+static std::vector<int> revisionsOf(const QMEffectChain::Units &units) {
+    std::vector<int> revisions;
+    for (const auto &unit : units)
+        revisions.push_back(unit->revision());
+    return revisions;
+}
+
 /// A unit at its place in the chain, and the sound that passes it by.
 class QMEffectChain::Link {
 public:
-    Link(const QMEffectUnit &unit, const StreamDescription &format) :
-        _settings(unit.settings()), _share(unit.bypass() ? 0 : 1), _wanted(_share) {
+    Link(const QMEffectUnit &unit, const StreamDescription &format, bool isLive) :
+        _isLive(isLive), _settings(unit.settings()), _share(unit.bypass() ? 0 : 1), _wanted(_share) {
         const int channels = int(format.channels);
-        if (!prepare(unit, format, channels))
+        if (!prepare(unit, format, channels) && !_error)
             prepare(unit, format, channels == 1 ? 2 : 1);
         if (channels == 1)
             _both = AudioBlock(format.withChannels(2), BlockFrames);
@@ -30,6 +41,8 @@ public:
     }
 
     bool works() const { return !_instances.empty(); }
+    /// Why it doesn't work, or not any more.
+    const std::optional<platform::Error> &error() const { return _error; }
     int64_t latency() const { return _dry.frames() - BlockFrames; }
 
     void follow(const QMEffectUnit &unit, bool bypass) {
@@ -45,8 +58,12 @@ public:
         if (!works())
             return;
         _dry.buffers().after(latencyBytes()).copyFrom(buffers, BlockBytes);
-        run(buffers);
-        if (_share < 1 || _wanted < 1)
+        if (!_error)
+            run(buffers);
+        if (_error || isLate()) {
+            buffers.copyFrom(_dry.buffers(), BlockBytes);
+            _share = 0;
+        } else if (_share < 1 || _wanted < 1)
             blend(buffers);
         for (const platform::AudioBuffer &dry : _dry.buffers())
             std::copy(dry.data + BlockBytes, dry.data + BlockBytes + latencyBytes(), dry.data);
@@ -57,7 +74,9 @@ private:
     bool prepare(const QMEffectUnit &unit, const StreamDescription &format, int channels) {
         for (int done = 0; done < int(format.channels); done += channels) {
             const auto instance = unit.copy();
+            instance->setLive(_isLive);
             if (!instance->initialiseWithFormat(format.withChannels(channels))) {
+                _error = instance->error();
                 _instances.clear();
                 return false;
             }
@@ -67,13 +86,20 @@ private:
         return true;
     }
 
+    bool isLate() const {
+        return std::ranges::any_of(_instances, [](const auto &instance) { return instance->isLate(); });
+    }
     int64_t latencyBytes() const { return latency() * Sample; }
 
     void run(const AudioBuffers &buffers) {
         if (_channels > buffers.count())
-            return runBothSides(buffers);
-        for (int i = 0; i < int(_instances.size()); i++)
-            _instances[size_t(i)]->process(buffers.part(i * _channels, _channels), BlockFrames);
+            runBothSides(buffers);
+        else
+            for (int i = 0; i < int(_instances.size()); i++)
+                _instances[size_t(i)]->process(buffers.part(i * _channels, _channels), BlockFrames);
+        for (const auto &instance : _instances)
+            if (!_error)
+                _error = instance->error();
     }
 
     void runBothSides(const AudioBuffers &mono) {
@@ -99,7 +125,9 @@ private:
         _share = _wanted;
     }
 
+    const bool _isLive;
     QVariantMap _settings;
+    std::optional<platform::Error> _error;
     Units _instances;  ///< none: the sound passes
     int _channels = 0; ///< of each
     AudioBlock _both;  ///< of a mono track
@@ -108,7 +136,8 @@ private:
     float _wanted;
 };
 
-QMEffectChain::QMEffectChain(const Units &units) : _originals(units), _units(copiesOf(units)) {}
+QMEffectChain::QMEffectChain(const Units &units) :
+    _originals(units), _units(copiesOf(units)), _revisions(revisionsOf(units)) {}
 
 QMEffectChain::~QMEffectChain() = default;
 
@@ -118,7 +147,7 @@ QMEffectChain::Units QMEffectChain::units() const {
 }
 
 bool QMEffectChain::follow(const Units &units) {
-    if (units != _originals)
+    if (units != _originals || revisionsOf(units) != _revisions)
         return false;
     const Units copies = copiesOf(units);
     const std::lock_guard lock(_mutex);
@@ -140,26 +169,42 @@ void QMEffectChain::start() {
 void QMEffectChain::stop() {
     QMFloatTransformer::stop();
     _links.clear();
+    _isNew = false;
 }
 
 void QMEffectChain::jumpTo(int64_t position) {
-    prepare();
+    if (!_isNew)
+        prepare();
     QMFloatTransformer::jumpTo(position);
 }
 
 void QMEffectChain::prepare() {
     _links.clear();
     _missing.clear();
+    _error.reset();
     _late = _lead;
     for (const auto &unit : units()) {
-        const Link &link = _links.emplace_back(*unit, format());
+        const Link &link = _links.emplace_back(*unit, format(), _goesOn);
         _late += link.latency();
-        if (!link.works() && !unit->bypass())
-            _missing += unit->name();
+        if (link.works() || unit->bypass())
+            continue;
+        _missing += unit->name();
+        if (_needsAll || (_goesOn && link.error()))
+            note(link.error().value_or(platform::errorWithText(
+                QCoreApplication::translate("QMEffectChain", "The Audio Unit %1 could not be loaded.")
+                    .arg(unit->name()))));
     }
     _block = AudioBlock(format(), BlockFrames);
     _collected = _ready = _end = 0;
     _owed = -_lead;
+    _isNew = true;
+}
+
+void QMEffectChain::note(const platform::Error &fault) {
+    if (_goesOn)
+        QMErrorPresenter::presentError(fault);
+    else if (!_error)
+        _error = fault;
 }
 
 bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
@@ -177,6 +222,8 @@ bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
 /// the moment.
 bool QMEffectChain::nextBlock() {
     do {
+        if (_error)
+            return false;
         const int64_t missing = BlockFrames - _collected;
         const int64_t count = input().retrieveAll(_block.buffers().after(_collected * Sample), missing);
         _collected += count;
@@ -201,6 +248,11 @@ void QMEffectChain::transformData(const AudioBuffers &buffers, int64_t &) {
         for (size_t i = 0; i < _links.size(); i++)
             _links[i].follow(*units[i], bypass());
     }
-    for (Link &link : _links)
+    _isNew = false;
+    for (Link &link : _links) {
+        const bool worked = !link.error();
         link.process(buffers);
+        if (worked && link.error())
+            note(*link.error());
+    }
 }

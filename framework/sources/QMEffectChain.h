@@ -29,8 +29,15 @@ public:
     /// start().
     void setLead(int64_t frames) { _lead = frames; }
 
+    /// Whoever listens wants to hear on when a unit ends or hangs: the sound passes it by, and the user is
+    /// told. Otherwise that is an error of the chain. Before start().
+    void setGoesOn(bool goesOn) { _goesOn = goesOn; }
+    /// For what is changed for good: without one of its units the chain delivers nothing. Before start().
+    void setNeedsAll(bool needsAll) { _needsAll = needsAll; }
+
     /// Takes over what has changed in the settings of its units, without a break, also while another thread
-    /// pulls. No: these are other units, or in another order, and need another chain.
+    /// pulls. No: these are other units, or in another order, or have another latency, and need another
+    /// chain.
     bool follow(const Units &units);
 
     /// The names of those that should be heard, but aren't installed or can't work on the format. They let
@@ -42,6 +49,9 @@ public:
     void stop() override;
     void jumpTo(int64_t position) override;
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    std::optional<platform::Error> error() const override {
+        return _error ? _error : QMFloatTransformer::error();
+    }
     /// One block.
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
@@ -51,15 +61,20 @@ private:
     Units units() const;
     void prepare();
     bool nextBlock();
+    void note(const platform::Error &fault);
 
     const Units _originals;
     int64_t _lead = 0;
+    bool _goesOn = false, _needsAll = false;
     QStringList _missing;
 
     mutable std::mutex _mutex;
-    Units _units; ///< copies that are never run; guarded by the mutex
+    Units _units;                      ///< copies that are never run; guarded by the mutex
+    const std::vector<int> _revisions; ///< of the units when the chain was made
     std::atomic<bool> _changed = false;
 
+    bool _isNew = false; ///< nothing has passed the links yet
+    std::optional<platform::Error> _error;
     std::vector<Link> _links; ///< in the order in which the sound passes them; none while stopped
     platform::AudioBlock _block;
     int64_t _collected = 0;       ///< frames in the block that are still to be processed

@@ -4,6 +4,7 @@
 #include "platform/base/KeyedArchive.h"
 
 #include <memory>
+#include <optional>
 
 /// An effect that a track is heard through, with its settings. The one in a track's rack is what the user
 /// sets and documents keep; a QMEffectChain makes others like it, and runs these.
@@ -31,6 +32,9 @@ public:
     bool bypass() const { return _bypass; }
     void setBypass(bool bypass) { _bypass = bypass; }
 
+    /// Grows with settings that a running copy can't take over, since they change its latency.
+    virtual int revision() const { return 0; }
+
     /// Before the first frame: floats, with a buffer for each of one or two channels. No: it can't work on
     /// that.
     virtual bool initialiseWithFormat(const platform::StreamDescription &format) = 0;
@@ -38,6 +42,12 @@ public:
     virtual int64_t latency() const { return 0; }
     /// Changes frames where they lie, in all buffers of the format: QMEffectChain::BlockFrames each time.
     virtual void process(const platform::AudioBuffers &buffers, int64_t frames) = 0;
+    /// Somebody listens, and can't wait for a unit that hangs. Such a unit may have nothing for a block, and
+    /// then says that it is late. Before initialiseWithFormat.
+    virtual void setLive(bool) {}
+    virtual bool isLate() const { return false; }
+    /// Why it could not be initialised, or has no sound to give any more.
+    virtual std::optional<platform::Error> error() const { return {}; }
 
     /// All kinds are kept alike, so that documents open wherever one is missing.
     QStringList archivedClasses() const final { return {"QMAUWrapper", "NSObject"}; }

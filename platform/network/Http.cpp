@@ -5,6 +5,9 @@
 #include <csignal>
 #include <curl/curl.h>
 #include <memory>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
 
 namespace platform {
 
@@ -42,6 +45,16 @@ void initialise() {
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     (void)ignored;
     (void)ready;
+}
+
+/// Has the system ask now and then whether the other end is still there: silence alone doesn't tell.
+int noticeLostServer(void *, curl_socket_t socket, curlsocktype) {
+    const int yes = 1, seconds = 5, milliseconds = 15'000;
+    setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &yes, sizeof yes);
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &seconds, sizeof seconds);
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &seconds, sizeof seconds);
+    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &milliseconds, sizeof milliseconds);
+    return CURL_SOCKOPT_OK;
 }
 
 QByteArray encodedForm(const QMap<QByteArray, QByteArray> &fields) {
@@ -83,6 +96,7 @@ private:
         set(CURLOPT_MAXREDIRS, 10L);
         set(CURLOPT_CONNECTTIMEOUT, long(_request.patience.count()));
         set(CURLOPT_NOSIGNAL, 1L);
+        set(CURLOPT_SOCKOPTFUNCTION, noticeLostServer);
         set(CURLOPT_QUICK_EXIT, 1L); // a cancelled call doesn't wait for the name of the server to be found
         const QString agent =
             QCoreApplication::applicationName() + '/' + QCoreApplication::applicationVersion();
@@ -157,7 +171,7 @@ private:
             if (const int64_t now = movedBytes(); now != moved) {
                 moved = now;
                 lastByte = Clock::now();
-            } else if (Clock::now() - lastByte > _request.patience) {
+            } else if (Clock::now() - lastByte > (_answered ? _request.longestRest : _request.patience)) {
                 return outcome(CURLE_OPERATION_TIMEDOUT);
             }
             curl_multi_poll(connections, nullptr, 0, 100, nullptr);

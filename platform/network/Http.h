@@ -21,6 +21,9 @@ struct HttpRequest {
     QMap<QByteArray, QByteArray> form = {};
     /// After so long without a byte the server counts as gone.
     std::chrono::seconds patience = std::chrono::seconds(15);
+    /// The same for content that has begun to come, where that may rest for longer. One that can't be reached
+    /// any more is noticed before that.
+    std::chrono::seconds longestRest = patience;
 };
 
 /// What a server says before the content comes.

@@ -30,7 +30,7 @@ struct Guard {
     QVariantList (*request)(const QString &reason);
 };
 
-constexpr uint NoLogOut = 1, NoSuspend = 4;
+constexpr uint NoLogOut = 1, NoSuspend = 4, NoBlanking = 8;
 
 template <uint Flag>
 constexpr Guard sessionManager = {"org.gnome.SessionManager", "/org/gnome/SessionManager",
@@ -38,15 +38,19 @@ constexpr Guard sessionManager = {"org.gnome.SessionManager", "/org/gnome/Sessio
                                       return QVariantList{DesktopFile, 0u, reason, Flag};
                                   }};
 
+QVariantList programAndReason(const QString &reason) { return {Program, reason}; }
+
 const Guard againstSleep[] = {
     {"org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit",
-     "org.freedesktop.PowerManagement.Inhibit", "UnInhibit",
-     [](const QString &reason) {
-         return QVariantList{Program, reason};
-     }},
+     "org.freedesktop.PowerManagement.Inhibit", "UnInhibit", programAndReason},
     sessionManager<NoSuspend>,
 };
 const Guard againstLogOut[] = {sessionManager<NoLogOut>};
+const Guard againstBlanking[] = {
+    {"org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver",
+     "UnInhibit", programAndReason},
+    sessionManager<NoBlanking>,
+};
 
 QDBusMessage callTo(const Guard &guard, const QString &method, const QVariantList &arguments) {
     QDBusMessage call = QDBusMessage::createMethodCall(guard.service, guard.path, guard.interface, method);
@@ -74,7 +78,9 @@ struct Inhibitor::Request {
 };
 
 Inhibitor::Inhibitor(Of what, const QString &reason) : _request(std::make_shared<Request>()) {
-    const std::span guards = what == Of::Sleep ? std::span<const Guard>(againstSleep) : againstLogOut;
+    const std::span<const Guard> guards = what == Of::Sleep    ? std::span<const Guard>(againstSleep)
+                                          : what == Of::LogOut ? std::span<const Guard>(againstLogOut)
+                                                               : againstBlanking;
     bus().async([request = _request, reason, guards] {
         for (const Guard &guard : guards) {
             const QDBusMessage call = callTo(guard, "Inhibit", guard.request(reason));

@@ -16,7 +16,7 @@ public:
     Inhibitor &operator=(const Inhibitor &) = delete;
 
 protected:
-    enum class Of { Sleep, LogOut };
+    enum class Of { Sleep, LogOut, Blanking };
     Inhibitor(Of what, const QString &reason);
     ~Inhibitor();
 
@@ -28,6 +28,11 @@ private:
 /// The machine doesn't fall asleep by itself.
 struct KeepAwake : Inhibitor {
     explicit KeepAwake(const QString &reason) : Inhibitor(Of::Sleep, reason) {}
+};
+
+/// The screen stays on, although nobody touches anything.
+struct KeepScreenOn : Inhibitor {
+    explicit KeepScreenOn(const QString &reason) : Inhibitor(Of::Blanking, reason) {}
 };
 
 /// The desktop asks the user before it ends the session.

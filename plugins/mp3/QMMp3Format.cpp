@@ -7,12 +7,17 @@
 #include "plugins/mp3/Mp3Tags.h"
 #include "plugins/mp3/MpegFrames.h"
 #include "plugins/mp3/QMMp3Reader.h"
+#include "plugins/mp3/QMMp3StreamDecoder.h"
 #include "plugins/mp3/QMMp3Writer.h"
 
 using platform::fourChars;
 using platform::Result;
 
-void loadPlug() { QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<QMMp3Format>()); }
+void loadPlug() {
+    QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<QMMp3Format>());
+    QMStreamDecoderManager::sharedInstance().registerDecoder(
+        {QMMp3StreamDecoder::canDecodeStream, [] { return std::make_unique<QMMp3StreamDecoder>(); }});
+}
 
 QMMp3Format::QMMp3Format() :
     QMCodecFormat({.name = "Mp3 (LAME)",

@@ -5,6 +5,7 @@
 #include "platform/base/FourChars.h"
 #include "plugins/ogg/COggDecoder.h"
 #include "plugins/ogg/COggEncoder.h"
+#include "plugins/ogg/QMOggStreamDecoder.h"
 #include "plugins/shared/OggComments.h"
 
 namespace {
@@ -75,4 +76,8 @@ protected:
 
 } // namespace
 
-void loadPlug() { QMGenericFormat::addFormats<OggFormat>(std::make_shared<COggPlug>()); }
+void loadPlug() {
+    QMGenericFormat::addFormats<OggFormat>(std::make_shared<COggPlug>());
+    QMStreamDecoderManager::sharedInstance().registerDecoder(
+        {QMOggStreamDecoder::canDecodeStream, [] { return std::make_unique<QMOggStreamDecoder>(); }});
+}

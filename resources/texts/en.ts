@@ -432,6 +432,38 @@
         <translation>http://dir.xiph.org/yp.xml</translation>
     </message>
     <message>
+        <source>Cannot play AAC</source>
+        <translation>AAC streams are not supported.</translation>
+    </message>
+    <message>
+        <source>No decoder found</source>
+        <translation>The format of this stream is unknown.</translation>
+    </message>
+    <message>
+        <source>Streaming error</source>
+        <translation>The station cannot be played</translation>
+    </message>
+    <message>
+        <source>Connecting to stream.</source>
+        <translation>Waiting for sound.</translation>
+    </message>
+    <message>
+        <source>Test the stream first!</source>
+        <translation>This station has not been tested</translation>
+    </message>
+    <message>
+        <source>Name the stream first!</source>
+        <translation>This station has no name</translation>
+    </message>
+    <message>
+        <source>Unknown Type</source>
+        <translation>Unknown format</translation>
+    </message>
+    <message>
+        <source>Unknown Genre</source>
+        <translation>No Genre</translation>
+    </message>
+    <message>
         <source>TestExplanation</source>
         <translation>The test starts now. It finds out the stream&apos;s format and its name.</translation>
     </message>

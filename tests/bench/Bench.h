@@ -38,5 +38,6 @@ void benchRateConversion();
 void benchRecording();
 void benchRepair();
 void benchTransform();
+void benchUnits();
 void benchWaveFiles();
 void benchWaveforms();

@@ -4,6 +4,7 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
+#include "tests/driver/Units.h"
 
 #include <QMenu>
 #include <QMenuBar>
@@ -66,8 +67,11 @@ static QString perform(Driver &driver, Words &words) {
     CommandItem item = {.command = words.next("A command of the menus")};
     item.tag = words.wholeNumber().value_or(0);
     const QString wantedClass = words.atEnd() || words.atJson() ? QString() : words.next("A class");
+    QVariant given = words.atEnd() ? QVariant() : words.json();
+    if (item.command == "applyAU:")
+        item.tag = takeUnit(given);
     driver.dialogs().forgetAlert();
-    driver.dialogs().give(words.atEnd() ? QVariant() : words.json());
+    driver.dialogs().give(given);
 
     CommandTarget *first = firstOnTheRoad(driver);
     item.target = targetInMenus(item, wantedClass);

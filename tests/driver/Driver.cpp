@@ -5,6 +5,7 @@
 #include "framework/services/QMUndoManager.h"
 #include "platform/events/Threads.h"
 #include "tests/driver/Lines.h"
+#include "tests/driver/Units.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -51,7 +52,7 @@ void Driver::waitForWork() {
     do {
         QCoreApplication::processEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // windows that were closed
-    } while (_dialogs.answerNext() || platform::waitForBackground() || _dialogs.giveUp());
+    } while (_dialogs.answerNext() || platform::waitForBackground() || waitForUnit() || _dialogs.giveUp());
     if (const auto sound = std::dynamic_pointer_cast<QMSoundDocument>(_document))
         sound->undoManager()->breakGroup();
 }

@@ -1,15 +1,18 @@
 #include "tests/gallery/Analysis.h"
 
+#include "app/analysis/live/LiveInput.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/Documents.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "platform/desktop/Commands.h"
+#include "tests/gallery/Inputs.h"
 #include "tests/gallery/Waveforms.h"
 #include "tests/support/Samples.h"
 
 #include <QApplication>
 #include <QEventLoop>
 #include <QMenu>
+#include <QPointer>
 #include <QPushButton>
 #include <QTimer>
 
@@ -60,6 +63,23 @@ QWidget *sonogram() {
 QWidget *sonogramSettings() {
     sonogram();
     perform("settings:", *Documents::shared().all().back());
+    return QApplication::activeModalWidget();
+}
+
+QWidget *liveWindow(const char *command) {
+    openStudio();
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    for (const QPointer<QWidget> &window : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
+        if (window && window->findChild<LiveInput *>())
+            delete window; // or the next look would find the last one's words
+    platform::perform({.command = command});
+    pass(2500);
+    return QApplication::activeWindow();
+}
+
+QWidget *waterfallSettings() {
+    QWidget *waterfall = liveWindow("showWaterfall:");
+    platform::perform({.command = "settings:"}, platform::firstTarget(waterfall));
     return QApplication::activeModalWidget();
 }
 

@@ -9,3 +9,5 @@ QWidget *statistics();
 QWidget *sonogram();
 QWidget *sonogramSettings();
 QWidget *sonogramPalettes();
+QWidget *liveWindow(const char *command); ///< hears a few notes
+QWidget *waterfallSettings();

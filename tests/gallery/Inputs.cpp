@@ -6,10 +6,48 @@
 #include "platform/audio/Devices.h"
 
 #include <QLayout>
+#include <QTimer>
+#include <cmath>
+#include <numbers>
 
 using platform::AudioDevice;
 
 namespace {
+
+/// A microphone that hears a few notes. Its thread is the main one.
+class Notes : public platform::AudioStream {
+public:
+    explicit Notes(Turn turn) : _turn(std::move(turn)) {
+        QObject::connect(&_timer, &QTimer::timeout, [this] { play(); });
+        _timer.start(10);
+    }
+    platform::AudioRoute current() const override { return {.input = "pci"}; }
+
+private:
+    void play() {
+        const platform::AudioBlock block(platform::StreamDescription::native(48000, 2), 480);
+        for (int64_t i = 0; i < 480; ++i) {
+            const double time = double(_position + i) / 48000, beat = std::fmod(time, 0.5);
+            for (int channel = 0; channel < 2; ++channel) {
+                double sum = 0;
+                for (int harmonic = 1; harmonic < 20; ++harmonic)
+                    sum +=
+                        std::sin(2 * std::numbers::pi * (220 + 110 * channel) * harmonic * time) / harmonic;
+                block.buffers().samples<float>(channel)[i] = float(0.5 * std::exp(-3 * beat) * sum);
+            }
+        }
+        _turn({.input = block.buffers(),
+               .frames = 480,
+               .position = _position,
+               .rate = 48000,
+               .captured = std::chrono::steady_clock::now()});
+        _position += 480;
+    }
+
+    const Turn _turn;
+    int64_t _position = 0;
+    QTimer _timer;
+};
 
 /// What a studio has.
 class Studio : public platform::Devices {
@@ -45,9 +83,11 @@ public:
     }
     QString defaultOutput() const override { return {}; }
     QString defaultInput() const override { return "pci"; }
-    platform::Result<std::unique_ptr<platform::AudioStream>> open(const platform::AudioRoute &,
-                                                                  platform::AudioStream::Turn) override {
-        return platform::Error{"Studio", 1, "Nobody plays here."};
+    platform::Result<std::unique_ptr<platform::AudioStream>> open(const platform::AudioRoute &route,
+                                                                  platform::AudioStream::Turn turn) override {
+        if (route.input.isEmpty())
+            return platform::Error{"Studio", 1, "Nobody plays here."};
+        return std::unique_ptr<platform::AudioStream>(std::make_unique<Notes>(std::move(turn)));
     }
     platform::Result<> setVolumes(const QString &, const std::vector<float> &) override { return {}; }
     platform::Result<> setPort(const QString &, const QString &) override { return {}; }

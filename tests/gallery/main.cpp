@@ -44,9 +44,11 @@
 #include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
+#include "tests/gallery/Radio.h"
 #include "tests/gallery/Recording.h"
 #include "tests/gallery/Repair.h"
 #include "tests/gallery/Scales.h"
+#include "tests/gallery/Units.h"
 #include "tests/gallery/Waveforms.h"
 
 #include <QApplication>
@@ -123,6 +125,14 @@ QWidget *formatSettings(const QString &form) {
 
 QWidget *flacSettings() { return formatSettings("FLACSettings"); }
 QWidget *oggSettings() { return formatSettings("OggSettings"); }
+QWidget *audioFileSettings() { return formatSettings("AudioFileSettings"); }
+
+QWidget *wmaSettings() {
+    auto *dialog =
+        new QMSettingsDialog("WMASettings", "QMWMADefaultSettings", {{"codec", 2}, {"bitrate", 128}});
+    dialog->runNonmodal();
+    return dialog;
+}
 
 QWidget *pasteOver() {
     auto *dialog = new QMPasteOverController;
@@ -284,6 +294,13 @@ QWidget *preferences(const char *pane) {
         windows, [](QWidget *window) { return dynamic_cast<VLPreferenceWindowController *>(window); });
 }
 
+QWidget *streamPreferences() {
+    tuneIn();
+    QWidget *window = preferences("QMStreamsPrefsPanel");
+    unfoldStations(window);
+    return window;
+}
+
 QWidget *allPreferences() {
     QWidget *window = preferences("QMUnitsPrefsPanel");
     platform::perform({.command = "sortByCategory:"});
@@ -317,6 +334,11 @@ const struct {
                 {"GenerateNoise", generateNoise},
                 {"GenerateSilence", generateSilence},
                 {"InsertSilence", insertSilence},
+                {"TrackEffects", trackEffects},
+                {"PlainUnitWindow", plainUnitWindow},
+                {"UnitWindow", unitWindow},
+                {"UnitRack", unitRack},
+                {"EmptyRack", emptyRack},
                 {"EchoWithStrip", echoWithStrip},
                 {"PresetMenu", presetMenu},
                 {"SavePreset", savePreset},
@@ -328,7 +350,9 @@ const struct {
                 {"ChangeQuality", changeQuality},
                 {"ImportRawData", importRawData},
                 {"SampleSettings", sampleSettings},
+                {"AudioFileSettings", audioFileSettings},
                 {"FLACSettings", flacSettings},
+                {"WMASettings", wmaSettings},
                 {"VelmoraProSettings", documentSettings},
                 {"OggSettings", oggSettings},
                 {"Waveforms", waveforms},
@@ -361,6 +385,12 @@ const struct {
                 {"Sonogram", sonogram},
                 {"SonogramSettings", sonogramSettings},
                 {"SonogramPalettes", sonogramPalettes},
+                {"Oscilloscope", [] { return liveWindow("oscilloscope:"); }},
+                {"RealTimeSpectrum", [] { return liveWindow("realTimeSpectrum:"); }},
+                {"MultibandAnalyser", [] { return liveWindow("multibandRTA:"); }},
+                {"RealTimeWaveform", [] { return liveWindow("showRTW:"); }},
+                {"Waterfall", [] { return liveWindow("showWaterfall:"); }},
+                {"WaterfallSettings", waterfallSettings},
                 {"Recorder", recorder<'1'>},
                 {"RecorderQuality", recorder<'2'>},
                 {"RecorderSource", recorder<'3'>},
@@ -374,6 +404,8 @@ const struct {
                 {"GeneralPreferences", [] { return preferences("QMAGeneralPrefsPanel"); }},
                 {"SoundPreferences", [] { return preferences("QMBSoundPrefsPanel"); }},
                 {"ColorPreferences", [] { return preferences("QMColorPrefsPanel"); }},
+                {"StreamPreferences", streamPreferences},
+                {"EditStation", editStation},
                 {"TempFilesPreferences", [] { return preferences("QMTempFilesPrefPane"); }},
                 {"UnitsPreferences", [] { return preferences("QMUnitsPrefsPanel"); }},
                 {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
@@ -404,7 +436,8 @@ void save(const QString &folder, const QStringList &wanted) {
 
 int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
-    qputenv("XDG_CONFIG_HOME", settings.path().toUtf8());
+    for (const char *folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
+        qputenv(folder, settings.path().toUtf8());
     QMVelmoraApplication application(argc, argv);
     if (QIcon::themeName().isEmpty()) { // there is no desktop that names its icons
         QIcon::setThemeSearchPaths({"/usr/share/icons"});

@@ -66,9 +66,9 @@ protected:
         return tracks ? tracks->front()->sound()->length() : -1;
     }
     /// Opens it with ever more wrong bytes, most of them near its start.
-    void bearsDamage(const QByteArray &file, int64_t frames) {
+    void bearsDamage(const QByteArray &file, int64_t frames, int times = 30) {
         std::mt19937 random;
-        for (int faults = 0; faults < 30; faults++) {
+        for (int faults = 0; faults < times; faults++) {
             QByteArray bytes = file.left(faults % 5 ? file.size() : random() % 300);
             for (int fault = 0; fault < faults && !bytes.isEmpty(); fault++)
                 bytes[qsizetype(random() %

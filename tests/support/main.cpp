@@ -5,8 +5,11 @@
 #include <gtest/gtest.h>
 
 // Memory that the shared library takes with new(std::nothrow), as sorting does, comes from the sanitizer, but
-// goes back through the C++ library, which it mistakes for free().
-extern "C" const char *__asan_default_options() { return "alloc_dealloc_mismatch=0"; }
+// goes back through the C++ library, which it mistakes for free(). And it guesses where libraries keep what
+// belongs to a thread: at some addresses wrongly, and then the search for leaks crashes.
+extern "C" const char *__asan_default_options() {
+    return "alloc_dealloc_mismatch=0:intercept_tls_get_addr=0";
+}
 
 // The library loses memory of its own whenever it sets up surround sound.
 extern "C" const char *__lsan_default_suppressions() { return "leak:vorbis_encode_setup_init"; }

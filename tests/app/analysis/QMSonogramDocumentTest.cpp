@@ -130,9 +130,9 @@ assert abs(struct.unpack('<f', samples[400:404])[0] - (700 + 1) / 65536) < 1e-4
     const auto opened =
         std::dynamic_pointer_cast<QMSonogramDocument>(QMSonogramDocument::openFile(pathOf("a.velsono")));
     ASSERT_TRUE(comesTrue([&] { return opened->window() != nullptr; }));
-    EXPECT_EQ(opened->look().gain, 20);
-    EXPECT_EQ(opened->look().analysis, saved->look().analysis);
-    EXPECT_EQ(opened->look().colors, saved->look().colors);
+    EXPECT_EQ(opened->parameters().look().gain, 20);
+    EXPECT_EQ(opened->parameters().look().analysis, saved->parameters().look().analysis);
+    EXPECT_EQ(opened->parameters().look().colors, saved->parameters().look().colors);
     const auto *view = dynamic_cast<QMSonogramController *>(opened->window());
     EXPECT_EQ(view->zoomLevel(), 20);
     EXPECT_EQ(view->leftPos(), 5000);

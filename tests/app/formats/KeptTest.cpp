@@ -29,6 +29,18 @@ const Kind Kinds[] = {
     {"ogg", {"-c:a", "libvorbis"}},
     {"opus", {"-c:a", "libopus"}},
     {"mp3", {"-b:a", "192k"}},
+    {"m4a", {"-c:a", "aac", "-b:a", "192k"}},
+    {"m4a", {"-c:a", "alac", "-sample_fmt", "s32p"}},
+    {"m4b", {"-c:a", "aac", "-brand", "M4B "}},
+    {"mp4", {"-c:a", "aac", "-ac", "1"}},
+    {"mov", {"-c:a", "pcm_s24le"}},
+    {"mov", {"-c:a", "alac", "-sample_fmt", "s16p"}},
+    {"3gp", {"-c:a", "aac"}},
+    {"caf", {"-c:a", "pcm_s24le"}},
+    {"caf", {"-c:a", "alac", "-sample_fmt", "s16p"}},
+    {"aac", {"-c:a", "aac", "-write_id3v2", "1"}},
+    {"wma", {"-c:a", "wmav1"}},
+    {"au", {"-c:a", "pcm_s16be"}},
 };
 
 class KeptFile : public testing::Test {

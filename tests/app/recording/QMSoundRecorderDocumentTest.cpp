@@ -29,6 +29,7 @@ protected:
             loadPlugs();
         devices.setSound("microphone", noise);
         platform::UserDefaults::standard().setValue("QMDumpLocation", folder.path());
+        platform::UserDefaults::standard().setValue("QMRecordingConfiguration", {}); // of the test before
         document = std::make_shared<QMSoundRecorderDocument>();
         Documents::shared().add(document);
         document->quality().setValue("rate", 48000.0);

@@ -146,7 +146,7 @@ TEST_F(Recorder, TitlesOfAStreamBecomeMarkers) {
     recorder.startRecording();
     run(1);
     platform::Notifications::post(QMRecorderSource::TitleChanged, recorder.source(),
-                                  QVariantMap{{"streamtitle", "Verse 2"}});
+                                  QVariant::fromValue(QMRecorderSource::Title{"Verse 2", devices.now()}));
     const auto take = stop();
     ASSERT_EQ(take->markers.size(), 1);
     EXPECT_EQ(take->markers[0].name, "Verse 2");

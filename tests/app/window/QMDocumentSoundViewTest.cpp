@@ -1,6 +1,7 @@
 #include "app/window/QMDocumentSoundView.h"
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/document/TrackPanel.h"
 #include "app/window/DraggedTrack.h"
 #include "app/window/QMTrackListView.h"
 #include "app/window/QMTrackView.h"
@@ -317,7 +318,7 @@ TEST_F(TrackViews, OrderTracksByDroppingThem) {
 TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
     QMTrackView *const first = list->viewForTrack(tracks[0]);
     const auto buttons = first->findChildren<QToolButton *>();
-    ASSERT_EQ(buttons.size(), 2);
+    ASSERT_EQ(buttons.size(), 3); // nothing shows effects here, so the second is hidden
     const int height = view(1).height();
     click(buttons[0]);
     EXPECT_EQ(tracks[0]->metadata()->value("collapsed"), false);
@@ -326,9 +327,9 @@ TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
     click(buttons[0]);
     EXPECT_TRUE(comesTrue([&] { return view(1).height() == height; }));
 
-    click(buttons[1]);
+    click(buttons[2]);
     EXPECT_EQ(tracks[0]->metadata()->value("mute"), true);
-    QTest::keyClick(buttons[1], Qt::Key_Space);
+    QTest::keyClick(buttons[2], Qt::Key_Space);
     EXPECT_EQ(tracks[0]->metadata()->value("mute"), true);
     document->undoManager()->undo();
     EXPECT_FALSE(tracks[0]->metadata()->value("mute").toBool());
@@ -336,4 +337,23 @@ TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
     type(first->textView(), "My voice", Qt::Key_Return);
     EXPECT_EQ(tracks[0]->name(), "My voice");
     EXPECT_EQ(document->undoManager()->undoName(), "Rename Track");
+}
+
+TEST_F(TrackViews, ShowEffectsBesideTheWaveformAlsoOfACollapsedTrack) {
+    QWidget *rack = nullptr;
+    makeTrackPanel = [&](const auto &, auto &) { return rack = new QWidget; };
+    const auto restored = qScopeGuard([] { makeTrackPanel = nullptr; });
+    tracks[0]->metadata()->setValue("collapsed", false);
+    QMTrackView view(tracks[0], *document);
+    view.resize(800, 200);
+    view.show();
+    auto *effects = view.findChildren<QToolButton *>()[1];
+    EXPECT_EQ(effects->text(), "Effects");
+    effects->click();
+    ASSERT_TRUE(rack);
+    EXPECT_TRUE(rack->isVisible());
+    EXPECT_TRUE(view.soundView()->isVisible());
+    EXPECT_EQ(rack->parentWidget()->geometry().right(), view.width() - 1);
+    effects->click();
+    EXPECT_FALSE(rack->isVisible());
 }

@@ -214,7 +214,7 @@ TEST_F(RecorderSource, TellsWhichFrameSoundsWhen) {
 
 TEST_F(RecorderSource, TellsOfAnotherRateByATitle) {
     struct Listener : QObject {
-        void hear(const Notice &notice) { titles += notice.details.toMap()["streamtitle"].toString(); }
+        void hear(const Notice &notice) { titles += notice.details.value<QMRecorderSource::Title>().text; }
         QStringList titles;
     } listener;
     const auto source = sourceFor("defaultInput");

@@ -29,6 +29,10 @@ TEST(Session, TheDesktopShowsNoticesAndStaysAwake) {
     ASSERT_TRUE(desktop.heard(3));
     EXPECT_EQ(desktop.calls.last(), "Uninhibit");
     EXPECT_EQ(desktop.arguments.last(), QVariantList{77u});
+
+    const KeepScreenOn on("Spectrum");
+    ASSERT_TRUE(desktop.heard(4));
+    EXPECT_EQ(desktop.arguments.last(), (QVariantList{"velmora-pro", 0u, "Spectrum", 8u}));
 }
 
 const OtherProgram usesTheBus("use the bus", [] {

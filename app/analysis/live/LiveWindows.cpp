@@ -1,0 +1,103 @@
+#include "app/analysis/live/LiveWindows.h"
+
+#include "app/analysis/live/LiveInput.h"
+#include "app/analysis/live/QMOscilloscopeView.h"
+#include "app/analysis/live/QMRTAView.h"
+#include "app/analysis/live/QMRTWView.h"
+#include "app/analysis/live/QMRealTimeSpectrumView.h"
+#include "app/analysis/live/QMWaterfallController.h"
+#include "app/shell/QMVelmoraApplication.h"
+#include "platform/base/FourChars.h"
+#include "platform/desktop/Forms.h"
+
+#include <QLabel>
+#include <cmath>
+
+QMOscilloscope::QMOscilloscope() :
+    QMRealTimeController("Oscilloscope", "QMOscilloscopeWindowFrame",
+                         {{"stereo", false}, {"hscale", 20}, {"vscale", 1}}) {
+    QList<std::pair<QString, int>> spans, gains;
+    for (const int span : {2, 5, 10, 20, 50, 100})
+        spans.emplaceBack(tr("%1 ms").arg(span), span);
+    for (const int gain : {1, 2, 5, 10, 20, 50})
+        gains.emplaceBack(tr("× %1").arg(gain), gain);
+    fillList("hscale", spans);
+    fillList("vscale", gains);
+}
+
+QMRealTimeSpectrum::QMRealTimeSpectrum() :
+    QMRealTimeController("RealTimeSpectrum", "QMRTWindowFrame",
+                         {{"stereo", false}, {"jump", 2}, {"size", 1024}, {"logScale", 1}, {"vscale", 0.8}}) {
+    fillList("jump", {{tr("22 kHz"), 1}, {tr("11 kHz"), 2}, {tr("5.5 kHz"), 4}, {tr("2.8 kHz"), 8}});
+    fillList("size", {{tr("Coarse"), 512}, {tr("Medium"), 1024}, {tr("Fine"), 2048}});
+    fillList("logScale", {{tr("Decibels"), 1}, {tr("Linear"), 0}});
+    auto *text = findChild<QLabel *>("vscaleText");
+    text->setFixedWidth(text->fontMetrics().horizontalAdvance(tr("%1 dB").arg("000")));
+    const auto showRange = [this](const QString &key) {
+        if (key == "vscaleText")
+            return;
+        const double control = settings().value("vscale").toDouble();
+        settings().setValue("vscaleText", settings().value("logScale").toBool()
+                                              ? tr("%1 dB").arg(std::lround(spectrumRange(control)))
+                                              : tr("× %1").arg(spectrumGain(control), 0, 'f', 1));
+    };
+    connect(&settings(), &platform::Settings::changed, this, showRange);
+    showRange({});
+}
+
+QMRTA::QMRTA() :
+    QMRealTimeController("RTA", "QMRTAWindowFrame", {{"bands", 30}, {"speed", 2}, {"vscale", 100}}) {
+    fillList("bands", {{tr("Octaves"), 10}, {tr("Third octaves"), 30}});
+    fillList("speed", {{tr("Slow"), 0}, {tr("Medium"), 1}, {tr("Fast"), 2}, {tr("Very fast"), 3}});
+    fillList("vscale", {{tr("50 dB"), 50}, {tr("100 dB"), 100}});
+}
+
+QMRTWaveformInstance::QMRTWaveformInstance() :
+    QMRealTimeController("RTW", "QMRTWWindowFrame", {{"speed", 2}}) {
+    fillList(
+        "speed",
+        {{tr("10 columns a second"), 1}, {tr("20 columns a second"), 2}, {tr("40 columns a second"), 4}});
+}
+
+namespace {
+
+/// Makes it when it is asked for the first time.
+template <class Window> void showLive() {
+    static QPointer<Window> window;
+    if (!window) {
+        window = new Window;
+        QObject::connect(qApp, &QCoreApplication::aboutToQuit, window, [] { delete window; });
+    }
+    window->showWindow();
+}
+
+struct LiveCommands : platform::CommandTarget {
+    const platform::CommandTable &commands() const override {
+        static const auto table = platform::CommandTable()
+                                      .add("oscilloscope:", &LiveCommands::show<QMOscilloscope>)
+                                      .add("realTimeSpectrum:", &LiveCommands::show<QMRealTimeSpectrum>)
+                                      .add("multibandRTA:", &LiveCommands::show<QMRTA>)
+                                      .add("showWaterfall:", &LiveCommands::show<QMWaterfallController>)
+                                      .add("showRTW:", &LiveCommands::show<QMRTWaveformInstance>);
+        return table;
+    }
+    template <class Window> void show() { showLive<Window>(); }
+};
+
+} // namespace
+
+void loadLiveWindows() {
+    static LiveCommands commands;
+    auto &application = QMVelmoraApplication::sharedInstance();
+    for (const char *command :
+         {"oscilloscope:", "realTimeSpectrum:", "multibandRTA:", "showWaterfall:", "showRTW:"})
+        application.delegate(command, &commands);
+    constexpr uint32_t Place = platform::fourChars("newr");
+    application.createMenuItem(Place, QMRealTimeController::tr("Waterfall"), "showWaterfall:", nullptr);
+    application.createMenuItem(Place, QMRealTimeController::tr("Real-Time Waveform"), "showRTW:", nullptr);
+    platform::addFormClass<LiveInput>("LiveInput");
+    platform::addFormClass<QMOscilloscopeView>("QMOscilloscopeView");
+    platform::addFormClass<QMRealTimeSpectrumView>("QMRealTimeSpectrumView");
+    platform::addFormClass<QMRTAView>("QMRTAView");
+    platform::addFormClass<QMRTWView>("QMRTWView");
+}

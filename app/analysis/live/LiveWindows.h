@@ -1,0 +1,28 @@
+#pragma once
+
+#include "app/analysis/live/QMRealTimeController.h"
+
+class QMOscilloscope : public QMRealTimeController {
+public:
+    QMOscilloscope();
+};
+
+class QMRealTimeSpectrum : public QMRealTimeController {
+public:
+    QMRealTimeSpectrum();
+};
+
+/// The multiband analyser.
+class QMRTA : public QMRealTimeController {
+public:
+    QMRTA();
+};
+
+/// The strip chart of an input's level.
+class QMRTWaveformInstance : public QMRealTimeController {
+public:
+    QMRTWaveformInstance();
+};
+
+/// Lets forms hold their views, and offers their commands: once.
+void loadLiveWindows();

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/radio/StationDirectory.h"
+#include "platform/desktop/OrderedList.h"
+
+/// The stations that one can record from, in the user's order. They are kept in the settings, and the lists
+/// of inputs follow each change.
+class FavoriteStreams : public platform::OrderedList {
+    Q_OBJECT
+public:
+    explicit FavoriteStreams(QWidget *parent = nullptr);
+
+    Station stationAt(int row) const; ///< empty: there is no such row
+    void addStream(int row, Station station);
+
+protected:
+    QStringList mimeTypes() const override;
+    bool dropMimeData(int row, const QMimeData *data, Qt::DropAction action) override;
+
+private:
+    void save();
+};

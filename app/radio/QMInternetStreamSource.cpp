@@ -1,0 +1,216 @@
+#include "app/radio/QMInternetStreamSource.h"
+
+#include "app/radio/QMInternetStreamer.h"
+#include "framework/inputs/InputMonitor.h"
+#include "platform/events/Threads.h"
+
+using namespace std::chrono_literals;
+using platform::AudioBuffers;
+using platform::AudioTime;
+using platform::Devices;
+using platform::Error;
+using platform::Notifications;
+using platform::Result;
+
+static constexpr int64_t TurnFrames = 1024;
+static constexpr auto BetweenLooks = 5ms;
+static constexpr double Reserve = 0.2;                    ///< seconds, for a machine that is busy
+static constexpr double NeededFirst = 1, NeededLater = 4; ///< seconds, before it sounds, or sounds again
+/// What waits becomes more where a station's clock is faster than this one's, and less where it is slower.
+static constexpr double LeastWaiting = 1, MostWaiting = 10, Change = 0.001;
+
+QMInternetStreamSource::QMInternetStreamSource() :
+    _streamer(QMInternetStreamer::streamerForURL({})),
+    _channels(channelsOf(configuration())),
+    _buffer(std::make_unique<StreamBuffer>()),
+    _block(platform::StreamDescription::native(0, channelsOf(Surround)), TurnFrames) {}
+
+QMInternetStreamSource::~QMInternetStreamSource() { leave(); }
+
+void QMInternetStreamSource::setDevice(const QMDeviceDescription &description) {
+    const bool isJoined = _playing.joinable();
+    leave();
+    _device = description;
+    _streamer = QMInternetStreamer::streamerForURL(description.text("url"));
+    beginAnew();
+    if (isJoined)
+        join();
+    tell();
+}
+
+void QMInternetStreamSource::setConfiguration(int configuration) {
+    QMBufferedRecorderSource::setConfiguration(configuration);
+    _channels = channelsOf(this->configuration());
+    if (_monitor)
+        (void)openMonitor();
+}
+
+Result<> QMInternetStreamSource::startPushing() {
+    join();
+    if (_playsThrough)
+        (void)openMonitor(); // without it one still records
+    return {};
+}
+
+void QMInternetStreamSource::stopPushing() {
+    leave();
+    setMonitor(nullptr);
+}
+
+void QMInternetStreamSource::join() {
+    _buffer = std::make_unique<StreamBuffer>();
+    _hasBegun = false;
+    _title.clear();
+    setProblem({});
+    _streamer->addDelegate(this);
+    _streamer->startStreaming();
+    _playing = std::jthread([this](const std::stop_token &stop) { play(stop); });
+}
+
+void QMInternetStreamSource::leave() {
+    if (!_playing.joinable())
+        return;
+    _streamer->removeDelegate(this);
+    _streamer->stopStreaming();
+    _playing = {};
+    _isHeard = false;
+}
+
+std::optional<Error> QMInternetStreamSource::problem() const {
+    if (!runningState() || _isHeard)
+        return {};
+    const bool isOnTheWay = _buffer->seconds() > 0;
+    const std::lock_guard lock(_mutex);
+    return _problem && !isOnTheWay ? _problem
+                                   : Error{"QMInternetStreamSource", Waiting, tr("Connecting to stream.")};
+}
+
+QString QMInternetStreamSource::hardwareQuality() const {
+    const QString format = _streamer->format();
+    return format.isEmpty() ? tr("unknown") : QString("%1 (%2)").arg(format, _streamer->bitrate());
+}
+
+Result<> QMInternetStreamSource::setPlayThrough(bool play) {
+    _playsThrough = play;
+    if (play && runningState() && !_monitor)
+        return openMonitor();
+    if (!play)
+        setMonitor(nullptr);
+    return {};
+}
+
+Result<> QMInternetStreamSource::openMonitor() {
+    setMonitor(std::make_unique<InputMonitor>(configuration(), Reserve));
+    _monitor->setVolume(_playThroughVolume);
+    return _monitor->open();
+}
+
+void QMInternetStreamSource::setMonitor(std::unique_ptr<InputMonitor> monitor) {
+    _monitor = std::move(monitor);
+    const std::lock_guard lock(_mutex);
+    _feed = _monitor ? _monitor->feed() : nullptr;
+}
+
+void QMInternetStreamSource::setPlayThroughVolume(float volume) {
+    _playThroughVolume = volume;
+    if (_monitor)
+        _monitor->setVolume(volume);
+}
+
+void QMInternetStreamSource::tell() {
+    platform::inMainAsync([source = weak_from_this()] {
+        if (const auto alive = source.lock())
+            Notifications::post(Changed, alive);
+    });
+}
+
+// What the station brings
+
+void QMInternetStreamSource::pushData(QMStreamer &, const AudioBuffers &buffers, int64_t frames) {
+    _hasBegun = true;
+    setProblem({});
+    _buffer->add(buffers.samples<const float>(0), frames, _streamer->rate());
+}
+
+void QMInternetStreamSource::pushTitle(QMStreamer &, const QString &title) { _buffer->addTitle(title); }
+
+void QMInternetStreamSource::reportError(QMStreamer &, const Error &error) {
+    setProblem(error);
+    if (_hasBegun) // and something may be missing before it goes on
+        _buffer->addTitle(tr("Connection interrupted"));
+    tell();
+}
+
+void QMInternetStreamSource::setProblem(const std::optional<Error> &problem) {
+    const std::lock_guard lock(_mutex);
+    _problem = problem;
+}
+
+bool QMInternetStreamSource::hasRoom() const { return _buffer->seconds() < StreamBuffer::Room; }
+
+// What is heard
+
+void QMInternetStreamSource::play(const std::stop_token &stop) {
+    double needed = NeededFirst; // 0 while it sounds
+    AudioTime next;
+    for (; !stop.stop_requested(); std::this_thread::sleep_for(BetweenLooks)) {
+        const AudioTime now = Devices::shared().now();
+        const double waiting = _buffer->seconds();
+        if (needed > 0 && canSound(waiting, needed)) {
+            needed = 0;
+            next = now;
+            setHeard(true);
+        }
+        const double speed = waiting < LeastWaiting ? 1 - Change : waiting > MostWaiting ? 1 + Change : 1;
+        while (needed == 0 && next <= now) {
+            const StreamBuffer::Turn turn = _buffer->take(_block.buffers(), TurnFrames);
+            if (turn.frames == 0) {
+                needed = NeededLater;
+                setHeard(false);
+                break;
+            }
+            hear(turn, next);
+            next += std::chrono::duration_cast<AudioTime::duration>(
+                std::chrono::duration<double>(double(turn.frames) / turn.rate / speed));
+        }
+    }
+}
+
+/// The last of a stream sounds, however short it is.
+bool QMInternetStreamSource::canSound(double waiting, double needed) const {
+    const std::lock_guard lock(_mutex);
+    return waiting >= needed || (waiting > 0 && _problem);
+}
+
+void QMInternetStreamSource::setHeard(bool isHeard) {
+    _isHeard = isHeard;
+    tell();
+}
+
+void QMInternetStreamSource::hear(const StreamBuffer::Turn &turn, AudioTime begin) {
+    const AudioBuffers &block = _block.buffers();
+    const int channels = _channels;
+    if (channels == 1) {
+        float *left = block.samples<float>(0);
+        const float *right = block.samples<const float>(1);
+        for (int64_t i = 0; i < turn.frames; i++)
+            left[i] = (left[i] + right[i]) / 2;
+    }
+    const platform::AudioTurn next = {
+        .frames = turn.frames, .position = _position, .rate = turn.rate, .captured = begin};
+    QMBufferedRecorderSource::pushData(block.part(0, channels), next);
+    _position += turn.frames;
+    if (turn.title && *turn.title != _title)
+        tellTitle(*turn.title, begin); // now that frameAt() knows the turn
+    const std::lock_guard lock(_mutex);
+    if (_feed && _feed->ring.channels() == channels)
+        _feed->push(block.part(0, channels), next);
+}
+
+void QMInternetStreamSource::tellTitle(const QString &title, AudioTime begin) {
+    _title = title;
+    platform::inMainAsync([source = weak_from_this(), title, begin] {
+        if (const auto alive = source.lock())
+            Notifications::post(TitleChanged, alive, QVariant::fromValue(Title{title, begin}));
+    });
+}

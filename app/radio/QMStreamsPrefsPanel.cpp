@@ -1,0 +1,186 @@
+#include "app/radio/QMStreamsPrefsPanel.h"
+
+#include "app/radio/EditStationController.h"
+#include "app/radio/FavoriteStreams.h"
+#include "app/radio/QMStreamDataSource.h"
+#include "app/radio/StationPlayer.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Text.h"
+
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QSet>
+#include <QShortcut>
+#include <QTimer>
+#include <QTreeView>
+
+QMStreamsPrefsPanel::QMStreamsPrefsPanel() :
+    QMBasicPrefsPanel("StreamsPrefPane"),
+    _tree(findChild<QTreeView *>("stations")),
+    _favorites(findChild<FavoriteStreams *>("favorites")),
+    _stations(new QMStreamDataSource(this)),
+    _player(new StationPlayer(findChild<QPushButton *>("play"), tr("Play"))),
+    _typing(new QTimer(this)) {
+    arrangeTree();
+    connectLists();
+    connectButtons();
+    follow();
+    _stations->getDirectory();
+}
+
+void QMStreamsPrefsPanel::didUnselect() { _player->stop(); }
+
+/// The genres of the tree, by names that stay theirs.
+static QHash<QString, QModelIndex> genresOf(const QAbstractItemModel &stations) {
+    QHash<QString, QModelIndex> genres;
+    for (int row = 0; row < stations.rowCount(); row++)
+        genres[stations.index(row, 0).data().toString()] = stations.index(row, 0);
+    const QModelIndex directory = stations.index(0, 0);
+    for (int row = 0; row < stations.rowCount(directory); row++)
+        genres[directory.data().toString() + '\n' + QString::number(row)] = stations.index(row, 0, directory);
+    return genres;
+}
+
+void QMStreamsPrefsPanel::arrangeTree() {
+    _tree->setModel(_stations);
+    _tree->header()->setStretchLastSection(false);
+    _tree->header()->setResizeContentsPrecision(0); // the rows that one sees: there are thousands
+    _tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    _tree->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    const auto unfolded = std::make_shared<QSet<QString>>();
+    connect(_stations, &QAbstractItemModel::modelAboutToBeReset, this, [this, unfolded] {
+        const auto genres = genresOf(*_stations);
+        for (auto genre = genres.begin(); genre != genres.end(); ++genre)
+            if (_tree->isExpanded(*genre))
+                unfolded->insert(genre.key());
+    });
+    connect(_stations, &QAbstractItemModel::modelReset, this, [this, unfolded] {
+        const auto genres = genresOf(*_stations);
+        for (const QString &genre : std::exchange(*unfolded, {}))
+            _tree->setExpanded(genres.value(genre), true);
+    });
+}
+
+void QMStreamsPrefsPanel::connectLists() {
+    // One of the lists has the selection, so that Play means what one sees marked.
+    const auto connectSelection = [this](QAbstractItemView *list, QAbstractItemView *other) {
+        connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this, list, other] {
+            if (list->selectionModel()->hasSelection())
+                other->clearSelection();
+            follow();
+        });
+        connect(list, &QAbstractItemView::activated, this, &QMStreamsPrefsPanel::playSelected);
+    };
+    connectSelection(_tree, _favorites);
+    connectSelection(_favorites, _tree);
+    connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
+    connect(_stations, &QMStreamDataSource::directoryFailed, this, [this](const platform::Error &error) {
+        if (isVisible())
+            QMErrorPresenter::showMessage(tr("IceCast not found"), tr("IceCastError").arg(error.text),
+                                          window());
+    });
+
+    auto *search = findChild<QLineEdit *>("search");
+    search->setClearButtonEnabled(true);
+    _typing->setSingleShot(true);
+    _typing->setInterval(300);
+    connect(search, &QLineEdit::textEdited, _typing, qOverload<>(&QTimer::start));
+    connect(_typing, &QTimer::timeout, this, [this, search] { showStream(search->text()); });
+    connect(search, &QLineEdit::returnPressed, this, [this, search] {
+        showStream(search->text());
+        playSelected();
+    });
+}
+
+void QMStreamsPrefsPanel::connectButtons() {
+    const auto onClick = [this](const char *name, const auto &function) {
+        connect(findChild<QPushButton *>(name), &QPushButton::clicked, this, function);
+    };
+    onClick("add", [this] { editStream({}); });
+    onClick("edit", [this] { editStream(selectedStation()); });
+    onClick("remove", [this] { removeStream(); });
+    onClick("addToFavorites", [this] { _favorites->addStream(0, selectedStation()); });
+    auto *remove = new QShortcut(_tree);
+    remove->setKey(QKeySequence::Delete);
+    remove->setContext(Qt::WidgetShortcut);
+    connect(remove, &QShortcut::activated, this, &QMStreamsPrefsPanel::removeStream);
+    connect(_player, &StationPlayer::playRequested, this, &QMStreamsPrefsPanel::playSelected);
+    connect(_player, &StationPlayer::changed, this, &QMStreamsPrefsPanel::follow);
+}
+
+Station QMStreamsPrefsPanel::selectedStation() const {
+    const QModelIndexList rows = _tree->selectionModel()->selectedRows();
+    return rows.isEmpty() ? _favorites->stationAt(_favorites->selectedRows().value(0, -1))
+                          : _stations->stationAt(rows.front());
+}
+
+/// Shows what can be done, and what is heard.
+void QMStreamsPrefsPanel::follow() {
+    const QModelIndexList rows = _tree->selectionModel()->selectedRows();
+    const bool isOwn = !rows.isEmpty() && _stations->isOwn(rows.front());
+    for (const char *name : {"edit", "remove"})
+        findChild<QPushButton *>(name)->setEnabled(isOwn);
+    findChild<QPushButton *>("addToFavorites")->setEnabled(!rows.isEmpty() && !selectedStation().isEmpty());
+    // An empty directory can be asked for again.
+    const bool isEmptyDirectory =
+        rows.value(0) == _stations->index(0, 0) && _stations->rowCount(rows[0]) == 0;
+    findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty() ||
+                                                 isEmptyDirectory);
+    auto *state = findChild<QLabel *>("state");
+    state->setText(_player->state());
+    state->setToolTip(platform::asToolTip(_player->state()));
+}
+
+/// The directory is fetched again where that has failed.
+void QMStreamsPrefsPanel::playSelected() {
+    const Station station = selectedStation();
+    if (!station.isEmpty())
+        _player->play(station);
+    else if (_tree->selectionModel()->hasSelection())
+        _stations->getDirectory();
+}
+
+/// An empty one is new.
+void QMStreamsPrefsPanel::editStream(const Station &station) {
+    _player->stop();
+    auto *sheet = new EditStationController(station);
+    sheet->runModalWithParent(window(), [this, self = QPointer<QWidget>(this), sheet, station](auto answer) {
+        if (!self || answer != QMGenericModalController::OK)
+            return;
+        _stations->removeStream(station);
+        _stations->addStream(sheet->station());
+        showStream(sheet->station()["url"].toString());
+    });
+}
+
+void QMStreamsPrefsPanel::removeStream() {
+    const QModelIndexList rows = _tree->selectionModel()->selectedRows();
+    if (!rows.isEmpty() && _stations->isOwn(rows.front()))
+        _stations->removeStream(_stations->stationAt(rows.front()));
+}
+
+void QMStreamsPrefsPanel::foldFound() {
+    for (const QPersistentModelIndex &genre : std::exchange(_unfolded, {}))
+        _tree->collapse(genre);
+}
+
+/// The first that matches. What the user has unfolded stays as it is.
+void QMStreamsPrefsPanel::showStream(const QString &text) {
+    if (text.size() <= 1)
+        foldFound();
+    const QModelIndex station = _stations->searchFor(text);
+    if (!station.isValid())
+        return;
+    foldFound();
+    for (QModelIndex genre = station.parent(); genre.isValid(); genre = genre.parent()) {
+        if (!_tree->isExpanded(genre))
+            _unfolded.prepend(genre);
+    }
+    for (const QPersistentModelIndex &genre : _unfolded)
+        _tree->expand(genre);
+    _tree->setCurrentIndex(station);
+    _tree->scrollTo(station);
+}

@@ -1,0 +1,29 @@
+#include "app/units/EffectsController.h"
+
+#include "framework/playback/QMPlayer.h"
+#include "framework/sources/QMEffectChain.h"
+
+#include <QLayout>
+
+void EffectsController::setTrack(const std::shared_ptr<QMTrack> &track) {
+    QMEffectController::setTrack(track);
+    _chain = nullptr;
+    followEffects();
+}
+
+void EffectsController::fitContent() {
+    layout()->activate();
+    resize(sizeHint());
+}
+
+void EffectsController::followEffects() {
+    if (!track() || (_chain && _chain->follow(effects())))
+        return;
+    const bool wasPlaying = player() && player()->isPlaying(), bypass = player() && player()->bypass();
+    _chain = std::make_shared<QMEffectChain>(effects());
+    _chain->setGoesOn(true);
+    _chain->setBypass(bypass);
+    setPlayerWithSource(_chain);
+    if (wasPlaying)
+        play();
+}

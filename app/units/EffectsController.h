@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/units/Effects.h"
+#include "framework/effects/QMEffectController.h"
+
+class QMEffectChain;
+
+/// A dialog whose preview goes through effect units.
+class EffectsController : public QMEffectController {
+public:
+    using QMEffectController::QMEffectController;
+
+    void setTrack(const std::shared_ptr<QMTrack> &track) override;
+
+protected:
+    /// Gives the window the size that its content wants, also beyond the two thirds of the screen at which
+    /// adjustSize() stops.
+    void fitContent();
+    /// Those that are heard, in their order.
+    virtual Effects effects() const = 0;
+    /// They have changed. The preview goes on, but for other effects, or another order, it begins anew.
+    void followEffects();
+
+private:
+    std::shared_ptr<QMEffectChain> _chain; ///< null: there is no track
+};

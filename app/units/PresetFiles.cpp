@@ -1,0 +1,100 @@
+#include "app/units/PresetFiles.h"
+
+#include "app/shell/RecentFiles.h"
+#include "app/units/QMAUWrapper.h"
+#include "framework/dialogs/QMSettingsController.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "platform/base/PropertyList.h"
+#include "platform/system/Files.h"
+
+#include <QCoreApplication>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QPointer>
+
+using platform::Result;
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(PresetFiles)
+};
+} // namespace
+
+/// Empty: the file holds no preset of that unit.
+static QVariantMap presetIn(const QString &path, const QMAudioUnitsHolder &unit) {
+    const Result<QByteArray> bytes = platform::readFile(path);
+    const auto read = bytes ? platform::readPropertyList(*bytes) : bytes.error();
+    const QVariantMap params = read.value_or(QVariant()).toMap();
+    const QString name = params["name"].toString();
+    const QVariantMap settings = {{"params", params}};
+    const auto owner = QMAudioUnitsHolder::holderFor(unit.identifier(), settings);
+    if (name.isEmpty() || !owner || owner->uri != unit.uri)
+        return {};
+    return {{"name", name}, {"value", settings}};
+}
+
+/// One of the same name is replaced, or stays and is the current one.
+static void add(QMSettingsController &presets, const QVariantMap &preset) {
+    const QString name = preset["name"].toString();
+    QVariantList list = presets.settings();
+    const auto same =
+        std::ranges::find(list, name, [](const QVariant &other) { return other.toMap()["name"]; });
+    if (same != list.end()) {
+        const QPointer watched = &presets;
+        const QVariantMap old = same->toMap();
+        const bool replaces = QMErrorPresenter::doContinue(
+            Texts::tr("The preset '%1' already exists. Do you wish to replace it by the one you selected?")
+                .arg(name),
+            {});
+        if (!watched)
+            return;
+        if (!replaces)
+            return presets.setCurrent(old);
+        list.erase(same);
+    }
+    presets.setSettings(list << QVariant(preset));
+    presets.setCurrent(preset);
+}
+
+static QFileDialog *filePanel(QWidget *window, const QString &title) {
+    auto *panel = new QFileDialog(window, title, recentFolder());
+    panel->setAttribute(Qt::WA_DeleteOnClose);
+    panel->setOption(QFileDialog::HideNameFilterDetails);
+    panel->setNameFilter(Texts::tr("Presets of Effect Units") + " (*.aupreset)");
+    return panel;
+}
+
+void importPresets(QWidget *window, QMSettingsController &presets, const QMAUWrapper &unit) {
+    QFileDialog *panel = filePanel(window, Texts::tr("Import Presets"));
+    panel->setFileMode(QFileDialog::ExistingFiles);
+    QObject::connect(
+        panel, &QFileDialog::filesSelected, &presets,
+        [watched = QPointer(&presets), window, holder = unit.holder()](const QStringList &paths) {
+            for (const QString &path : paths)
+                if (const QVariantMap preset = presetIn(path, holder); preset.isEmpty())
+                    QMErrorPresenter::showMessage(
+                        Texts::tr("This does not seem to be a valid Audio Units preset file"),
+                        QFileInfo(path).fileName(), watched ? window : nullptr);
+                else if (watched)
+                    add(*watched, preset);
+        });
+    panel->open();
+}
+
+static Result<> writePreset(const QString &path, QVariantMap params) {
+    params["name"] = QFileInfo(path).completeBaseName();
+    const Result<QByteArray> bytes = platform::writePropertyList(params, platform::PropertyListForm::Xml);
+    return bytes ? platform::writeFile(path, *bytes) : bytes.error();
+}
+
+void exportPreset(QWidget *window, const QMAUWrapper &unit) {
+    QFileDialog *panel = filePanel(window, Texts::tr("Export Preset"));
+    panel->setAcceptMode(QFileDialog::AcceptSave);
+    panel->setDefaultSuffix("aupreset");
+    QObject::connect(panel, &QFileDialog::fileSelected, window,
+                     [window, params = unit.settings()["params"].toMap()](const QString &path) {
+                         if (const Result<> written = writePreset(path, params); !written)
+                             QMErrorPresenter::presentError(written.error(), window);
+                     });
+    panel->open();
+}

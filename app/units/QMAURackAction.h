@@ -1,0 +1,22 @@
+#pragma once
+
+#include "framework/effects/QMStandardBatchAction.h"
+
+#include <QCoreApplication>
+
+/// Applies several effect units, one after the other: a list of them under "effects".
+class QMAURackAction : public QMStandardBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMAURackAction)
+public:
+    QMAURackAction() :
+        QMStandardBatchAction("QMAURackAction", tr("Audio Units Rack"),
+                              QVariantMap{{"effects", QVariantList()}}) {}
+
+    QString taskName() const override { return tr("Apply Audio Units Rack"); }
+    QMSettingsDialog *makeController() const override;
+    double approximateDuration() const override { return 4; }
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+};

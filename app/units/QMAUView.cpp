@@ -1,0 +1,58 @@
+#include "app/units/QMAUView.h"
+
+#include "app/units/OpenUnit.h"
+#include "app/units/ParameterControls.h"
+#include "app/units/UnitValues.h"
+#include "platform/desktop/Binder.h"
+
+#include <QEvent>
+#include <QFormLayout>
+#include <QLabel>
+
+using platform::UnitParameter;
+
+/// With a group it is a title in bold letters.
+static QLabel *labelWith(const QString &text, bool isTitle = false) {
+    auto *label = new QLabel(QString(text).replace('&', "&&"));
+    label->setTextFormat(Qt::PlainText);
+    if (isTitle) {
+        QFont bold = label->font();
+        bold.setBold(true);
+        label->setFont(bold);
+    }
+    return label;
+}
+
+QMAUView::QMAUView(UnitValues &values) {
+    auto *rows = new QFormLayout(this);
+    rows->setContentsMargins(0, 0, 0, 0);
+    rows->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    QString group;
+    for (const UnitParameter &parameter : values.unit().parameters()) {
+        if (parameter.isHidden)
+            continue;
+        if (group != parameter.group)
+            rows->addRow(labelWith(group = parameter.group, true));
+        QWidget *control = controlFor(parameter);
+        const bool saysItself = parameter.kind == UnitParameter::Kind::Trigger;
+        QLabel *label = labelWith(saysItself ? QString() : parameter.name);
+        label->setToolTip(parameter.help);
+        rows->addRow(label, control);
+    }
+    if (rows->rowCount() == 0)
+        rows->addRow(labelWith(tr("This effect has nothing to set.")));
+    for (QWidget *control : findChildren<QWidget *>())
+        if (control->focusPolicy() == Qt::WheelFocus) {
+            control->setFocusPolicy(Qt::StrongFocus);
+            control->installEventFilter(this);
+        }
+    new platform::Binder(this, &values);
+}
+
+/// The wheel scrolls, and changes only what has the focus.
+bool QMAUView::eventFilter(QObject *control, QEvent *event) {
+    if (event->type() != QEvent::Wheel || static_cast<QWidget *>(control)->hasFocus())
+        return false;
+    event->ignore();
+    return true;
+}

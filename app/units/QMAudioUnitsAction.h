@@ -1,0 +1,48 @@
+#pragma once
+
+#include "framework/effects/QMStandardBatchAction.h"
+
+#include <QCoreApplication>
+#include <QPointer>
+
+class QMAUController;
+struct QMAudioUnitsHolder;
+
+/// Applies an installed effect unit. Its settings are "effect" and "manufacturer", the names, and "data",
+/// what the user has set of it.
+class QMAudioUnitsAction : public QMStandardBatchAction {
+    Q_DECLARE_TR_FUNCTIONS(QMAudioUnitsAction)
+public:
+    QMAudioUnitsAction() : QMAudioUnitsAction(QVariantMap()) {}
+    explicit QMAudioUnitsAction(const QVariantMap &settings) :
+        QMStandardBatchAction("QMAudioUnitsAction", tr("Audio Units"), settings) {}
+
+    static QVariantMap settingsFor(const QMAudioUnitsHolder &unit);
+    /// By which the command in the menus tells what unit is meant. Stays the same while the editor runs.
+    static int tagOf(const QMAudioUnitsHolder &unit);
+    void choose(int tag);
+
+    /// As an argument each: "identifier" and "settings".
+    QVariant recorded() const override;
+    void setRecorded(const QVariantMap &recorded) override;
+
+    QString nameWithSettings(const QVariant &settings) const override;
+    QString taskName() const override;
+
+    /// A window that stays open beside others. What the user changes in it counts at once.
+    void doSettings(QWidget *window, const std::function<void()> &changed = {}) override;
+    QMSettingsDialog *makeController() const override;
+    QVariantMap shown() const override { return settings().toMap()["data"].toMap(); }
+    void setShown(const QVariantMap &shown) override;
+
+    double approximateDuration() const override { return 2; }
+
+protected:
+    platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
+                             QMProcessing &task) const override;
+
+private:
+    QString effect() const { return settings().toMap()["effect"].toString(); }
+
+    QPointer<QMAUController> _window; ///< null: the user doesn't look at the settings
+};

@@ -1,0 +1,113 @@
+#include "app/units/QMEffectsArrayController.h"
+
+#include "app/document/QMSoundDocument.h"
+#include "app/units/QMAUController.h"
+#include "app/units/QMAUWrapper.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/desktop/Commands.h"
+
+#include <QCheckBox>
+#include <QShortcut>
+#include <algorithm>
+
+using Effect = std::shared_ptr<QMEffectUnit>;
+using platform::Notifications;
+
+QMEffectsArrayController::QMEffectsArrayController(const std::shared_ptr<QMTrack> &track,
+                                                   QMSoundDocument &document, QObject *parent) :
+    EffectRows(true, parent), _track(track), _document(document) {
+    Notifications::observe(this, QMTrack::EffectsChanged, track, &QMEffectsArrayController::rackChanged);
+    setEffects(track->effects());
+}
+
+QMEffectsArrayController::~QMEffectsArrayController() {
+    for (const Editor &editor : _editors)
+        delete editor.window;
+}
+
+void QMEffectsArrayController::setRack(QMSoundDocument &document, const std::shared_ptr<QMTrack> &track,
+                                       const Effects &effects, const QString &undoName) {
+    document.undoManager()->add([&document, track, before = track->effects(), undoName] {
+        setRack(document, track, before, undoName);
+    });
+    document.undoManager()->setName(undoName);
+    track->setEffects(effects);
+}
+
+void QMEffectsArrayController::change(const Effects &effects, const QString &undoName) {
+    setRack(_document, _track, effects, undoName);
+}
+
+static void setBypass(QMSoundDocument &document, const std::shared_ptr<QMTrack> &track, const Effect &effect,
+                      bool bypass) {
+    document.undoManager()->add([&document, track, effect, before = effect->bypass()] {
+        setBypass(document, track, effect, before);
+    });
+    document.undoManager()->setName(bypass ? QMEffectsArrayController::tr("Switch Effect Off")
+                                           : QMEffectsArrayController::tr("Switch Effect On"));
+    effect->setBypass(bypass);
+    Notifications::post(QMTrack::EffectsChanged, track);
+}
+
+void QMEffectsArrayController::setBypass(const Effect &effect, bool bypass) {
+    ::setBypass(_document, _track, effect, bypass);
+}
+
+void QMEffectsArrayController::rackChanged(const platform::Notice &) {
+    setEffects(_track->effects());
+    std::erase_if(_editors, [this](const Editor &editor) {
+        const bool isThere = std::ranges::find(effects(), editor.effect) != effects().end();
+        if (editor.window && !isThere)
+            editor.window->cancel();
+        return !editor.window || !isThere;
+    });
+}
+
+// Windows of effects
+
+static void tell(QStringList names, const QString &one, const QString &several, QWidget *window) {
+    if (!names.isEmpty())
+        QMErrorPresenter::showMessage((names.size() == 1 ? one : several).arg(names.join(", ")),
+                                      QMEffectsArrayController::tr("Maybe 32-Bit only."), window);
+}
+
+void QMEffectsArrayController::editEffects(const QList<int> &rows, QWidget *window) {
+    QStringList missing;
+    for (const int row : rows)
+        if (const Effect &effect = effects()[size_t(row)]; effect->isInstalled())
+            edit(effect, window);
+        else
+            missing += effect->name();
+    tell(missing, tr("The Audio Unit is not installed"), tr("The Audio Units are not installed"), window);
+}
+
+void QMEffectsArrayController::edit(const Effect &effect, QWidget *window) {
+    std::erase_if(_editors, [](const Editor &editor) { return !editor.window; });
+    if (const auto open = std::ranges::find(_editors, effect, &Editor::effect); open != _editors.end()) {
+        open->window->raise();
+        return open->window->activateWindow();
+    }
+    const auto unit = std::dynamic_pointer_cast<QMAUWrapper>(effect);
+    if (!unit)
+        return;
+    auto *editor = new QMAUController(unit, QMAUController::Window);
+    _editors.push_back({editor, effect});
+
+    auto *bypass = new QCheckBox(tr("&Bypass"));
+    const auto showBypass = [bypass, effect] { bypass->setChecked(effect->bypass()); };
+    showBypass();
+    connect(this, &EffectRows::dataChanged, bypass, showBypass);
+    connect(bypass, &QCheckBox::clicked, this, [this, effect](bool on) { setBypass(effect, on); });
+    editor->addBelow(bypass);
+    connect(new QShortcut(Qt::Key_Space, editor), &QShortcut::activated, &_document,
+            [this] { platform::perform({.command = "togglePause:"}, &_document); });
+
+    editor->showBeside(window, [this] {
+        _document.noteChange();
+        Notifications::post(QMTrack::EffectsChanged, _track);
+    });
+}
+
+#include "moc_QMEffectsArrayController.cpp"

@@ -1,0 +1,112 @@
+#include "app/units/UnitMenu.h"
+
+#include "app/units/QMAudioUnitsHolder.h"
+#include "platform/desktop/Mnemonics.h"
+#include "platform/events/Threads.h"
+
+#include <QCoreApplication>
+#include <QMap>
+#include <QMenu>
+#include <QPointer>
+
+using Units = std::vector<QMAudioUnitsHolder>;
+
+static constexpr size_t MostInMenu = 25;
+
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(UnitMenu)
+};
+} // namespace
+
+/// Names are shown as they are: "&" marks no key.
+static QString plain(QString name) { return name.replace('&', "&&").replace('\t', ' '); }
+
+static void addAll(QMenu &menu, const Units &units, const AddUnit &add) {
+    for (const QMAudioUnitsHolder &unit : units)
+        add(menu, plain(unit.name), unit);
+    platform::addMnemonics(menu);
+}
+
+/// Each group is a submenu.
+template <class Fill>
+static void addGroups(QMenu &menu, const QMap<QString, Units> &groups, const Fill &fill) {
+    for (const auto &[title, units] : groups.asKeyValueRange())
+        fill(*menu.addMenu(plain(title)), units);
+    platform::addMnemonics(menu);
+}
+
+template <class Title> static QMap<QString, Units> groupedBy(const Units &units, const Title &title) {
+    QMap<QString, Units> groups;
+    for (const QMAudioUnitsHolder &unit : units) {
+        const QString group = title(unit);
+        groups[group.isEmpty() ? Texts::tr("Others") : group].push_back(unit);
+    }
+    return groups;
+}
+
+static void addOfMaker(QMenu &menu, const Units &units, const AddUnit &add) {
+    const auto kinds = groupedBy(units, [](const auto &unit) { return unit.kindName(); });
+    if (units.size() <= MostInMenu || kinds.size() < 2)
+        return addAll(menu, units, add);
+    addGroups(menu, kinds, [&](QMenu &inner, const Units &ofKind) { addAll(inner, ofKind, add); });
+}
+
+static void addUnits(QMenu &menu, const Units &units, const AddUnit &add) {
+    const auto makers = groupedBy(units, [](const auto &unit) { return unit.manufacturer(); });
+    if (makers.size() < 2)
+        return addOfMaker(menu, units, add);
+    addGroups(menu, makers, [&](QMenu &inner, const Units &ofMaker) { addOfMaker(inner, ofMaker, add); });
+}
+
+namespace {
+
+/// The end of a menu.
+class UnitEntries : public QObject {
+public:
+    UnitEntries(QMenu *menu, const AddUnit &add) :
+        QObject(menu), _menu(*menu), _first(menu->actions().size()), _add(add) {
+        connect(menu, &QMenu::aboutToShow, this, &UnitEntries::update);
+    }
+
+private:
+    /// On a new machine it takes a while until they are known.
+    void update() {
+        const Units units = QMAudioUnitsHolder::allHolders();
+        if (!units.empty() || _hasLooked)
+            return show(units, Texts::tr("No effect units are installed"));
+        _hasLooked = true;
+        show({}, Texts::tr("Looking for effect units..."));
+        platform::async([self = QPointer(this)] {
+            platform::InstalledUnits::allWaiting();
+            platform::inMainAsync([self] {
+                if (self)
+                    self->update();
+            });
+        });
+    }
+
+    void show(const Units &units, const QString &whenEmpty) {
+        if (!units.empty() && units == _shown)
+            return;
+        _shown = units;
+        for (QAction *entry : _menu.actions().mid(_first)) {
+            delete entry->menu();
+            delete entry;
+        }
+        if (units.empty())
+            _menu.addAction(whenEmpty)->setEnabled(false);
+        else
+            addUnits(_menu, units, _add);
+    }
+
+    QMenu &_menu;
+    const qsizetype _first;
+    const AddUnit _add;
+    Units _shown;
+    bool _hasLooked = false;
+};
+
+} // namespace
+
+void showUnits(QMenu *menu, const AddUnit &add) { new UnitEntries(menu, add); }

@@ -1,0 +1,27 @@
+#include "platform/desktop/ForeignWindows.h"
+
+#include <QGuiApplication>
+
+// Last, as they define names such as Bool and None.
+#include <X11/Xlib.h>
+#include <X11/keysym.h>
+
+namespace platform {
+
+static Display *display() {
+    const auto *x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->display() : nullptr;
+}
+
+bool canHoldForeignWindows() { return display() != nullptr; }
+
+void keepKeys(WId window) {
+    if (!display())
+        return;
+    for (const KeySym key : {XK_space, XK_Escape})
+        for (const unsigned locks : {0, LockMask, Mod2Mask, LockMask | Mod2Mask}) // Caps Lock and Num Lock
+            XGrabKey(display(), XKeysymToKeycode(display(), key), locks, window, True, GrabModeAsync,
+                     GrabModeAsync);
+}
+
+} // namespace platform

@@ -1,0 +1,107 @@
+/// Tags of plain AAC files: an ID3 tag before the sound, as MP3 files have it.
+
+#include "framework/base/CFile.h"
+#include "framework/base/CIOHandle.h"
+#include "framework/formats/Id3Text.h"
+#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/formats/QMid3Converter.h"
+#include "framework/services/QMProcessing.h"
+#include "plugins/ffmpeg/FileTags.h"
+
+#include <algorithm>
+
+using platform::fourChars;
+using platform::Result;
+
+namespace {
+
+constexpr quint32 OwnText = fourChars("TXXX");
+const QString Gapless = "iTunSMPB";
+
+bool isGapless(const Cid3Tag &frame) {
+    return frame.id == OwnText && Id3Text(frame).description.compare(Gapless, Qt::CaseInsensitive) == 0;
+}
+
+/// The tag at the start of a file, whose marker is behind it afterwards.
+QByteArray tagOf(CFile &file) {
+    file.SetMarker(0);
+    Cid3Header header;
+    if (!header.ParseFromStream(file))
+        return {};
+    const int64_t size = file.GetMarker();
+    file.SetMarker(0);
+    return file.ReadBytes(size);
+}
+
+QByteArray withExtent(const QByteArray &tag, Extent extent) {
+    CIOHandle old(tag), stream;
+    Cid3Header header;
+    header.ParseFromStream(old);
+    std::erase_if(header.tags, isGapless);
+    Id3Text text(QStringList(gaplessText(extent)));
+    text.description = Gapless;
+    header.tags.push_back({OwnText, text.dataFor(OwnText, header.version), 0, header.version});
+    header.DumpToStream(stream);
+    return stream.GetDatas();
+}
+
+class AdtsTags : public FileTags {
+public:
+    bool holdMarkers() const override { return true; }
+
+    Extent read(const QString &path, const Media &, double rate, QVariantMap &metadata) const override {
+        CFile file(CFileRec(path), CFile::ReadOnly);
+        CIOHandle tag(tagOf(file));
+        metadata.insert(QMid3Converter().tagsFromData(tag.GetDatas()));
+        QMid3Converter::moveMarkers(metadata, rate);
+        Cid3Header header;
+        header.ParseFromStream(tag);
+        const auto gapless = std::ranges::find_if(header.tags, isGapless);
+        return gapless == header.tags.end() ? Extent() : extentFromGapless(Id3Text(*gapless).texts.join(' '));
+    }
+
+    Result<> add(const QString &path, const QVariantMap &metadata,
+                 std::optional<Extent> extent) const override {
+        QMid3Converter converter;
+        converter.setVersion(QMid3Converter::versionOf(metadata));
+        converter.setNewSound(extent.has_value());
+        if (extent)
+            converter.setLength(double(extent->frames) / metadata["QMOriginalSampleRate"].toDouble());
+        QByteArray tag = converter.dataFromTags(metadata);
+        if (extent)
+            tag = withExtent(tag, *extent);
+        return replaceSoundFile(path, [&](const QString &copy) {
+            return copySound(path, copy, tag, [](double) { return false; });
+        });
+    }
+
+    Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
+                  QMProcessing &task) const override {
+        QVariantMap old;
+        {
+            CFile file(CFileRec(path), CFile::ReadOnly);
+            old = QMid3Converter().tagsFromData(tagOf(file));
+        }
+        QMid3Converter converter;
+        converter.setVersion(QMid3Converter::versionOf(old));
+        return copySound(path, copy, converter.dataFromTags(QMid3Converter::withUnknownTags(metadata, old)),
+                         [&](double done) { return task.progressTask(done); });
+    }
+
+private:
+    static Result<> copySound(const QString &path, const QString &copy, const QByteArray &tag,
+                              const std::function<bool(double)> &progress) {
+        CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy), CFile::ReadWrite);
+        to.WriteData(tag.constData(), tag.size());
+        from.SetMarker(tagOf(from).size());
+        if (Result<> copied = copyBytes(from, from.GetStreamLength() - from.GetMarker(), to, progress);
+            !copied)
+            return copied;
+        to.CloseFile();
+        return resultOf(to);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<FileTags> adtsTags() { return std::make_unique<AdtsTags>(); }

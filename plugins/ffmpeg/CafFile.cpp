@@ -1,0 +1,109 @@
+#include "plugins/ffmpeg/CafFile.h"
+
+#include "framework/formats/QMSoundFormatFile.h"
+#include "platform/base/Errors.h"
+
+#include <array>
+#include <cerrno>
+
+using platform::fourChars;
+
+constexpr int HeaderBytes = 8;
+
+static void speakCaf(CFile &file) {
+    file.SetNumberType(CStream::BigEndian);
+    file.SetStringType(CStream::TerminatedString);
+    file.SetChunkType(CStream::WideSizes | CStream::NoPadding);
+}
+
+void openCaf(CFile &file) {
+    speakCaf(file);
+    file.SetMarker(HeaderBytes);
+    file.OpenChunkList();
+}
+
+void startCaf(CFile &file) {
+    speakCaf(file);
+    file << fourChars("caff") << quint16(1) << quint16(0);
+}
+
+namespace {
+
+/// The fixed part of an ADTS frame's header.
+struct AdtsHeader {
+    int profile, rateIndex, channels, bytes, frameBytes;
+
+    static std::optional<AdtsHeader> in(CFile &file) {
+        std::array<quint8, 7> b{};
+        if (file.ReadData(b.data(), b.size()) < int64_t(b.size()) || b[0] != 0xFF || (b[1] & 0xF6) != 0xF0)
+            return {};
+        return AdtsHeader{b[2] >> 6, b[2] >> 2 & 15, (b[2] & 1) << 2 | b[3] >> 6, b[1] & 1 ? 7 : 9,
+                          (b[3] & 3) << 11 | b[4] << 3 | b[5] >> 5};
+    }
+    double rate() const {
+        constexpr std::array<int, 13> Rates = {96000, 88200, 64000, 48000, 44100, 32000, 24000,
+                                               22050, 16000, 12000, 11025, 8000,  7350};
+        return Rates[std::min<size_t>(size_t(rateIndex), Rates.size() - 1)];
+    }
+};
+
+constexpr int FramesInPacket = 1024;
+
+void writeFormat(CFile &file, const AdtsHeader &sound) {
+    file.StartWriteChunk(fourChars("desc"));
+    constexpr quint32 LowComplexity = 2;
+    file << sound.rate() << fourChars("aac ") << LowComplexity << quint32(0) << quint32(FramesInPacket)
+         << quint32(sound.channels) << quint32(0);
+    file.FinishWriteChunk();
+
+    // What decoders have to know: descriptors within each other. Their lengths have four bytes, as in the
+    // files of a Mac, because some programs expect just these.
+    const auto descriptor = [](char tag, const QByteArray &content) {
+        return tag + QByteArray("\x80\x80\x80") + char(content.size()) + content;
+    };
+    const int config = (sound.profile + 1) << 11 | sound.rateIndex << 7 | sound.channels << 3;
+    const QByteArray own = QByteArray(1, char(config >> 8)) + char(config);
+    const QByteArray decoder = QByteArray("\x40\x15") + QByteArray(11, 0) + descriptor(5, own);
+    const QByteArray cookie =
+        descriptor(3, QByteArray(3, 0) + descriptor(4, decoder) + descriptor(6, QByteArray(1, 2)));
+    file.StartWriteChunk(fourChars("kuki"));
+    file.WriteData(cookie.constData(), cookie.size());
+    file.FinishWriteChunk();
+}
+
+/// Seven bits in each byte, of which all but the last have their highest bit set.
+void addSize(QByteArray &table, int size) {
+    if (size > 0x7F)
+        table += char(size >> 7 | 0x80);
+    table += char(size & 0x7F);
+}
+
+} // namespace
+
+platform::Result<> cafFromAdts(const QString &adts, const QString &caf, Extent extent) {
+    CFile from(CFileRec(adts), CFile::ReadOnly), to(CFileRec(caf), CFile::ReadWrite);
+    std::optional<AdtsHeader> frame = AdtsHeader::in(from);
+    if (!frame)
+        return platform::errorWithCode(EINVAL);
+    startCaf(to);
+    writeFormat(to, *frame);
+    to.StartWriteChunk(fourChars("data"));
+    to << quint32(0); // never edited
+    QByteArray sizes;
+    int64_t packets = 0;
+    for (; frame && frame->frameBytes > frame->bytes; frame = AdtsHeader::in(from)) {
+        from.SetMarker(frame->bytes - 7, CStream::Relative);
+        const QByteArray packet = from.ReadBytes(frame->frameBytes - frame->bytes);
+        to.WriteData(packet.constData(), packet.size());
+        addSize(sizes, int(packet.size()));
+        packets++;
+    }
+    to.FinishWriteChunk();
+    to.StartWriteChunk(fourChars("pakt"));
+    to << qint64(packets) << qint64(extent.frames) << qint32(extent.first)
+       << qint32(packets * FramesInPacket - extent.frames - extent.first);
+    to.WriteData(sizes.constData(), sizes.size());
+    to.FinishWriteChunk();
+    to.CloseFile();
+    return resultOf(to);
+}

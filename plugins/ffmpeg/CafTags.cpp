@@ -1,0 +1,271 @@
+/// Tags of Core Audio files, in chunks of their own: texts, markers, and an ID3 tag with all the rest.
+
+#include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/formats/QMid3Converter.h"
+#include "framework/services/QMProcessing.h"
+#include "plugins/ffmpeg/CafFile.h"
+
+#include <algorithm>
+#include <map>
+
+using platform::fourChars;
+using platform::Result;
+
+namespace {
+
+/// In metadata: texts without a key, and chunks of other programs, which a new file gets, too.
+constexpr char KeptTexts[] = "QMCafTexts", KeptChunks[] = "QMCafChunks";
+constexpr int64_t MostKeptBytes = 16 << 20;
+
+constexpr quint32 Info = fourChars("info"), Markers = fourChars("mark"), Names = fourChars("strg"),
+                  Colors = fourChars("CLST"), Id3 = fourChars("ID3 ");
+constexpr quint32 Tags[] = {Info, Markers, Names, Colors, Id3};
+/// What only holds for the sound as it is.
+constexpr quint32 Sound[] = {fourChars("desc"), fourChars("data"), fourChars("pakt"), fourChars("kuki"),
+                             fourChars("chan"), fourChars("free"), fourChars("ovvw"), fourChars("peak"),
+                             fourChars("edct"), fourChars("regn"), fourChars("inst")};
+
+template <size_t Count> bool isIn(const quint32 (&list)[Count], quint32 id) {
+    return std::ranges::find(list, id) != std::end(list);
+}
+
+constexpr struct {
+    const char *key, *name;
+} Texts[] = {{"QMAlbum", "album"},         {"QMArtist", "artist"},     {"QMBeats", "tempo"},
+             {"QMComment", "comments"},    {"QMComposer", "composer"}, {"QMConductor", "conductor"},
+             {"QMCopyright", "copyright"}, {"QMGenre", "genre"},       {"QMTitle", "title"},
+             {"QMTrack", "track number"},  {"QMYear", "year"}};
+constexpr char Encoder[] = "encoding application";
+
+// Reading
+
+void readTexts(CFile &file, QVariantMap &metadata) {
+    if (!file.OpenFirstChunk(Info))
+        return;
+    quint32 count;
+    file >> count;
+    QVariantMap others;
+    for (CString name, text; count > 0 && file.LastError() == 0; count--) {
+        file >> name >> text;
+        const auto known =
+            std::ranges::find_if(Texts, [&](const auto &entry) { return name.GetString() == entry.name; });
+        if (known != std::end(Texts))
+            metadata[known->key] = text.GetString();
+        else if (!name.GetString().isEmpty() && name.GetString() != Encoder)
+            others[name.GetString()] = text.GetString();
+    }
+    metadata[KeptTexts] = others;
+}
+
+std::map<quint32, QString> readNames(CFile &file) {
+    std::map<quint32, QString> names;
+    int64_t size = 0;
+    if (!file.OpenFirstChunk(Names, &size))
+        return names;
+    quint32 count;
+    file >> count;
+    std::vector<quint32> identifiers(size_t(std::min<int64_t>(count, size / 12)));
+    for (quint32 &identifier : identifiers) {
+        qint64 offset;
+        file >> identifier >> offset;
+    }
+    for (const quint32 identifier : identifiers) {
+        CString name;
+        file >> name;
+        names[identifier] = name.GetString();
+    }
+    return names;
+}
+
+std::vector<int> readColors(CFile &file) {
+    int64_t size = 0;
+    if (!file.OpenFirstChunk(Colors, &size))
+        return {};
+    quint32 count;
+    file >> count;
+    std::vector<int> colors(size_t(std::min<int64_t>(count, size / 2)));
+    file.SetNumberType(CStream::LittleEndian);
+    for (int &color : colors) {
+        quint16 index;
+        file >> index;
+        color = index < QMMarker::Colors ? index : 0;
+    }
+    file.SetNumberType(CStream::BigEndian);
+    return colors;
+}
+
+QMMarkerList::Markers readMarkers(CFile &file) {
+    const std::map<quint32, QString> names = readNames(file);
+    const std::vector<int> colors = readColors(file);
+    int64_t size = 0;
+    if (!file.OpenFirstChunk(Markers, &size))
+        return {};
+    quint32 timeType, count;
+    file >> timeType >> count;
+    count = quint32(std::min<int64_t>(count, size / 28));
+    QMMarkerList::Markers markers;
+    for (quint32 i = 0; i < count; i++) {
+        quint32 type, identifier, channel;
+        quint64 time;
+        double position;
+        file >> type >> position >> identifier >> time >> channel;
+        if (const auto name = names.find(identifier); name != names.end() && std::abs(position) < 1e15)
+            markers.push_back({name->second, int64_t(position), colors.size() >= count ? colors[i] : 0});
+    }
+    return markers;
+}
+
+QVariantList readOtherChunks(CFile &file) {
+    QVariantList chunks;
+    int64_t size = 0, left = MostKeptBytes;
+    for (file.RewindChunkList(); const quint32 id = file.OpenChunk(&size); file.CloseChunk())
+        if (!isIn(Tags, id) && !isIn(Sound, id) && (left -= size) >= 0)
+            chunks += QVariantMap{{"id", qint64(id)}, {"content", file.ReadBytes(size)}};
+    return chunks;
+}
+
+Extent readExtent(CFile &file) {
+    if (!file.OpenFirstChunk(fourChars("pakt")))
+        return {};
+    qint64 packets, frames;
+    qint32 first;
+    file >> packets >> frames >> first;
+    return frames > 0 ? Extent{std::max(first, 0), frames} : Extent();
+}
+
+// Writing
+
+void writeTexts(CFile &file, const QVariantMap &metadata) {
+    QVariantMap others = metadata[KeptTexts].toMap();
+    others[Encoder] = "Velmora Pro";
+    std::vector<std::pair<QString, QString>> texts;
+    for (const auto &[key, name] : Texts)
+        if (const QString text = metadata[key].toString(); !text.isEmpty())
+            texts.emplace_back(name, text);
+    for (auto text = others.begin(); text != others.end(); ++text)
+        texts.emplace_back(text.key(), text.value().toString());
+    file.StartWriteChunk(Info);
+    file << quint32(texts.size());
+    for (const auto &[name, text] : texts)
+        file << CString(name) << CString(text);
+    file.FinishWriteChunk();
+}
+
+void writeMarkers(CFile &file, const QMMarkerList::Markers &markers) {
+    const auto count = quint32(markers.size());
+    file.StartWriteChunk(Markers);
+    file << quint32(0) << count;
+    quint32 identifier = 0;
+    for (const QMMarker &marker : markers)
+        file << quint32(0) << double(marker.position) << ++identifier << quint32(0) << quint32(0xFFFFFFFF)
+             << quint32(0);
+    file.FinishWriteChunk();
+
+    file.StartWriteChunk(Colors);
+    file << count;
+    file.SetNumberType(CStream::LittleEndian);
+    for (const QMMarker &marker : markers)
+        file << quint16(marker.colorIndex);
+    file.SetNumberType(CStream::BigEndian);
+    file.FinishWriteChunk();
+
+    file.StartWriteChunk(Names);
+    file << count;
+    qint64 offset = 0;
+    identifier = 0;
+    for (const QMMarker &marker : markers) {
+        file << ++identifier << offset;
+        offset += marker.name.toUtf8().size() + 1;
+    }
+    for (const QMMarker &marker : markers)
+        file << CString(marker.name);
+    file.FinishWriteChunk();
+}
+
+void writeTags(CFile &file, const QVariantMap &metadata, bool isNewSound) {
+    writeTexts(file, metadata);
+    if (const auto markers = markersIn(metadata); !markers.empty())
+        writeMarkers(file, markers);
+    QMid3Converter converter;
+    converter.setVersion(QMid3Converter::versionOf(metadata));
+    converter.setNewSound(isNewSound);
+    converter.setKeepsMarkers(false);
+    QVariantMap others = metadata;
+    others.remove("QMMarkerList");
+    const QByteArray tag = converter.dataFromTags(others);
+    file.StartWriteChunk(Id3);
+    file.WriteData(tag.constData(), tag.size());
+    file.FinishWriteChunk();
+}
+
+class CafTags : public FileTags {
+public:
+    bool holdMarkers() const override { return true; }
+
+    Extent read(const QString &path, const Media &, double, QVariantMap &metadata) const override {
+        CFile file(CFileRec(path), CFile::ReadOnly);
+        openCaf(file);
+        readTags(file, metadata);
+        metadata[KeptChunks] = readOtherChunks(file);
+        return readExtent(file);
+    }
+
+    /// Behind the sound.
+    Result<> add(const QString &path, const QVariantMap &metadata,
+                 std::optional<Extent> extent) const override {
+        CFile file(CFileRec(path), CFile::ReadWrite);
+        openCaf(file);
+        file.SetMarker(file.GetStreamLength());
+        for (const QVariant &value : metadata[KeptChunks].toList()) {
+            const QVariantMap chunk = value.toMap();
+            const QByteArray content = chunk["content"].toByteArray();
+            file.StartWriteChunk(chunk["id"].toUInt());
+            file.WriteData(content.constData(), content.size());
+            file.FinishWriteChunk();
+        }
+        writeTags(file, metadata, extent.has_value());
+        file.CloseFile();
+        return resultOf(file);
+    }
+
+    Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
+                  QMProcessing &task) const override {
+        CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy), CFile::ReadWrite);
+        openCaf(from);
+        startCaf(to);
+        QVariantMap old;
+        readTags(from, old);
+        from.RewindChunkList();
+        int64_t size = 0;
+        for (; const quint32 id = from.OpenChunk(&size); from.CloseChunk()) {
+            if (isIn(Tags, id))
+                continue;
+            to.StartWriteChunk(id);
+            const auto progress = [&](double done) {
+                return id == fourChars("data") ? task.progressTask(done) : task.cancelled();
+            };
+            if (Result<> copied = copyBytes(from, size, to, progress); !copied)
+                return copied;
+            to.FinishWriteChunk(); // which also puts a size where there was none
+        }
+        QVariantMap tags = QMid3Converter::withUnknownTags(metadata, old);
+        tags[KeptTexts] = old[KeptTexts];
+        writeTags(to, tags, false);
+        to.CloseFile();
+        return resultOf(to);
+    }
+
+private:
+    static void readTags(CFile &file, QVariantMap &metadata) {
+        int64_t size = 0;
+        if (file.OpenFirstChunk(Id3, &size))
+            metadata.insert(QMid3Converter().tagsFromData(file.ReadBytes(size)));
+        readTexts(file, metadata);
+        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(readMarkers(file)));
+    }
+};
+
+} // namespace
+
+std::unique_ptr<FileTags> cafTags() { return std::make_unique<CafTags>(); }

@@ -1,0 +1,57 @@
+#include "plugins/ffmpeg/FileTags.h"
+
+std::unique_ptr<FileTags> FileTags::of(const MediaKind &kind) {
+    switch (kind.tags) {
+    case MediaKind::Tags::Mp4:
+        return mp4Tags();
+    case MediaKind::Tags::Asf:
+        return asfTags();
+    case MediaKind::Tags::Adts:
+        return adtsTags();
+    case MediaKind::Tags::Caf:
+        return cafTags();
+    case MediaKind::Tags::None:
+        break;
+    }
+    return nullptr;
+}
+
+// Numbers have 16 digits: nothing, the frames before the sound, those behind it, and its own.
+
+Extent extentFromGapless(const QString &text) {
+    const QStringList numbers = text.split(' ', Qt::SkipEmptyParts);
+    if (numbers.size() < 4)
+        return {};
+    const int64_t first = numbers[1].toLongLong(nullptr, 16), frames = numbers[3].toLongLong(nullptr, 16);
+    return frames > 0 ? Extent{first, frames} : Extent();
+}
+
+QString gaplessText(Extent extent) {
+    return QString(" 00000000 %1 00000000 %2")
+        .arg(extent.first, 8, 16, QChar('0'))
+        .arg(extent.frames, 16, 16, QChar('0'))
+        .toUpper();
+}
+
+void addProbedTags(const Media &media, QVariantMap &metadata) {
+    constexpr struct {
+        const char *key, *name;
+    } Names[] = {{"QMTitle", "title"},
+                 {"QMArtist", "artist"},
+                 {"QMAlbum", "album"},
+                 {"QMAlbumArtist", "album_artist"},
+                 {"QMComment", "comment"},
+                 {"QMComposer", "composer"},
+                 {"QMCopyright", "copyright"},
+                 {"QMDescription", "description"},
+                 {"QMGenre", "genre"},
+                 {"QMGrouping", "grouping"},
+                 {"QMLyrics", "lyrics"},
+                 {"QMProducer", "producer"},
+                 {"QMPublisher", "publisher"},
+                 {"QMTrack", "track"},
+                 {"QMYear", "date"}};
+    for (const auto &[key, name] : Names)
+        if (const QString text = media.tags[name].toString(); !text.isEmpty() && !metadata.contains(key))
+            metadata[key] = text;
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "plugins/ffmpeg/Media.h"
+#include "plugins/ffmpeg/MediaKind.h"
+
+#include <memory>
+#include <optional>
+
+/// The frames of a file that belong to its sound: encoders put silence around it.
+struct Extent {
+    int64_t first = 0;
+    int64_t frames = -1; ///< -1: up to the end
+};
+
+/// As a tag says it that many programs know ("iTunSMPB").
+Extent extentFromGapless(const QString &text);
+QString gaplessText(Extent extent);
+
+/// Where a kind of file has titles, covers and the like, and who writes them there. Any thread.
+class FileTags {
+public:
+    /// Null: such files have none.
+    static std::unique_ptr<FileTags> of(const MediaKind &kind);
+    virtual ~FileTags() = default;
+
+    /// In metadata: what a file says beyond the keys, in its own way. A new file gets that, too.
+    static constexpr char Kept[] = "QMKeptTags";
+
+    /// Adds to metadata what the file says, with markers at that rate. Answers what it knows of the extent.
+    virtual Extent read(const QString &path, const Media &media, double rate,
+                        QVariantMap &metadata) const = 0;
+
+    /// Yes: markers are among the tags. No: they are chapters, which ffmpeg writes with the sound.
+    virtual bool holdMarkers() const { return false; }
+
+    /// For a file that ffmpeg has just written. Without an extent, it has the same sound as the one before;
+    /// else what only held for that is left out.
+    virtual platform::Result<> add(const QString &path, const QVariantMap &metadata,
+                                   std::optional<Extent> extent) const = 0;
+    /// Writes a copy of a file that differs in its tags alone. What metadata has no keys for stays.
+    virtual platform::Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
+                                    QMProcessing &task) const = 0;
+};
+
+/// What ffprobe says, for keys that metadata doesn't have yet.
+void addProbedTags(const Media &media, QVariantMap &metadata);
+
+std::unique_ptr<FileTags> mp4Tags();
+std::unique_ptr<FileTags> asfTags();
+std::unique_ptr<FileTags> adtsTags();
+std::unique_ptr<FileTags> cafTags();

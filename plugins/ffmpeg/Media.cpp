@@ -1,0 +1,130 @@
+#include "plugins/ffmpeg/Media.h"
+
+#include "framework/formats/CodecTools.h"
+#include "framework/services/QMProcessing.h"
+#include "platform/base/Errors.h"
+
+#include <QCoreApplication>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <algorithm>
+#include <cmath>
+
+using platform::Result;
+
+namespace {
+
+/// ffprobe has most numbers as texts.
+double numberIn(const QJsonObject &object, const char *key) { return object[key].toVariant().toDouble(); }
+
+double fractionIn(const QJsonObject &object, const char *key) {
+    const QString text = object[key].toString();
+    return text.section('/', 0, 0).toDouble() / std::max(text.section('/', 1, 1).toDouble(), 1.0);
+}
+
+Media::Stream streamFrom(const QJsonObject &object) {
+    const QJsonObject disposition = object["disposition"].toObject();
+    Media::Stream stream{
+        .index = object["index"].toInt(),
+        .kind = object["codec_type"].toString(),
+        .codec = object["codec_name"].toString(),
+        .tag = object["codec_tag_string"].toString(),
+        .isEnabled = disposition["default"].toInt() != 0,
+        .isCover = disposition["attached_pic"].toInt() != 0,
+        .rate = numberIn(object, "sample_rate"),
+        .channels = object["channels"].toInt(),
+        .bits = std::max(int(numberIn(object, "bits_per_raw_sample")), object["bits_per_sample"].toInt()),
+        .bitRate = int(std::clamp(numberIn(object, "bit_rate"), 0.0, 1e9))};
+    const double framesPerUnit = fractionIn(object, "time_base") * stream.rate;
+    const auto framesIn = [&](const char *key) {
+        return std::llround(std::clamp(numberIn(object, key) * framesPerUnit, -1e15, 1e15));
+    };
+    stream.first = framesIn("start_pts");
+    if (object.contains("duration_ts"))
+        stream.frames = framesIn("duration_ts");
+    return stream;
+}
+
+QVariantMap tagsFrom(const QJsonObject &object) {
+    QVariantMap tags;
+    for (auto tag = object.begin(); tag != object.end(); ++tag)
+        tags[tag.key().toLower()] = tag.value().toString();
+    return tags;
+}
+
+QString absolute(const QString &path) { return QFileInfo(path).absoluteFilePath(); }
+
+} // namespace
+
+Result<Media> Media::read(const QString &path, QMProcessing &task) {
+    const auto tool = findCodecTool("ffprobe");
+    if (!tool)
+        return tool.error();
+    const QStringList wanted = {"-v",           "quiet",         "-print_format",  "json",
+                                "-show_format", "-show_streams", "-show_chapters", "-show_error"};
+    const auto text = textFromTool(*tool, wanted + openingOnly(path), task);
+    if (!text)
+        return text.error();
+    const QJsonObject said = QJsonDocument::fromJson(text->toUtf8()).object();
+    if (!said.contains("format"))
+        return platform::errorWithText(
+            QCoreApplication::translate("Media", "This file does not seem to contain valid data.") + '\n' +
+            said["error"].toObject()["string"].toString());
+    Media media;
+    for (const QJsonValue &stream : said["streams"].toArray())
+        media.streams.push_back(streamFrom(stream.toObject()));
+    for (const QJsonValue &value : said["chapters"].toArray()) {
+        const QJsonObject chapter = value.toObject();
+        media.chapters.push_back({numberIn(chapter, "start") * fractionIn(chapter, "time_base"),
+                                  chapter["tags"].toObject()["title"].toString()});
+    }
+    const QJsonObject format = said["format"].toObject();
+    media.tags = tagsFrom(format["tags"].toObject());
+    media.seconds = numberIn(format, "duration");
+    return media;
+}
+
+std::vector<Media::Stream> Media::sounds() const {
+    std::vector<Stream> all, enabled;
+    for (const Stream &stream : streams)
+        if (stream.kind == "audio" && stream.channels > 0 && stream.rate > 0) {
+            all.push_back(stream);
+            if (stream.isEnabled)
+                enabled.push_back(stream);
+        }
+    return enabled.empty() ? all : enabled;
+}
+
+bool Media::hasPicture() const {
+    return std::ranges::any_of(
+        streams, [](const Stream &stream) { return stream.kind == "video" && !stream.isCover; });
+}
+
+QStringList Media::factArguments() const {
+    QStringList arguments = {"-map_metadata:g", "-1"};
+    for (const char *fact : {"creation_time", "location", "make", "model"})
+        if (const QString text = tags[fact].toString(); !text.isEmpty())
+            arguments += {"-metadata", QString("%1=%2").arg(fact, text)};
+    return arguments;
+}
+
+/// An absolute path is never taken for the name of a protocol.
+QStringList openingOnly(const QString &path) {
+    return {"-protocol_whitelist", "file", "-format_whitelist", "mov,aac,asf,caf,wav,w64,ac3,eac3,amr", "-i",
+            absolute(path)};
+}
+
+QStringList openingChapters(const QString &path) {
+    return {"-protocol_whitelist", "file", "-f", "ffmetadata", "-i", absolute(path)};
+}
+
+Result<> runFFMpeg(const QStringList &arguments, QMProcessing &task) {
+    const auto program = findCodecTool("ffmpeg");
+    if (!program)
+        return program.error();
+    const auto tool = platform::ChildTool::start(
+        *program, QStringList{"-nostdin", "-v", "error", "-xerror", "-y"} + arguments,
+        platform::ChildTool::Output::Words, [&] { return task.cancelled(); });
+    return tool ? (*tool)->finish() : tool.error();
+}

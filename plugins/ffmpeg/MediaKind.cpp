@@ -1,0 +1,185 @@
+#include "plugins/ffmpeg/MediaKind.h"
+
+#include <QCoreApplication>
+#include <algorithm>
+
+using platform::fourChars;
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(MediaKind)
+};
+
+// How files begin. Many programs give all MPEG-4 files the same brand: there the name decides.
+
+QByteArrayView brandOf(QByteArrayView beginning) {
+    return beginning.size() >= 12 && beginning.sliced(4, 4) == "ftyp" ? beginning.sliced(8, 4)
+                                                                      : QByteArrayView();
+}
+bool isOf(QByteArrayView beginning, std::initializer_list<const char *> brands) {
+    const QByteArrayView brand = brandOf(beginning);
+    return std::ranges::any_of(brands, [&](const char *start) { return brand.startsWith(start); });
+}
+bool isCommon(QByteArrayView beginning) {
+    return !brandOf(beginning).isEmpty() && !isOf(beginning, {"M4A", "M4B", "M4V", "qt", "3g"});
+}
+bool isM4a(QByteArrayView beginning) { return isOf(beginning, {"M4A", "M4B"}) || isCommon(beginning); }
+bool isM4v(QByteArrayView beginning) { return isOf(beginning, {"M4V", "M4A"}) || isCommon(beginning); }
+bool is3gp(QByteArrayView beginning) { return isOf(beginning, {"3gp", "3gr", "3gs"}) || isCommon(beginning); }
+bool is3g2(QByteArrayView beginning) { return isOf(beginning, {"3g2"}) || isCommon(beginning); }
+/// Old films have no brand.
+bool isQuickTime(QByteArrayView beginning) {
+    if (beginning.size() < 16)
+        return false;
+    const QByteArrayView first = beginning.sliced(4, 4), second = beginning.sliced(12, 4);
+    return isOf(beginning, {"qt"}) || first == "moov" || first == "mdat" ||
+           (first == "wide" && second == "mdat");
+}
+bool isCaf(QByteArrayView beginning) { return beginning.startsWith("caff"); }
+bool isAmr(QByteArrayView beginning) { return beginning.startsWith("#!AMR"); }
+bool isAsf(QByteArrayView beginning) {
+    return beginning.startsWith(QByteArray::fromHex("3026b2758e66cf11a6d900aa0062ce6c"));
+}
+bool isAc3(QByteArrayView beginning) { return beginning.startsWith("\x0B\x77"); }
+
+/// The length of the ADTS frame at the start; 0: there is none.
+qsizetype adtsFrame(QByteArrayView bytes) {
+    if (bytes.size() < 7 || quint8(bytes[0]) != 0xFF || (quint8(bytes[1]) & 0xF6) != 0xF0)
+        return 0;
+    return (quint8(bytes[3]) & 3) << 11 | quint8(bytes[4]) << 3 | quint8(bytes[5]) >> 5;
+}
+bool isAdts(QByteArrayView beginning) {
+    const qsizetype frame = adtsFrame(beginning);
+    return frame >= 7 && (frame == beginning.size() ||
+                          (frame < beginning.size() && adtsFrame(beginning.sliced(frame)) >= 7));
+}
+
+/// Of files in the family of MPEG-4.
+MediaKind mp4(const QString &name, const QString &localName, const QStringList &extensions, uint32_t type,
+              const QStringList &muxer, bool (*recognises)(QByteArrayView)) {
+    return {.format = {.name = name, .localName = localName, .extensions = extensions, .types = {type}},
+            .tags = MediaKind::Tags::Mp4,
+            .muxer = muxer,
+            .codecs = {codec::Aac, codec::Alac},
+            .codecKey = name + "-CodecID",
+            .rateKey = name + "-Bitrate",
+            .recognises = recognises};
+}
+
+MediaKind withKeysOfAudioFile(MediaKind kind) {
+    kind.codecKey = "QMAFCodecID - " + kind.format.name;
+    kind.rateKey = "QMAFBitrate - " + kind.format.name;
+    return kind;
+}
+
+MediaKind quickTime() {
+    MediaKind kind =
+        mp4("QMAVFormat-qt", Texts::tr("QuickTime"), {"mov"}, fourChars("MooV"), {"mov"}, isQuickTime);
+    kind.codecs = {codec::Aac, codec::Alac, codec::Pcm, codec::Ima};
+    return kind;
+}
+
+MediaKind phone(const QString &name, const QString &localName, const QString &extension, uint32_t type,
+                bool (*recognises)(QByteArrayView)) {
+    MediaKind kind = withKeysOfAudioFile(mp4(name, localName, {extension}, type, {extension}, recognises));
+    kind.codecs = {codec::Aac};
+    return kind;
+}
+
+MediaKind caf() {
+    MediaKind kind =
+        mp4("QMAVFormat-caf", "CAF", {"caf"}, fourChars("caff"), {"caf", "-fflags", "+bitexact"}, isCaf);
+    kind.tags = MediaKind::Tags::Caf;
+    kind.codecs = {codec::Pcm, codec::Aac, codec::Alac, codec::Ima};
+    return kind;
+}
+
+MediaKind adts() {
+    return withKeysOfAudioFile({.format = {.name = "AAC/ADTS-AudioFile",
+                                           .localName = Texts::tr("AAC (ADTS)"),
+                                           .extensions = {"aac", "adts"},
+                                           .types = {fourChars("AAC "), fourChars("aac ")}},
+                                .tags = MediaKind::Tags::Adts,
+                                .muxer = {"adts"},
+                                .codecs = {codec::Aac},
+                                .recognises = isAdts});
+}
+
+MediaKind wma() {
+    return {.format = {.name = "FFMpeg - WMA",
+                       .localName = Texts::tr("Windows Media Audio"),
+                       .extensions = {"wma", "asf"},
+                       .types = {fourChars("WMA "), fourChars("ASF ")},
+                       .settings = {{"QMWMACodec", 2}, {"QMBitrate", 128}},
+                       .settingsForm = "WMASettings",
+                       .settingsKey = "QMFFMpegSettings"},
+            .tags = MediaKind::Tags::Asf,
+            .muxer = {"asf"},
+            .recognises = isAsf};
+}
+
+MediaKind readOnly(const QString &name, const QString &localName, const QStringList &extensions,
+                   uint32_t type, bool (*recognises)(QByteArrayView)) {
+    return {.format = {.name = name,
+                       .localName = localName,
+                       .extensions = extensions,
+                       .types = {type},
+                       .canWrite = false},
+            .recognises = recognises};
+}
+
+/// What follows from the rest.
+void complete(MediaKind &kind) {
+    CFormatDescriptor &format = kind.format;
+    format.keepsMarkers = format.keepsArtwork = format.canEditMetadata = format.canWrite;
+    if (kind.codecs.empty())
+        return;
+    format.settings = {
+        {kind.codecKey, qint64(kind.codecs.front())}, {kind.rateKey, 128000}, {"QMBitdepth", 16}};
+    format.settingsForm = "AudioFileSettings";
+    format.settingsKey = format.name;
+}
+
+} // namespace
+
+uint32_t MediaKind::codecFor(const QVariantMap &settings) const {
+    const auto wanted = std::ranges::find(codecs, settings[codecKey].toUInt());
+    return wanted == codecs.end() ? codecs.front() : *wanted;
+}
+
+double MediaKind::rateFor(const QVariantMap &settings, double rate) const {
+    if (codecs.empty())
+        return std::min(rate, 48000.0);
+    if (codecFor(settings) != codec::Aac)
+        return rate;
+    constexpr double Rates[] = {7350,  8000,  11025, 12000, 16000, 22050, 24000,
+                                32000, 44100, 48000, 64000, 88200, 96000};
+    const auto *next = std::ranges::lower_bound(Rates, rate);
+    return next == std::end(Rates) ? std::end(Rates)[-1] : *next;
+}
+
+std::vector<MediaKind> MediaKind::all() {
+    const QStringList m4a = {"ipod", "-brand", "M4A "};
+    std::vector<MediaKind> kinds = {
+        mp4("QMAVFormat-mp4", Texts::tr("Apple MPEG-4"), {"mp4", "mpg4"}, fourChars("MP4 "), {"mp4"},
+            isCommon),
+        mp4("QMAVFormat-m4a", Texts::tr("Apple AAC"), {"m4a"}, fourChars("M4A "), m4a, isM4a),
+        mp4("QMAVFormat-m4b", Texts::tr("Bookmarkable AAC"), {"m4b"}, fourChars("M4B "),
+            {"ipod", "-brand", "M4B "}, isM4a),
+        mp4("QMAVFormat-m4r", Texts::tr("iPhone Ringtone"), {"m4r"}, fourChars("M4R "), m4a, isM4a),
+        mp4("QMAVFormat-m4v", Texts::tr("iPhone Movie"), {"m4v"}, fourChars("M4V "),
+            {"mp4", "-brand", "M4V "}, isM4v),
+        quickTime(),
+        phone("3GP-AudioFile", "3GP", "3gp", fourChars("3gpp"), is3gp),
+        phone("3GP2-AudioFile", "3GP2", "3g2", fourChars("3gp2"), is3g2),
+        caf(),
+        adts(),
+        wma(),
+        readOnly("QMAVFormat-ac3", "AC-3", {"ac3"}, fourChars("AC3 "), isAc3),
+        readOnly("AMR-AudioFile", "AMR", {"amr", "amrf"}, fourChars("amrf"), isAmr)};
+    std::ranges::for_each(kinds, complete);
+    for (MediaKind &kind : kinds)
+        kind.format.keepsMovies = QStringList{"mp4", "m4v", "mov"}.contains(kind.format.extensions.front());
+    return kinds;
+}

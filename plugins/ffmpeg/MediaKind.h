@@ -1,0 +1,33 @@
+#pragma once
+
+#include "framework/formats/QMCodecFormat.h"
+#include "platform/audio/StreamDescription.h"
+
+/// What a file can hold its sound as, by the codes that metadata keeps.
+namespace codec {
+constexpr uint32_t Pcm = platform::StreamDescription::LinearPcm, Aac = platform::fourChars("aac "),
+                   Alac = platform::fourChars("alac"), Ima = platform::fourChars("ima4");
+}
+
+/// A kind of file that ffmpeg reads, and most of them writes.
+struct MediaKind {
+    enum class Tags { None, Mp4, Asf, Adts, Caf };
+
+    CFormatDescriptor format;
+    Tags tags = Tags::None;
+    QStringList muxer = {};            ///< how ffmpeg is told to write it
+    std::vector<uint32_t> codecs = {}; ///< the user's choice; the first is proposed
+    QString codecKey = {},
+            rateKey = {}; ///< where metadata has that choice, and its bit rate in bits a second
+    /// Whether a file begins like this one.
+    bool (*recognises)(QByteArrayView beginning) = nullptr;
+
+    bool isMp4() const { return tags == Tags::Mp4; }
+    /// Which one to write, whatever the file before had.
+    uint32_t codecFor(const QVariantMap &settings) const;
+    /// The rate that a sound gets: codecs don't know all of them.
+    double rateFor(const QVariantMap &settings, double rate) const;
+
+    /// In the order in which they are asked whose a file is.
+    static std::vector<MediaKind> all();
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "plugins/ffmpeg/MediaKind.h"
+
+/// A kind of file that ffmpeg reads and writes. Its tags can be changed without encoding anything anew.
+class QMAVFormat : public QMCodecFormat {
+    Q_DECLARE_TR_FUNCTIONS(QMAVFormat)
+public:
+    explicit QMAVFormat(const MediaKind &kind) : QMCodecFormat(kind.format), _kind(kind) {}
+
+    std::unique_ptr<QMSoundFormatReader> reader() const override;
+    std::unique_ptr<QMSoundFormatWriter> writer() const override;
+    bool recognises(QByteArrayView beginning) const override { return _kind.recognises(beginning); }
+    std::optional<QVariantMap> metadataForFile(const QString &path) const override;
+    QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
+
+protected:
+    bool editSettings(QVariantMap &settings) const override;
+    platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                        QMProcessing &task) const override;
+
+private:
+    platform::Result<> copyWithChapters(const QVariantMap &metadata, const QString &path, const QString &copy,
+                                        QMProcessing &task) const;
+
+    const MediaKind _kind;
+};

@@ -1,0 +1,188 @@
+#include "plugins/ffmpeg/QMFFMpegReader.h"
+
+#include "framework/formats/CodecTools.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/model/QMDataFragment.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMProcessing.h"
+#include "platform/base/Errors.h"
+#include "plugins/ffmpeg/FileTags.h"
+#include "plugins/ffmpeg/FilmStill.h"
+
+#include <algorithm>
+
+using platform::Result;
+
+namespace {
+
+/// What all sounds of a file become together.
+QMSoundQuality qualityOf(const std::vector<Media::Stream> &sounds) {
+    constexpr double LeastRate = 8000;
+    double rate = LeastRate;
+    int channels = 1;
+    for (const Media::Stream &sound : sounds) {
+        rate = std::max(rate, sound.rate);
+        channels = std::max(channels, std::min(sound.channels, 2));
+    }
+    return {rate, 4, channels};
+}
+
+/// Has ffmpeg mix the sounds. What is missing of a damaged one becomes silence, so that the rest stays in its
+/// place; a sound that begins later than the picture does so here, too.
+QString mixOf(const std::vector<Media::Stream> &sounds, bool isFilm) {
+    const QString inPlace =
+        isFilm ? "aresample=async=1:min_hard_comp=0.02:first_pts=0" : "aresample=async=1:min_hard_comp=0.02";
+    QString filter, mixed;
+    for (const Media::Stream &sound : sounds) {
+        filter += QString("[0:%1]%2[s%1];").arg(sound.index).arg(inPlace);
+        mixed += QString("[s%1]").arg(sound.index);
+    }
+    if (sounds.size() == 1)
+        return QString("[0:%1]%2").arg(sounds.front().index).arg(inPlace);
+    return QString("%1%2amix=inputs=%3:normalize=0").arg(filter, mixed).arg(sounds.size());
+}
+
+/// As the container says it; -1: it doesn't.
+int64_t framesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &quality, bool isFilm) {
+    double seconds = -1;
+    for (const Media::Stream &sound : sounds)
+        if (sound.frames >= 0)
+            seconds =
+                std::max(seconds, double(sound.frames + (isFilm ? sound.first : -sound.first)) / sound.rate);
+    return seconds < 0 ? -1 : std::llround(seconds * quality.rate());
+}
+
+/// Those that an encoder has put around the sound go, unless the extent means another sound.
+QMSoundData withoutPadding(const QMSoundData &sound, Extent extent) {
+    constexpr int64_t MostPadding = 1 << 14;
+    const int64_t rest = sound.length() - extent.first - extent.frames;
+    if (extent.frames < 0 || extent.first > MostPadding || rest < 0 || rest > MostPadding)
+        return sound;
+    return sound.part(extent.first, extent.first + extent.frames);
+}
+
+uint32_t codeOf(const QString &name) {
+    return name == "aac"             ? codec::Aac
+           : name == "alac"          ? codec::Alac
+           : name == "adpcm_ima_qt"  ? codec::Ima
+           : name.startsWith("pcm_") ? codec::Pcm
+                                     : 0;
+}
+
+QString nameOf(const QString &name) {
+    if (const uint32_t code = codeOf(name))
+        return QMSoundFormat::stringForFormat(code);
+    return name.startsWith("wma") ? name : name.toUpper();
+}
+
+/// How the sound is encoded, for the user and for the next save.
+QVariantMap encodingOf(const Media::Stream &sound, const MediaKind &kind) {
+    const uint32_t code = codeOf(sound.codec);
+    const bool isLossless = code == codec::Alac || code == codec::Pcm;
+    QVariantMap metadata = {
+        {"QMCodec", QCoreApplication::translate("QMSoundFormat", nameOf(sound.codec).toUtf8().constData())}};
+    if (isLossless)
+        metadata["QMBitdepth"] = std::clamp(sound.bits, 8, 32);
+    else if (kind.codecKey.isEmpty())
+        metadata["QMBitdepth"] = 16;
+    if (code && !kind.codecKey.isEmpty())
+        metadata[kind.codecKey] = qint64(code);
+    if (!isLossless && sound.bitRate > 0) {
+        metadata["QMBitrate"] = sound.bitRate / 1000;
+        if (!kind.rateKey.isEmpty())
+            metadata[kind.rateKey] = sound.bitRate;
+    }
+    if (sound.codec.startsWith("wma"))
+        metadata["QMWMACodec"] = sound.codec == "wmav1" ? 1 : 2;
+    return metadata;
+}
+
+bool isProtected(const std::vector<Media::Stream> &sounds) {
+    return std::ranges::any_of(
+        sounds, [](const Media::Stream &sound) { return sound.tag == "drms" || sound.tag == "enca"; });
+}
+
+/// Whether a save will put one stereo sound in the place of more.
+bool hasMoreThanStereo(const Media &media) {
+    const auto isSound = [](const Media::Stream &stream) { return stream.kind == "audio"; };
+    return std::ranges::count_if(media.streams, isSound) > 1 ||
+           std::ranges::any_of(media.streams,
+                               [](const Media::Stream &stream) { return stream.channels > 2; });
+}
+
+} // namespace
+
+/// All but the sound.
+struct QMFFMpegReader::Head {
+    Media media;
+    std::vector<Media::Stream> sounds;
+    QMSoundQuality quality;
+    Extent extent;
+};
+
+Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVariantMap &metadata,
+                                                      QMProcessing &task) const {
+    const Result<Media> media = Media::read(path, task);
+    if (!media)
+        return media.error();
+    const std::vector<Media::Stream> sounds = media->sounds();
+    if (sounds.empty())
+        return platform::errorWithText(tr("There is no sound in this file."));
+    if (isProtected(sounds))
+        return platform::errorWithText(tr("This file is protected against copying, and cannot be opened."));
+    Head head{*media, sounds, qualityOf(sounds), {}};
+    metadata = encodingOf(sounds.back(), _kind);
+    if (const auto tags = FileTags::of(_kind))
+        head.extent = tags->read(path, *media, head.quality.rate(), metadata);
+    addProbedTags(*media, metadata);
+    metadata["QMOriginalSampleRate"] = head.quality.rate();
+    if (media->hasPicture())
+        metadata["QMQuickTimeMovie"] = QFileInfo(path).absoluteFilePath();
+    if (hasMoreThanStereo(*media))
+        metadata[MoreThanStereo] = true;
+    return head;
+}
+
+Result<QVariantMap> QMFFMpegReader::readMetadata(const QString &path, QMProcessing &task) const {
+    QVariantMap metadata;
+    if (const Result<Head> head = readHead(path, metadata, task); !head)
+        return head.error();
+    return metadata;
+}
+
+/// As ffmpeg delivers it.
+Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head, QMProcessing &task) {
+    const auto tool = findCodecTool("ffmpeg");
+    if (!tool)
+        return tool.error();
+    const QMSoundQuality &quality = head.quality;
+    QStringList arguments = QStringList{"-nostdin", "-v", "error"} + openingOnly(path);
+    arguments += {"-filter_complex", mixOf(head.sounds, head.media.hasPicture())};
+    arguments += {"-ar", QString::number(std::lround(quality.rate()))};
+    arguments += {"-ac", QString::number(quality.channels()), "-f", "f32le", "-"};
+    QString faults;
+    Result<QMSoundData> sound = soundFromTool(*tool, arguments, quality, head.media.seconds, task, &faults);
+    if (!faults.isEmpty())
+        notePartsMissing();
+    return sound;
+}
+
+Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                                                 QMProcessing &task) {
+    const Result<Head> head = readHead(path, metadata, task);
+    if (!head)
+        return head.error();
+    const bool isFilm = head->media.hasPicture();
+    if (isFilm && !metadata.contains("QMArtwork"))
+        if (const QImage still = filmStill(path, head->media.seconds, task); !still.isNull())
+            metadata["QMArtwork"] = still;
+    const Result<QMSoundData> sound = decode(path, *head, task);
+    if (!sound)
+        return sound.error();
+    const int64_t frames = _kind.isMp4() ? framesOf(head->sounds, head->quality, isFilm) : -1;
+    if (constexpr int64_t MostRounding = 4096; sound->length() < frames - MostRounding)
+        notePartsMissing();
+    const QMSoundData whole = withoutPadding(withoutPadding(*sound, {0, frames}), head->extent);
+    return Tracks{QMTrack::trackForSound(QMSound::soundWithData(whole))};
+}

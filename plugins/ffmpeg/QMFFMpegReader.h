@@ -1,0 +1,29 @@
+#pragma once
+
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/model/QMSoundData.h"
+#include "plugins/ffmpeg/MediaKind.h"
+
+#include <QCoreApplication>
+
+/// Reads what ffmpeg can decode. The sounds of a film are mixed, and more than two channels become stereo.
+class QMFFMpegReader : public QMSoundFormatReader {
+    Q_DECLARE_TR_FUNCTIONS(QMFFMpegReader)
+public:
+    /// In metadata: the file has several sounds, or more than two channels.
+    static constexpr char MoreThanStereo[] = "QMMoreThanStereo";
+
+    explicit QMFFMpegReader(const MediaKind &kind) : _kind(kind) {}
+
+    platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                               QMProcessing &task) override;
+    /// The same metadata without the sound.
+    platform::Result<QVariantMap> readMetadata(const QString &path, QMProcessing &task) const;
+
+private:
+    struct Head;
+    platform::Result<QMSoundData> decode(const QString &path, const Head &head, QMProcessing &task);
+    platform::Result<Head> readHead(const QString &path, QVariantMap &metadata, QMProcessing &task) const;
+
+    const MediaKind _kind;
+};

@@ -1,0 +1,173 @@
+#include "plugins/ffmpeg/QMFFMpegWriter.h"
+
+#include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/QMid3Converter.h"
+#include "framework/model/QMDataFragment.h"
+#include "framework/services/QMTaskController.h"
+#include "platform/base/Errors.h"
+#include "platform/system/FileTypes.h"
+#include "platform/system/UserDefaults.h"
+#include "plugins/ffmpeg/CafFile.h"
+#include "plugins/ffmpeg/MarkerChapters.h"
+
+using platform::Result;
+
+/// How the samples come to ffmpeg, and what it makes of them.
+struct QMFFMpegWriter::Encoding {
+    int bits;
+    QStringList arguments;
+    bool isLossless = false;
+};
+
+QMFFMpegWriter::Encoding QMFFMpegWriter::encodingFor(const QMSoundQuality &quality) const {
+    const int most = 8 * quality.bytes(), depth = std::min(_metadata["QMBitdepth"].toInt(), most);
+    if (_kind.codecs.empty()) {
+        const int bitRate = _metadata["QMBitrate"].toInt();
+        return {most,
+                {"-c:a", _metadata["QMWMACodec"].toInt() == 1 ? "wmav1" : "wmav2", "-b:a",
+                 QString::number(bitRate >= 10 ? bitRate * 1000 : 128'000)}};
+    }
+    switch (_kind.codecFor(_metadata)) {
+    case codec::Alac:
+        return {depth <= 16 ? 16 : 24, {"-c:a", "alac", "-sample_fmt", depth <= 16 ? "s16p" : "s32p"}, true};
+    case codec::Pcm: {
+        const int bytes = std::clamp((depth + 7) / 8, 1, 4);
+        const char *const names[] = {"pcm_s8", "pcm_s16le", "pcm_s24le", "pcm_f32le"};
+        return {8 * bytes, {"-c:a", names[bytes - 1]}, true};
+    }
+    case codec::Ima:
+        return {16, {"-c:a", "adpcm_ima_qt"}, true};
+    }
+    return {most, {"-c:a", "aac", "-b:a", QString::number(_metadata[_kind.rateKey].toInt())}};
+}
+
+/// Times in a film are exact to the frame of its sound.
+QStringList muxerArguments(const MediaKind &kind, double rate) {
+    QStringList arguments = {"-f"};
+    arguments += kind.muxer;
+    if (kind.isMp4())
+        arguments += {"-movie_timescale", QString::number(std::lround(rate))};
+    return arguments;
+}
+
+std::unique_ptr<CTempFile> chaptersFor(const QVariantMap &metadata, double rate, int64_t frames) {
+    const QByteArray text = chapterFile(markersIn(metadata), rate, frames);
+    if (text.isEmpty())
+        return nullptr;
+    auto file = std::make_unique<CTempFile>();
+    file->Store(text.constData(), 0, text.size());
+    return file;
+}
+
+/// Remembers the task, so that the user can cancel while a film is looked at.
+Result<> QMFFMpegWriter::writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
+                                      QMProcessing &task) {
+    _task = &task;
+    return QMToolWriter::writeNewFile(tracks, path, metadata, task);
+}
+
+Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
+    _path = QFileInfo(path).absoluteFilePath();
+    _metadata = metadata;
+    return {};
+}
+
+/// What of a film goes into the file: all but its sounds, its tags and its chapters.
+Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
+    QMTaskController none;
+    const Result<Media> media = Media::read(film, _task ? *_task : none);
+    if (!media || !media->hasPicture())
+        return platform::errorWithText(
+            tr("The film “%1”, to whose picture this sound belongs, cannot be read.").arg(film));
+    QStringList arguments;
+    for (const char *kind : {"video", "subtitle"})
+        for (const Media::Stream &stream : media->streams)
+            if (stream.kind == kind && !stream.isCover)
+                arguments += {"-map", QString("1:%1").arg(stream.index)};
+    return arguments + QStringList{"-c:v", "copy", "-c:s", "copy"} + media->factArguments();
+}
+
+/// The film and the chapters, where there are any, and what is taken from where.
+Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
+    const QString film = _kind.format.keepsMovies ? _metadata["QMQuickTimeMovie"].toString() : QString();
+    QStringList inputs, parts = {"-map_metadata:g", "-1"};
+    if (!film.isEmpty()) {
+        const Result<QStringList> ofFilm = partsOf(film);
+        if (!ofFilm)
+            return ofFilm;
+        inputs = openingOnly(film);
+        parts = *ofFilm;
+    }
+    if (!_tags->holdMarkers())
+        _chapters = chaptersFor(_metadata, _quality.rate(), frames);
+    if (_chapters)
+        inputs += openingChapters(_chapters->GetFileRec().GetFullName());
+    const QString chapters = !_chapters ? "-1" : film.isEmpty() ? "1" : "2";
+    return inputs + parts + QStringList{"-map", "0:a", "-map_chapters", chapters};
+}
+
+QStringList QMFFMpegWriter::outputArguments() {
+    if (_kind.tags != MediaKind::Tags::Caf || _kind.codecFor(_metadata) != codec::Aac)
+        return muxerArguments(_kind, _rate) + QStringList(_path);
+    _aac = std::make_unique<CTempFile>();
+    return {"-f", "adts", _aac->GetFileRec().GetFullName()};
+}
+
+Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) try {
+    const auto tool = findCodecTool("ffmpeg");
+    if (!tool)
+        return tool.error();
+    _quality = quality;
+    _metadata.insert(_kind.format.settingsFor(_metadata, quality));
+    _rate = _kind.rateFor(_metadata, quality.rate());
+    const Encoding encoding = encodingFor(quality);
+    if (encoding.isLossless && !platform::UserDefaults::standard().boolean("QMNoDither"))
+        setDitheringLevel(encoding.bits);
+    _holdsFloats = encoding.isLossless && encoding.bits == 32;
+    const Result<QStringList> inputs = inputArguments(frames);
+    if (!inputs)
+        return inputs.error();
+
+    const QString samples[] = {"u8", "s16le", "s24le", "f32le"};
+    QStringList arguments = {"-nostdin", "-v", "error", "-xerror", "-y"};
+    arguments += {"-f", samples[encoding.bits / 8 - 1], "-ar", QString::number(std::lround(quality.rate()))};
+    arguments += {"-ac", QString::number(quality.channels()), "-i", "pipe:0"};
+    arguments += *inputs + encoding.arguments;
+    arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments();
+    if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
+        return started;
+    return needsSilence() ? writeSilence() : Result<>();
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
+}
+
+/// Decoders of WMA leave out the first block, and the last one.
+Result<> QMFFMpegWriter::writeSilence() {
+    const bool isVersion1 = _metadata["QMWMACodec"].toInt() == 1;
+    const int block = _rate <= 16000 ? 512 : _rate <= 22050 || (_rate <= 32000 && isVersion1) ? 1024 : 2048;
+    const int64_t frames = std::llround(block * _quality.rate() / _rate);
+    const std::vector<std::byte> silence(size_t(frames * _quality.sample()));
+    _silence += frames;
+    return writeBlock(silence.data(), int64_t(silence.size()));
+}
+
+Result<> QMFFMpegWriter::endWriteData() {
+    if (needsSilence())
+        if (Result<> written = writeSilence(); !written)
+            return written;
+    return QMToolWriter::endWriteData();
+}
+
+Result<> QMFFMpegWriter::endWrite() {
+    constexpr int AacDelay = 1024;
+    const Extent extent{needsSilence() ? 0 : AacDelay,
+                        std::llround(double(framesWritten() - _silence) * _rate / _quality.rate())};
+    if (_aac)
+        if (Result<> wrapped = cafFromAdts(_aac->GetFileRec().GetFullName(), _path, extent); !wrapped)
+            return wrapped;
+    if (!_metadata.contains("QMOriginalSampleRate"))
+        _metadata["QMOriginalSampleRate"] = _quality.rate();
+    QMid3Converter::moveMarkers(_metadata, _rate);
+    platform::setFileType(_path, {_kind.format.types.front(), platform::fourChars("VLPR")});
+    return _tags->add(_path, _metadata, extent);
+}

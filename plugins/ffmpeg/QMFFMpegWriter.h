@@ -1,0 +1,51 @@
+#pragma once
+
+#include "framework/formats/CodecTools.h"
+#include "framework/model/CTempFile.h"
+#include "plugins/ffmpeg/FileTags.h"
+
+/// Writes what ffmpeg can encode. The sound of a film goes under the picture of that film, which is copied.
+class QMFFMpegWriter : public QMToolWriter {
+    Q_DECLARE_TR_FUNCTIONS(QMFFMpegWriter)
+public:
+    explicit QMFFMpegWriter(const MediaKind &kind) : _kind(kind), _tags(FileTags::of(kind)) {}
+
+    platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;
+    platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
+                                      int64_t &blockBytes) override;
+    platform::Result<> endWriteData() override;
+    platform::Result<> endWrite() override;
+
+protected:
+    bool keepsOvershoots() const override { return _holdsFloats; }
+    platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
+                                    QMProcessing &task) override;
+
+private:
+    struct Encoding;
+    Encoding encodingFor(const QMSoundQuality &quality) const;
+    platform::Result<QStringList> partsOf(const QString &film) const;
+    platform::Result<QStringList> inputArguments(int64_t frames);
+    QStringList outputArguments();
+    bool needsSilence() const { return _kind.tags == MediaKind::Tags::Asf; }
+    platform::Result<> writeSilence();
+
+    const MediaKind _kind;
+    const std::unique_ptr<FileTags> _tags;
+    QMProcessing *_task = nullptr;
+    QString _path;
+    QVariantMap _metadata;
+    QMSoundQuality _quality;
+    double _rate = 0; ///< in the file
+    bool _holdsFloats = false;
+    int64_t _silence = 0; ///< frames that were written around the sound
+    std::unique_ptr<CTempFile> _chapters;
+    std::unique_ptr<CTempFile>
+        _aac; ///< what ffmpeg writes where it doesn't know the kind of file that is wanted
+};
+
+/// What ffmpeg is told to write a file of that kind, for sound at that rate.
+QStringList muxerArguments(const MediaKind &kind, double rate);
+
+/// Puts chapters where ffmpeg can read them. Null: there are none.
+std::unique_ptr<CTempFile> chaptersFor(const QVariantMap &metadata, double rate, int64_t frames);

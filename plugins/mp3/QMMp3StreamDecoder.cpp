@@ -1,0 +1,63 @@
+#include "plugins/mp3/QMMp3StreamDecoder.h"
+
+#include "platform/base/Errors.h"
+#include "plugins/mp3/MpegFrames.h"
+
+#include <mpg123.h>
+
+using platform::Result;
+using Manager = QMStreamDecoderManager;
+
+/// More than the longest frame twice, so that a whole one and the next are in there somewhere.
+static constexpr qsizetype Needed = 8192;
+
+/// Servers tell wrong types, so what they send decides unless they name this one.
+Manager::Answer QMMp3StreamDecoder::canDecodeStream(const Manager::Beginning &beginning) {
+    if (beginning.type == "audio/mpeg" || beginning.type == "audio/mp3")
+        return Manager::Yes;
+    const QByteArrayView bytes = beginning.bytes;
+    for (qsizetype start = 0; start < std::min(bytes.size(), Needed); start++)
+        if (MpegFrame::begins(bytes.sliced(start), 3))
+            return Manager::Yes;
+    return bytes.size() < 2 * Needed ? Manager::NeedsMore : Manager::No;
+}
+
+void QMMp3StreamDecoder::Delete::operator()(mpg123_handle_struct *decoder) const { mpg123_delete(decoder); }
+
+QMMp3StreamDecoder::QMMp3StreamDecoder() : _decoder(mpg123_new(nullptr, nullptr)) {
+    mpg123_handle *decoder = _decoder.get();
+    mpg123_param(decoder, MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_FORCE_STEREO, 0);
+    mpg123_param(decoder, MPG123_RESYNC_LIMIT, -1, 0); // a station goes on after any damage
+    mpg123_format_none(decoder);
+    const long *rates = nullptr;
+    size_t count = 0;
+    mpg123_rates(&rates, &count);
+    for (size_t i = 0; i < count; i++)
+        mpg123_format(decoder, rates[i], MPG123_STEREO, MPG123_ENC_FLOAT_32);
+    mpg123_open_feed(decoder);
+}
+
+Result<> QMMp3StreamDecoder::feedData(const QByteArray &bytes, Listener &listener) {
+    mpg123_handle *decoder = _decoder.get();
+    mpg123_feed(decoder, reinterpret_cast<const unsigned char *>(bytes.constData()), size_t(bytes.size()));
+    while (true) {
+        unsigned char *samples = nullptr;
+        size_t size = 0;
+        const int answer = mpg123_decode_frame(decoder, nullptr, &samples, &size);
+        if (answer == MPG123_NEW_FORMAT) {
+            long rate = 0;
+            int channels = 0, encoding = 0;
+            mpg123_getformat(decoder, &rate, &channels, &encoding);
+            _rate = double(rate);
+            mpg123_frameinfo info;
+            if (mpg123_info(decoder, &info) == MPG123_OK)
+                _bitrate = info.vbr == MPG123_CBR ? info.bitrate : 0;
+        } else if (answer == MPG123_NEED_MORE) {
+            return {};
+        } else if (answer != MPG123_OK) {
+            return platform::errorWithText(QString::fromLatin1(mpg123_strerror(decoder)));
+        }
+        if (size > 0)
+            listener.takeSound({reinterpret_cast<const float *>(samples), size / sizeof(float)}, _rate);
+    }
+}

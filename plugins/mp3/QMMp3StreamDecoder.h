@@ -1,0 +1,24 @@
+#pragma once
+
+#include "framework/formats/QMStreamDecoder.h"
+
+struct mpg123_handle_struct;
+
+/// Streams of MPEG audio, such as MP3. They may begin in the middle of a frame.
+class QMMp3StreamDecoder : public QMStreamDecoder {
+public:
+    static QMStreamDecoderManager::Answer canDecodeStream(const QMStreamDecoderManager::Beginning &beginning);
+
+    QMMp3StreamDecoder();
+    platform::Result<> feedData(const QByteArray &bytes, Listener &listener) override;
+    QString format() const override { return "Mp3"; }
+    int bitrate() const override { return _bitrate; }
+
+private:
+    struct Delete {
+        void operator()(mpg123_handle_struct *decoder) const;
+    };
+    const std::unique_ptr<mpg123_handle_struct, Delete> _decoder;
+    double _rate = 0; ///< 0: no frame came yet
+    int _bitrate = 0;
+};

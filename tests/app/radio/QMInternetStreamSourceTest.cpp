@@ -1,0 +1,244 @@
+#include "app/radio/QMInternetStreamSource.h"
+
+#include "app/radio/QMInternetStreamer.h"
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMSoundFormatReader.h"
+#include "framework/services/QMTaskController.h"
+#include "platform/events/Notifications.h"
+#include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/Judge.h"
+#include "tests/support/Puller.h"
+#include "tests/support/Samples.h"
+#include "tests/support/WebServer.h"
+
+#include <QTemporaryDir>
+#include <algorithm>
+#include <gmock/gmock.h>
+
+using namespace platform;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr int Interval = 1000; ///< bytes between titles
+
+/// Titles after each second, at 128 kbit/s, where something else is said each time.
+QByteArray withTitles(const QByteArray &sound) {
+    QByteArray stream;
+    for (qsizetype at = 0; at < sound.size(); at += Interval) {
+        if (at > 0) {
+            const QByteArray title = "StreamTitle='" + QByteArray::number(at / 16000) + "';";
+            stream += at % 16000 == 0 ? char(2) + title.leftJustified(32, '\0') : QByteArray(1, '\0');
+        }
+        stream += sound.mid(at, Interval);
+    }
+    return stream;
+}
+
+class InternetStream : public testing::Test {
+protected:
+    InternetStream() {
+        if (QMSoundFormatManager::sharedInstance().allFormats().empty())
+            loadPlugs();
+    }
+
+    /// Of five seconds, that never sound the same twice.
+    QByteArray sound(const QString &extension) {
+        const QString wave = folder.filePath("sound.wav"), path = folder.filePath("sound." + extension);
+        outputOf("sox",
+                 {"-V1",   "-R", "-n",         "-r",    "44100", "-c",   "2",    "-b",       "16",   wave,
+                  "synth", "5",  "brownnoise", "synth", "5",     "sine", "fmod", "200-2000", "gain", "-6"});
+        if (extension == "mp3")
+            outputOf("lame", {"--quiet", "-b", "128", wave, path});
+        else
+            outputOf("oggenc", {"-Q", "-t", "Tune", "-a", "Band", "-o", path, wave});
+        return readFile(path).value_or(QByteArray());
+    }
+    /// What the editor makes of the file, the left side.
+    std::vector<float> opened(const QString &extension) {
+        QVariantMap metadata;
+        const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
+        const auto tracks = format->reader()->readSoundFromFile(
+            folder.filePath("sound." + extension), metadata, *QMTaskController::taskWithName("Open"));
+        const QMSoundData data = tracks.value().front()->sound()->data();
+        std::vector<float> samples(size_t(data.length() * 2)), left;
+        data.read(samples.data(), 0, data.length());
+        for (size_t i = 0; i < samples.size(); i += 2)
+            left.push_back(samples[i]);
+        return left;
+    }
+
+    std::shared_ptr<QMInternetStreamSource> sourceFor(const QUrl &url) {
+        const auto source = std::make_shared<QMInternetStreamSource>();
+        source->setDevice({{{"url", url.toString()}, {"stream", "Radio"}}, nullptr});
+        source->setInterRate(44100);
+        return source;
+    }
+    /// Lets time pass until it has a problem that it tells like this.
+    void runUntil(const QMRecorderSource &source, const char *problem) {
+        EXPECT_TRUE(comesTrue([&] {
+            devices.run(0.1);
+            const auto now = source.problem();
+            return now && now->text.contains(problem);
+        })) << problem
+            << ", not " << source.problem().value_or(Error()).text.toStdString();
+    }
+
+    FakeDevices devices;
+    QTemporaryDir folder;
+};
+
+struct Titles : QObject {
+    void hear(const Notice &notice) {
+        const auto title = notice.details.value<QMRecorderSource::Title>();
+        all.emplace_back(title.text, double(source->frameAt(title.begin).value_or(-1)) / 44100);
+    }
+    std::shared_ptr<QMRecorderSource> source;
+    std::vector<std::pair<QString, double>> all; ///< and when they began, in seconds
+};
+
+/// Hears when a streamer has brought all, before any time passes.
+class Ending : QMStreamerDelegate {
+public:
+    explicit Ending(const QMInternetStreamSource &source) : _streamer(source.streamer()) {
+        _streamer->addDelegate(this);
+    }
+    ~Ending() override { _streamer->removeDelegate(this); }
+    void wait() const {
+        EXPECT_TRUE(comesTrue([this] { return _isThere.load(); }));
+    }
+
+private:
+    void pushData(QMStreamer &, const AudioBuffers &, int64_t) override {}
+    void reportError(QMStreamer &, const Error &) override { _isThere = true; }
+
+    const std::shared_ptr<QMInternetStreamer> _streamer;
+    std::atomic<bool> _isThere = false;
+};
+
+TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
+    const QByteArray mp3 = sound("mp3"), ogg = sound("ogg");
+    const WebServer server({{"/plain", {.content = mp3}},
+                            {"/titles",
+                             {.content = withTitles(mp3),
+                              .headers = {"icy-metaint: 1000", "Content-Type: Audio/MPEG;charset=x"},
+                              .status = "ICY 200 OK",
+                              .crumbs = true}},
+                            {"/ogg", {.content = ogg, .headers = {"Content-Type: application/ogg"}}}});
+    const struct {
+        const char *path, *extension, *quality;
+        std::vector<QString> titles;
+    } cases[] = {{"/plain", "mp3", "Mp3 (128k)", {}},
+                 {"/titles", "mp3", "Mp3 (128k)", {"1", "2", "3", "4", "5"}},
+                 {"/ogg", "ogg", "Ogg (112k)", {"Band - Tune"}}};
+    for (const auto &[path, extension, quality, expected] : cases) {
+        SCOPED_TRACE(path);
+        const auto source = sourceFor(server.url(path));
+        Titles titles;
+        titles.source = source;
+        Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
+        const Ending ending(*source);
+        Puller puller(source);
+        ending.wait();
+        runUntil(*source, "at its end");
+        EXPECT_EQ(source->hardwareQuality(), quality);
+        puller.finish();
+        const std::vector<float> file = opened(extension);
+        EXPECT_EQ(puller.channels[0].size(), file.size());
+        EXPECT_TRUE(std::ranges::equal(puller.channels[0], file));
+        ASSERT_TRUE(comesTrue([&] { return titles.all.size() == expected.size(); }));
+        for (size_t i = 0; i < expected.size(); i++) {
+            EXPECT_EQ(titles.all[i].first, expected[i]);
+            EXPECT_NEAR(titles.all[i].second, expected[i].toDouble(), 0.1);
+        }
+    }
+}
+
+TEST_F(InternetStream, TakesANewTitleAndRateFromOggStations) {
+    const auto part = [this](const char *rate, const char *title) {
+        const QString wave = folder.filePath("part.wav");
+        outputOf("sox", {"-V1", "-n", "-r", rate, "-c", "2", "-b", "16", wave, "synth", "2", "sine", "440"});
+        return outputOf("oggenc", {"-Q", "-t", title, "-o", "-", wave});
+    };
+    const QByteArray rest = part("44100", "Before").mid(5000); // one tunes in at any time
+    const WebServer server({{"/live.ogg", {.content = rest + part("48000", "One") + part("22050", "Two")}}});
+    const auto source = sourceFor(server.url("/live.ogg"));
+    Titles titles;
+    titles.source = source;
+    Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
+    const Ending ending(*source);
+    Puller puller(source);
+    ending.wait();
+    runUntil(*source, "at its end");
+    ASSERT_TRUE(comesTrue([&] { return titles.all.size() == 2; }));
+    puller.finish();
+    EXPECT_NEAR(double(puller.length()), 4 * 44100, 100);
+    EXPECT_EQ(titles.all.front().first, "One");
+    EXPECT_EQ(titles.all.back().first, "Two");
+    EXPECT_NEAR(titles.all.back().second, 2, 0.1);
+}
+
+TEST_F(InternetStream, SaysWhyNothingIsHeard) {
+    const WebServer server(
+        {{"/page", {.content = "<html>Welcome", .headers = {"Content-Type: text/html"}}},
+         {"/aac", {.content = "x", .headers = {"Content-Type: audio/aacp"}, .endless = true}},
+         {"/anything", {.content = "What is this? ", .endless = true}}});
+    const struct {
+        const char *path, *problem;
+    } cases[] = {{"/page", "(text/html)"},
+                 {"/aac", "AAC"},
+                 {"/anything", "unknown"},
+                 {"/nowhere", "refuses with error 404"}};
+    for (const auto &[path, problem] : cases) {
+        const auto source = sourceFor(server.url(path));
+        EXPECT_FALSE(source->problem());
+        EXPECT_TRUE(source->setRunningState(true));
+        EXPECT_TRUE(source->problem());
+        runUntil(*source, problem);
+    }
+}
+
+TEST_F(InternetStream, GoesOnWhenItsConnectionBreaks) {
+    const QByteArray mp3 = sound("mp3");
+    const WebServer server({{"/", {.content = mp3, .missing = 1}}});
+    const auto source = sourceFor(server.url("/"));
+    Titles titles;
+    titles.source = source;
+    Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
+    Puller puller(source);
+    EXPECT_TRUE(comesTrue([&] {
+        devices.run(0.1);
+        return puller.length() > 8 * 44100 && !titles.all.empty();
+    }));
+    ASSERT_EQ(titles.all.size(), 1u);
+    EXPECT_EQ(titles.all[0].first, "Connection interrupted");
+    EXPECT_NEAR(titles.all[0].second, 5, 0.1);
+}
+
+TEST_F(InternetStream, IsSharedAndStopsAtOnce) {
+    const QByteArray mp3 = sound("mp3");
+    const WebServer server({{"/", {.content = mp3, .endless = true}}, {"/silent", {.silent = true}}});
+    const auto first = sourceFor(server.url("/")), second = sourceFor(server.url("/"));
+    EXPECT_EQ(first->streamer(), second->streamer());
+    for (int i = 0; i < 20; i++) {
+        EXPECT_TRUE(first->setRunningState(true));
+        EXPECT_TRUE(second->setRunningState(true));
+        const auto silent = sourceFor(server.url("/silent"));
+        EXPECT_TRUE(silent->setRunningState(true));
+        if (i % 4 == 0)
+            EXPECT_TRUE(comesTrue([&] {
+                devices.run(0.1);
+                return !first->problem() && !second->problem();
+            }));
+        EXPECT_TRUE(first->setRunningState(false));
+        EXPECT_TRUE(first->streamer()->isStreaming());
+        EXPECT_TRUE(second->setRunningState(false));
+        EXPECT_FALSE(first->streamer()->isStreaming());
+    }
+}
+
+} // namespace

@@ -1,0 +1,94 @@
+#include "app/units/QMAUController.h"
+#include "app/units/QMAUWrapper.h"
+#include "platform/base/PropertyList.h"
+#include "platform/desktop/Settings.h"
+#include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/ComesTrue.h"
+#include "tests/support/Hands.h"
+#include "tests/support/TestUnits.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenu>
+#include <QPointer>
+#include <QPushButton>
+#include <QSlider>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct UnitWindow : testing::Test {
+    UnitWindow() :
+        unit(std::make_shared<QMAUWrapper>(*QMAudioUnitsHolder::holderForUri("urn:test:level"))),
+        dialog(new QMAUController(unit)) {
+        dialog->runNonmodal();
+        EXPECT_TRUE(comesTrue([&] { return dialog->isVisible(); }));
+    }
+    ~UnitWindow() override {
+        delete dialog;
+        platform::UserDefaults::standard().setValue(unit->holder().prefsIdentifier(), {});
+        platform::UserDefaults::standard().setValue(unit->holder().prefsIdentifier() + "-Current", {});
+    }
+
+    double level() const { return unit->settings()["params"].toMap()["values"].toMap()["level"].toDouble(); }
+
+    /// Chooses from the menu of presets, and a file in the panel that opens.
+    void chooseFile(const QString &entry, const QString &path) const {
+        for (auto *button : dialog->findChildren<QPushButton *>())
+            if (QMenu *menu = button->menu()) {
+                Q_EMIT menu->aboutToShow();
+                for (QAction *action : menu->actions())
+                    if (action->text().remove('&') == entry)
+                        action->trigger();
+            }
+        auto *panel = dialog->findChild<QFileDialog *>();
+        ASSERT_TRUE(panel);
+        panel->selectFile(path);
+        panel->findChild<QLineEdit *>("fileNameEdit")->setText(path);
+        static_cast<QDialog *>(panel)->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    const std::shared_ptr<QMAUWrapper> unit;
+    const QPointer<QMAUController> dialog;
+    const QTemporaryDir folder;
+};
+
+} // namespace
+
+TEST_F(UnitWindow, ChangesTheUnitWithThePlainView) {
+    auto *slider = dialog->findChild<QSlider *>();
+    ASSERT_TRUE(slider);
+    EXPECT_EQ(slider->value(), slider->maximum() / 8); // 0.5 of 4
+    slider->setFocus();
+    slider->triggerAction(QSlider::SliderToMaximum);
+    EXPECT_EQ(level(), 4);
+    QTest::mouseDClick(slider, Qt::LeftButton);
+    EXPECT_EQ(level(), 0.5);
+    EXPECT_EQ(dialog->shownSettings()->value("level"), 0.5);
+}
+
+TEST_F(UnitWindow, TakesPresetsFromFilesOfItsOwnUnitOnly) {
+    const QString own = folder.filePath("Loud.aupreset"), foreign = folder.filePath("Foreign.aupreset");
+    dialog->shownSettings()->setValue("level", 3.0);
+    chooseFile("Export Preset...", own);
+    dialog->shownSettings()->setValue("level", 1.0);
+    QVariantMap params = platform::readPropertyList(platform::readFile(own).value()).value().toMap();
+    EXPECT_EQ(params["name"], "Loud");
+
+    params["uri"] = "urn:test:late";
+    ASSERT_TRUE(platform::writeFile(foreign, platform::writePropertyList(params).value()));
+    chooseFile("Import Presets...", foreign);
+    EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; })) << "it says so";
+    delete dialogInFront();
+    EXPECT_EQ(level(), 1);
+
+    chooseFile("Import Presets...", own);
+    EXPECT_EQ(level(), 3);
+    const QVariantList presets =
+        platform::UserDefaults::standard().value(unit->holder().prefsIdentifier()).toList();
+    ASSERT_EQ(presets.size(), 1);
+    EXPECT_EQ(presets[0].toMap()["name"], "Loud");
+}

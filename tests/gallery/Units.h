@@ -1,0 +1,9 @@
+#pragma once
+
+class QWidget;
+
+QWidget *trackEffects();
+QWidget *plainUnitWindow();
+QWidget *unitWindow();
+QWidget *unitRack();
+QWidget *emptyRack();

@@ -1,0 +1,241 @@
+#include "framework/formats/MetadataMarkers.h"
+#include "platform/system/Files.h"
+#include "tests/support/CodecTest.h"
+
+#include <QComboBox>
+#include <QImage>
+
+using platform::Result;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr const char *Kinds[] = {"m4a", "mov", "3gp", "caf", "aac", "wma"};
+
+struct QMAVFormatTest : CodecTest {
+    QMAVFormatTest() : CodecTest("m4a") {}
+
+    void use(const QString &extension) {
+        format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
+        saved = folder.filePath("Üben/Jürgen's \"1\"." + extension);
+    }
+    void make(const QStringList &arguments) const {
+        outputOf("ffmpeg", QStringList{"-v", "error", "-y"} + arguments + QStringList(saved));
+    }
+    /// Of the picture, as it lies in the file.
+    QByteArray picture() const {
+        return outputOf("ffmpeg",
+                        {"-v", "error", "-i", saved, "-map", "0:v", "-c", "copy", "-f", "md5", "-"});
+    }
+    QMMarkerList::Markers markers() const { return markersIn(metadata); }
+    void setMarkers(const QMMarkerList::Markers &markers) {
+        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    }
+};
+
+QByteArray floatsOf(const QMTrack &track) {
+    QByteArray bytes(track.sound()->length() * track.sound()->quality().sample(), Qt::Uninitialized);
+    track.sound()->readData(bytes.data(), 0, track.sound()->length());
+    return bytes;
+}
+
+const QStringList Picture = {"-f", "lavfi", "-i", "testsrc=d=4:s=64x48:r=25"};
+
+} // namespace
+
+TEST_F(QMAVFormatTest, KeepsLengthAndPosition) {
+    const struct {
+        const char *kind;
+        int rate, channels, rateInFile = rate;
+    } cases[] = {{"m4a", 44100, 2}, {"mov", 22050, 2},         {"3gp", 48000, 1}, {"caf", 48000, 2},
+                 {"aac", 44100, 1}, {"aac", 192000, 1, 96000}, {"wma", 44100, 2}, {"wma", 22050, 1},
+                 {"wma", 8000, 1},  {"wma", 96000, 2, 48000}};
+    for (const auto &[kind, rate, channels, rateInFile] : cases) {
+        SCOPED_TRACE(testing::Message() << kind << ' ' << rate);
+        use(kind);
+        metadata = {{"QMAVFormat-caf-CodecID", qint64(platform::fourChars("aac "))},
+                    {"QMOriginalSampleRate", double(rate)}};
+        setMarkers({{"Click", rate}});
+        QMSoundData data{QMSoundQuality()};
+        saveAndOpen(clickSound(rate, channels), data);
+        EXPECT_EQ(data.quality(), QMSoundQuality(rateInFile, 4, channels));
+        EXPECT_EQ(data.length(), 3 * rateInFile);
+        EXPECT_EQ(loudest(data), rateInFile);
+        EXPECT_EQ(markers(), QMMarkerList::Markers({{"Click", rateInFile}}));
+    }
+}
+
+TEST_F(QMAVFormatTest, LosslessCodecsKeepEverySample) {
+    const struct {
+        const char *extension, *key;
+        uint32_t codec;
+        int bits;
+    } cases[] = {{"m4a", "QMAVFormat-m4a-CodecID", platform::fourChars("alac"), 16},
+                 {"mp4", "QMAVFormat-mp4-CodecID", platform::fourChars("alac"), 24},
+                 {"mov", "QMAVFormat-qt-CodecID", platform::fourChars("lpcm"), 24},
+                 {"caf", "QMAVFormat-caf-CodecID", platform::fourChars("lpcm"), 8},
+                 {"caf", "QMAVFormat-caf-CodecID", platform::fourChars("alac"), 24},
+                 {"caf", "QMAVFormat-caf-CodecID", platform::fourChars("lpcm"), 32}};
+    for (const auto &[extension, key, codec, bits] : cases) {
+        SCOPED_TRACE(testing::Message() << extension << ' ' << bits);
+        use(extension);
+        const QString original = folder.filePath("original.wav");
+        QStringList kind = {"-b", QString::number(bits)};
+        if (bits == 32)
+            kind += {"-e", "float"};
+        outputOf("sox", QStringList{"-V1", "-n", "-r", "44100", "-c", "2"} + kind +
+                            QStringList{original, "synth", "1.3", "noise"});
+        convert(original, {{key, qint64(codec)}, {"QMBitdepth", bits}});
+        const QStringList floats = {"-f", "f32le", "-"};
+        EXPECT_EQ(outputOf("ffmpeg", QStringList{"-v", "error", "-i", saved} + floats),
+                  outputOf("ffmpeg", QStringList{"-v", "error", "-i", original} + floats));
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(metadata["QMBitdepth"], bits);
+        EXPECT_EQ(metadata[key], qint64(codec));
+    }
+}
+
+TEST_F(QMAVFormatTest, KeepsTagsAndMarkers) {
+    QImage cover(4, 3, QImage::Format_RGB32);
+    cover.fill(Qt::red);
+    const QVariantMap tags = {
+        {"QMTitle", "Jürgen = größer"}, {"QMArtist", "日本 🎵"}, {"QMComment", "Two\nlines"},
+        {"QMComposer", "Anna"},         {"QMGenre", "Noise"},    {"QMYear", "1999"},
+        {"QMConductor", "Karl"},        {"QMBeats", "120"},      {"QMArtwork", cover}};
+    const QMMarkerList::Markers all = {{"One = 1; #\\", 1, 0}, {"", 22'050, 0}, {"Last", 100'001, 0}},
+                                colored = {{"At", 0, 2}, {"the same", 0, 3}, {"Αρχή", 44'100, 5}};
+    for (const char *kind : Kinds)
+        for (const QMMarkerList::Markers &list : {all, colored}) {
+            SCOPED_TRACE(testing::Message() << kind << ' ' << list.size());
+            use(kind);
+            metadata = tags;
+            metadata["QMOriginalSampleRate"] = 44100.0;
+            setMarkers(list);
+            QMSoundData data{QMSoundQuality()};
+            saveAndOpen(clickSound(44100, 2), data);
+            for (int again = 0; again < 2; again++) {
+                for (auto tag = tags.begin(); tag != tags.end(); ++tag)
+                    EXPECT_EQ(metadata[tag.key()], tag.value()) << tag.key().toStdString();
+                EXPECT_EQ(markers(), list);
+                writeTagsAnew();
+                ASSERT_TRUE(open(saved));
+            }
+            // Other markers, and the same sound.
+            const QByteArray sound = outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"});
+            const QMMarkerList::Markers others = {{"New", 4410, 0}};
+            setMarkers(others);
+            ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+            EXPECT_EQ(outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"}), sound);
+            ASSERT_TRUE(open(saved));
+            EXPECT_EQ(markers(), others);
+            EXPECT_EQ(metadata["QMComposer"], "Anna");
+        }
+}
+
+TEST_F(QMAVFormatTest, ChaptersOfOtherProgramsAreMarkers) {
+    make({"-f", "lavfi", "-i", "anoisesrc=d=3:r=48000"});
+    const Result<Tracks> tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    setMarkers({{"Verse", 12'345}, {"End", 100'001}});
+    ASSERT_TRUE(save(*tracks));
+    EXPECT_EQ(outputOf("ffprobe", {"-v", "error", "-show_entries", "chapter=start:chapter_tags", "-of",
+                                   "csv=p=0", saved}),
+              "0,\n12345,Verse\n100001,End\n");
+}
+
+TEST_F(QMAVFormatTest, PutsSoundUnderTheOldPicture) {
+    for (const char *kind : {"mp4", "mov"}) {
+        SCOPED_TRACE(kind);
+        use(kind);
+        make(Picture + QStringList{"-itsoffset", "0.5", "-f", "lavfi", "-i", "sine=d=2:r=48000"});
+        const QByteArray before = picture();
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), QSize(64, 48)); // a still
+        EXPECT_NEAR(double(tracks->front()->sound()->length()), 2.5 * 48000, 1100);
+        EXPECT_EQ(floatsOf(*tracks->front()).left(20'000 * 4), QByteArray(20'000 * 4, 0))
+            << "begins too early";
+        ASSERT_TRUE(save({clickSound(48000, 2)}));
+        EXPECT_EQ(picture(), before);
+        EXPECT_EQ(probed("stream=codec_type"), "video audio");
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(metadata["QMQuickTimeMovie"], saved);
+
+        // Without the picture, the old file is better than a new one.
+        const QByteArray file = *platform::readFile(saved);
+        const QStringList there = files();
+        metadata["QMQuickTimeMovie"] = folder.filePath("gone.mp4");
+        EXPECT_FALSE(save({clickSound(48000, 2)}));
+        EXPECT_EQ(*platform::readFile(saved), file);
+        EXPECT_EQ(files(), there);
+    }
+}
+
+TEST_F(QMAVFormatTest, MixesTheSoundsThatAreHeard) {
+    use("mov");
+    const QStringList sounds = Picture + QStringList{"-f",   "lavfi", "-i",   "sine=440:d=1:r=22050",
+                                                     "-f",   "lavfi", "-i",   "sine=880:d=2:r=48000",
+                                                     "-map", "0",     "-map", "1",
+                                                     "-map", "2",     "-c:a", "pcm_s16le"};
+    for (const auto &[enabled, seconds] : {std::pair("default", 2), {"0", 1}}) {
+        make(sounds + QStringList{"-disposition:a:0", "default", "-disposition:a:1", enabled});
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        ASSERT_EQ(tracks->size(), 1);
+        const auto sound = tracks->front()->sound();
+        EXPECT_EQ(sound->length(), int64_t(seconds * sound->quality().rate()));
+        EXPECT_FALSE(format->unfaithfulReasons(*tracks, metadata).isEmpty());
+    }
+}
+
+TEST_F(QMAVFormatTest, TellsOfDamage) {
+    for (const char *kind : Kinds) {
+        SCOPED_TRACE(kind);
+        use(kind);
+        make({"-f", "lavfi", "-i", "anoisesrc=d=3:r=48000:a=0.5", "-c:a",
+              QString(kind) == "wma"   ? "wmav2"
+              : QString(kind) == "caf" ? "pcm_s16le"
+                                       : "aac"});
+        QByteArray file = *platform::readFile(saved);
+        bearsDamage(file, 1'000'000, 6);
+        const bool isNumbered = QString(kind) != "aac"; // so that it is known how many frames are lost
+        if (QString(kind) == "caf" || QString(kind) == "wma")
+            continue; // nobody can tell there
+        std::fill_n(file.begin() + file.size() / 2, 2000, '\x55');
+        ASSERT_TRUE(platform::writeFile(saved, file));
+        const auto reader = format->reader();
+        const auto tracks = reader->readSoundFromFile(saved, metadata, *task);
+        ASSERT_TRUE(tracks);
+        EXPECT_TRUE(reader->missesParts());
+        EXPECT_NEAR(double(tracks->front()->sound()->length()), 3 * 48000, isNumbered ? 4200 : 12'000);
+    }
+}
+
+TEST_F(QMAVFormatTest, OpensOnlyTheFileItself) {
+    make({"-f", "lavfi", "-i", "anoisesrc=d=1:r=48000"});
+    const QByteArray sound = *platform::readFile(saved);
+    for (const char *name : {"-i.m4a", "%d.m4a", "concat:a|b.m4a", "http:__x.m4a", "pipe:0"}) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(platform::writeFile(folder.filePath(name), sound));
+        EXPECT_TRUE(open(folder.filePath(name)));
+        EXPECT_TRUE(format->setMetadata(metadata, folder.filePath(name), folder.filePath(name), *task));
+    }
+    EXPECT_EQ(lengthOf("ffconcat version 1.0\nfile '../-i.m4a'\n"), -1);
+    QByteArray copyProtected = sound;
+    copyProtected.replace(copyProtected.lastIndexOf("mp4a"), 4, "drms");
+    EXPECT_EQ(lengthOf(copyProtected), -1);
+}
+
+TEST_F(QMAVFormatTest, LetsTheUserChoose) {
+    editSettings([](QWidget *dialog) {
+        EXPECT_TRUE(dialog->findChild<QComboBox *>("bitRates")->isEnabled());
+        EXPECT_FALSE(dialog->findChild<QComboBox *>("depths")->isEnabled());
+        auto *formats = dialog->findChild<QComboBox *>("formats");
+        formats->setFocus();
+        QTest::keyClick(formats, Qt::Key_Down);
+        EXPECT_FALSE(dialog->findChild<QComboBox *>("bitRates")->isEnabled());
+        EXPECT_TRUE(dialog->findChild<QComboBox *>("depths")->isEnabled());
+    });
+    ASSERT_TRUE(save({clickSound(48000, 2)}));
+    EXPECT_THAT(probed("stream=codec_name"), HasSubstr("alac"));
+}
