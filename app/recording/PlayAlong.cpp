@@ -22,17 +22,6 @@ PlayAlong::PlayAlong(QMSoundDocument &document, int64_t begin) :
     _player->jumpTo(begin);
 }
 
-PlayAlong::~PlayAlong() {
-    _player->stop();
-    const auto document = _document.lock();
-    if (!document)
-        return;
-    QMPlaybackController &transport = document->playback().controller();
-    transport.setPlayer(document->playback().player());
-    transport.setFirstPos(_usualRange.first);
-    transport.setLastPos(_usualRange.second);
-}
-
 void PlayAlong::start() {
     if (_from < _end)
         _player->start();
@@ -43,6 +32,17 @@ void PlayAlong::pause() {
     _player->stop();
     _player->jumpTo(_from);
     _pauses++;
+}
+
+void PlayAlong::stop() {
+    _player->stop();
+    const auto document = std::exchange(_document, {}).lock();
+    if (!document)
+        return;
+    QMPlaybackController &transport = document->playback().controller();
+    transport.setPlayer(document->playback().player());
+    transport.setFirstPos(_usualRange.first);
+    transport.setLastPos(_usualRange.second);
 }
 
 /// What sounds at one time. Both count whole frames, so several times tell more.

@@ -15,18 +15,20 @@ class PlayAlong {
 public:
     /// From a place on the timeline to its end, by the document's transport.
     PlayAlong(QMSoundDocument &document, int64_t begin);
-    ~PlayAlong();
+    ~PlayAlong() { stop(); }
 
     /// Together with the recorder.
     void start();
     void pause();
+    /// For good: the transport is the document's again.
+    void stop();
     /// Often, while both run.
     void compareWith(const QMSoundRecorder &recorder);
 
     const TakePlaces &places() const { return _places; }
 
 private:
-    const std::weak_ptr<QMSoundDocument> _document;
+    std::weak_ptr<QMSoundDocument> _document; ///< until it stops
     const std::shared_ptr<QMMixerPlayer> _player;
     const int64_t _end;
     int64_t _from;                           ///< where it was last started

@@ -45,7 +45,7 @@ QMSoundRecordController::QMSoundRecordController(QMSoundDocument &document) : QM
     _delay.setSingleShot(true);
     connect(&_delay, &QTimer::timeout, this, &QMSoundRecordController::goOn);
     connect(&_comparing, &QTimer::timeout, this, [this] {
-        if (_playAlong && _recorder->isRecording())
+        if (_recorder->isRecording())
             _playAlong->compareWith(*_recorder);
     });
     connect(&document, &Document::closed, this, &QMSoundRecordController::rescue);
@@ -146,8 +146,7 @@ void QMSoundRecordController::goOn() {
 }
 
 bool QMSoundRecordController::hasRecorded() const {
-    return _recorder && _recorder->isRecording() && !places().empty() &&
-           _recorder->currentLength() > places().front().start;
+    return _recorder && _recorder->isRecording() && _recorder->currentLength() > places().front().start;
 }
 
 std::vector<TakePlaces::Stretch> QMSoundRecordController::places() const {
@@ -181,6 +180,8 @@ void QMSoundRecordController::finish(bool keeps) {
     _delay.stop();
     if (_panel)
         _panel->finish();
+    if (_playAlong)
+        _playAlong->stop();
     if (_recorder->isRecording())
         _recorder->stopRecording(); // its last frames are on their way
     else
@@ -193,6 +194,8 @@ void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &,
         QMErrorPresenter::showMessage(QMSoundRecorder::textForFailure(), error->text, _document.window());
     if (_panel)
         _panel->finish();
+    if (_playAlong)
+        _playAlong->stop();
     if (_keeps)
         keep();
     clear();
@@ -200,6 +203,7 @@ void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &,
 
 /// The recorder may be telling just now.
 void QMSoundRecordController::clear() {
+    _delay.stop();
     _comparing.stop();
     _playAlong.reset();
     _recorder->disconnect(this);

@@ -13,6 +13,7 @@
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Hands.h"
 
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <thread>
 
@@ -168,16 +169,23 @@ TEST_F(IntoDocument, ReplacesWhatIsSelected) {
     controller->togglePause();
     run(0.5);
     controller->recorder()->take()->markers.push_back({"Here", 50});
-    track().sound()->setSelection({0, 0}); // whoever does that
+    // Whoever edits and saves it meanwhile:
+    EXPECT_TRUE(document->currentTrack()->clear({0, 1000}));
+    document->undoManager()->breakGroup();
+    const QTemporaryDir folder;
+    document->saveAs(folder.filePath("Song.wav"), Document::SaveKind::SaveAs, {document->format()});
+    run(0.1);
     controller->stop();
     waitForEnd();
 
-    const int64_t length = document->length() - 2 * Second + 100;
-    EXPECT_NEAR(double(length), 0.5 * Second, 1000);
-    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"Here", Second + 50}));
-    EXPECT_EQ(track().sound()->selection(), QMSoundSelection(Second + length, Second + length));
+    const int64_t begin = Second - 1000, length = document->length() - (2 * Second - 1100);
+    EXPECT_NEAR(double(length), 0.6 * Second, 3000);
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"Here", begin + 50}));
+    EXPECT_EQ(track().sound()->selection(), QMSoundSelection(begin + length, begin + length));
+    EXPECT_TRUE(document->isEdited()) << "the recording came after the save";
     document->undoManager()->undo();
-    EXPECT_EQ(document->length(), 2 * Second);
+    EXPECT_EQ(document->length(), 2 * Second - 1000);
+    EXPECT_FALSE(document->isEdited());
     EXPECT_TRUE(document->markers()->markers().empty());
 }
 
