@@ -82,12 +82,15 @@ std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->pl
 bool QMSoundDocument::isEdited() const {
     const bool isBlank =
         _createdEmpty && length() == 0 && _markers->markers().empty() && _metadata == _firstMetadata;
-    const auto isWorking = [](const auto &commands) { return commands->isWorking(); };
-    return (Document::isEdited() && !isBlank) || std::ranges::any_of(_commands, isWorking);
+    return (Document::isEdited() && !isBlank) || isWorking();
+}
+
+bool QMSoundDocument::isWorking() const {
+    return std::ranges::any_of(_commands, [](const auto &commands) { return commands->isWorking(); });
 }
 
 bool QMSoundDocument::isUntouched() const {
-    return _createdEmpty && _ready && path().isEmpty() && !Document::isEdited();
+    return _createdEmpty && _ready && path().isEmpty() && !Document::isEdited() && !isWorking();
 }
 
 void QMSoundDocument::close() {

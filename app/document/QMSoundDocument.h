@@ -214,6 +214,7 @@ private:
     void keepSamplesOf(const Tracks &tracks);
     void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
 
+    bool isWorking() const;
     void finishWork(size_t next, const Answer &finished);
 
     // Tracks

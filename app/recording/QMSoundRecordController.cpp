@@ -104,7 +104,6 @@ void QMSoundRecordController::begin(bool intoNewTrack) {
     _recorder = std::make_unique<QMSoundRecorder>();
     connect(_recorder.get(), &QMSoundRecorder::ended, this, &QMSoundRecordController::takeEnded);
     connect(_recorder.get(), &QMSoundRecorder::windowWanted, &_document, &Document::showWindow);
-    connect(_recorder.get(), &QMSoundRecorder::changed, &_document, &Document::editedChanged);
     const QMSoundQuality quality = _track->sound()->quality();
     _recorder->setQuality(quality);
     _recorder->setConfiguration(quality.channels() == 1 ? QMRecorderSource::Mono : QMRecorderSource::Stereo);
@@ -119,6 +118,7 @@ void QMSoundRecordController::begin(bool intoNewTrack) {
     }
     if (UserDefaults::standard().integer("QMRecordImmediately") != 0)
         _delay.start(1s);
+    Q_EMIT _document.editedChanged();
     if (QWidget *window = _document.window())
         _panel = new QMDocumentModalSession(*window, new RecordPanel(*this));
 }
@@ -210,6 +210,7 @@ void QMSoundRecordController::clear() {
     _recorder.release()->deleteLater();
     _track.reset();
     _selection.reset();
+    Q_EMIT _document.editedChanged();
     for (const Document::Answer &finished : std::exchange(_whenFinished, {}))
         finished(true);
 }
@@ -224,9 +225,7 @@ void QMSoundRecordController::rescue() {
     clear();
 }
 
-bool QMSoundRecordController::isWorking() const {
-    return (_recorder && _recorder->isRecording()) || !_recorded.expired();
-}
+bool QMSoundRecordController::isWorking() const { return _recorder || !_recorded.expired(); }
 
 void QMSoundRecordController::finishWork(const Document::Answer &finished) {
     if (const auto recorded = _recorded.lock()) {

@@ -191,9 +191,12 @@ TEST_F(IntoDocument, ReplacesWhatIsSelected) {
 
 TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
     platform::UserDefaults::standard().setValue("QMRecordImmediately", 1);
+    document->setSaved(document->state());
     perform("recordSound:");
+    EXPECT_TRUE(document->isEdited());
     controller->stop(); // within the first second
     EXPECT_FALSE(controller->recorder());
+    EXPECT_FALSE(document->isEdited());
 
     perform("recordSound:");
     controller->togglePause(); // the button says "Pause"
