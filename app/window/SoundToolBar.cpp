@@ -39,7 +39,7 @@ static void addRecordButton(ArrangedToolBar &bar) {
                                  SoundToolBar::tr("Record To New File...")})
         platform::addCommand(menu, title, "recordGeneric:", ++type);
     button->setMenu(menu);
-    bar.addWidget(button);
+    bar.addWidget(button)->setText(record->text());
 }
 
 /// All that there is to choose from.
