@@ -15,6 +15,10 @@ public:
     }
     /// Unless told otherwise, the current track has to have some sound.
     bool validate(platform::CommandItem &item) override;
+    /// On something that will change the document, so that it counts as edited already.
+    virtual bool isWorking() const { return false; }
+    /// Ends that, as Document's.
+    virtual void finishWork(const std::function<void(bool)> &finished) { finished(true); }
 
 protected:
     QMSoundDocument &_document;

@@ -82,11 +82,15 @@ std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->pl
 bool QMSoundDocument::isEdited() const {
     const bool isBlank =
         _createdEmpty && length() == 0 && _markers->markers().empty() && _metadata == _firstMetadata;
-    return Document::isEdited() && !isBlank;
+    return (Document::isEdited() && !isBlank) || isWorking();
+}
+
+bool QMSoundDocument::isWorking() const {
+    return std::ranges::any_of(_commands, [](const auto &commands) { return commands->isWorking(); });
 }
 
 bool QMSoundDocument::isUntouched() const {
-    return _createdEmpty && _ready && path().isEmpty() && !Document::isEdited();
+    return _createdEmpty && _ready && path().isEmpty() && !Document::isEdited() && !isWorking();
 }
 
 void QMSoundDocument::close() {
@@ -100,6 +104,17 @@ void QMSoundDocument::close() {
         detach(track);
     _currentTrack = nullptr;
     _undoManager->clear();
+}
+
+void QMSoundDocument::finishWork(const Answer &finished) { finishWork(0, finished); }
+
+/// Those of its commands one after the other, as long as they agree.
+void QMSoundDocument::finishWork(size_t next, const Answer &finished) {
+    if (next == _commands.size())
+        return finished(true);
+    _commands[next]->finishWork([=, this, self = shared_from_this()](bool isFinished) {
+        isFinished ? finishWork(next + 1, finished) : finished(false);
+    });
 }
 
 void QMSoundDocument::registerUndo(const QString &name, const platform::Job &reverse) {

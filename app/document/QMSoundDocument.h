@@ -186,6 +186,7 @@ Q_SIGNALS:
 
 protected:
     QWidget *makeWindow() override;
+    void finishWork(const Answer &finished) override;
     Writing writing(const QString &path, SaveKind kind) override;
     void askToWrite(const Answer &mayWrite) override;
     void saveWhereChosen(SaveKind kind, const Answer &saved) override;
@@ -213,6 +214,9 @@ private:
     void begin(const Tracks &tracks, const QVariantMap &metadata);
     void keepSamplesOf(const Tracks &tracks);
     void finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata);
+
+    bool isWorking() const;
+    void finishWork(size_t next, const Answer &finished);
 
     // Tracks
     void attach(const std::shared_ptr<QMTrack> &track, int index);

@@ -1,6 +1,7 @@
 #include "app/recording/GrowingWaveform.h"
 #include "app/recording/InputLevels.h"
 #include "app/recording/LengthLabel.h"
+#include "app/recording/QMSoundRecordController.h"
 #include "app/recording/QMSoundRecorderDocument.h"
 #include "app/recording/planned/SchedulerWindow.h"
 #include "app/shell/QMVelmoraApplication.h"
@@ -23,6 +24,7 @@ void loadRecording() {
     static RecordingCommands commands;
     for (const char *command : {"recordSoundToFile:", "scheduler:"})
         QMVelmoraApplication::sharedInstance().delegate(command, &commands);
+    QMSoundDocument::addCommands<QMSoundRecordController>();
     platform::addFormClass<GrowingWaveform>("GrowingWaveform");
     platform::addFormClass<InputLevels>("InputLevels");
     platform::addFormClass<LengthLabel>("LengthLabel");

@@ -298,13 +298,8 @@ void QMRecorderWindow::tellState() {
 
 /// What the user should know first.
 QString QMRecorderWindow::stateText() {
-    const QMSoundRecorder &recorder = _document->recorder();
-    if (const auto problem = recorder.source() ? recorder.source()->problem() : std::nullopt)
-        return problem->text;
-    if (const double lost = recorder.lostSeconds(); lost > 0)
-        return tr("%1 s of the recording are silent: the computer was too busy, or the device was gone.")
-            .arg(lost, 0, 'f', 1);
-    return roomLeft();
+    const QString trouble = _document->recorder().trouble();
+    return trouble.isEmpty() ? roomLeft() : trouble;
 }
 
 int64_t QMRecorderWindow::spaceOn(const QString &volume) {

@@ -1,5 +1,6 @@
 #include "app/recording/QMSoundRecorder.h"
 
+#include "app/recording/RecordingSign.h"
 #include "app/recording/TakeWriter.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "platform/events/Threads.h"
@@ -105,10 +106,13 @@ void QMSoundRecorder::stopListening() {
 
 void QMSoundRecorder::setState(State state) {
     _state = state;
-    if (!isRecording())
+    if (!isRecording()) {
         _keepAwake.reset();
-    else if (!_keepAwake)
+        _sign.reset();
+    } else if (!_keepAwake) {
         _keepAwake = std::make_unique<platform::KeepAwake>(tr("Recording in progress"));
+        _sign = std::make_unique<RecordingSign>([this] { Q_EMIT windowWanted(); });
+    }
     Q_EMIT changed();
 }
 
@@ -134,11 +138,6 @@ void QMSoundRecorder::startRecording(const Conditions &conditions) {
                    .silentPeak = conditions.silentPeak,
                    .silentFrames = std::llround(conditions.silence * _quality.rate())});
     setState(conditions.startPeak > 0 ? Waiting : Recording);
-}
-
-void QMSoundRecorder::startRecordingPaused() {
-    startRecording();
-    togglePause();
 }
 
 void QMSoundRecorder::togglePause() {
@@ -189,6 +188,20 @@ std::optional<int64_t> QMSoundRecorder::locationAt(platform::AudioTime time) con
 double QMSoundRecorder::lostSeconds() const {
     return isRecording() ? std::ceil(10 * double(_source->lostFrames() - _lostBefore) / _quality.rate()) / 10
                          : 0;
+}
+
+QString QMSoundRecorder::trouble() const {
+    if (const auto problem = _source ? _source->problem() : std::nullopt)
+        return problem->text;
+    const double lost = lostSeconds();
+    if (lost == 0)
+        return {};
+    return tr("%1 s of the recording are silent: the computer was too busy, or the device was gone.")
+        .arg(lost, 0, 'f', 1);
+}
+
+QString QMSoundRecorder::textForFailure() {
+    return tr("The recording has ended, because it could not be stored any more.");
 }
 
 void QMSoundRecorder::markTitle(const platform::Notice &notice) {

@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QObject>
 
+class RecordingSign;
 class TakeWriter;
 
 /// Records an input into takes, one after the other. It needs no window.
@@ -54,7 +55,6 @@ public:
     /// Only while it runs, and doesn't record yet.
     void startRecording(const Conditions &conditions);
     void startRecording() { startRecording(Conditions()); }
-    void startRecordingPaused();
     void togglePause();
     void stopRecording(); ///< or waiting for sound
 
@@ -72,12 +72,18 @@ public:
     /// Seconds of the take that are silent because a busy machine, or a device that was gone, lost them.
     /// In tenths, and the least gap is one.
     double lostSeconds() const;
+    /// For the user: why nothing is heard at the moment, or what was lost. Empty: all is well.
+    QString trouble() const;
+    /// The same for a take that has ended with an error.
+    static QString textForFailure();
 
 Q_SIGNALS:
     void changed(); ///< what it does, or its source
     /// All of the take is there; nothing, if it only waited for sound. With an error it has ended by itself:
     /// the rest could not be stored.
     void ended(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
+    /// The user wants to see it, from another window.
+    void windowWanted();
 
 private:
     enum State { Idle, Waiting, Recording, Ending };
@@ -107,5 +113,7 @@ private:
     std::shared_ptr<Take> _next; ///< the same, or the one that waits for sound
     Conditions _conditions;      ///< of that one
     int64_t _lostBefore = 0;
-    std::unique_ptr<platform::KeepAwake> _keepAwake; ///< while it records, whatever kind the input is
+    // While it records, whatever kind the input is:
+    std::unique_ptr<platform::KeepAwake> _keepAwake;
+    std::unique_ptr<RecordingSign> _sign;
 };

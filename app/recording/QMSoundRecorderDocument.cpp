@@ -67,6 +67,7 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
 
     connect(&_recorder, &QMSoundRecorder::changed, this, &QMSoundRecorderDocument::followRecorder);
     connect(&_recorder, &QMSoundRecorder::ended, this, &QMSoundRecorderDocument::takeEnded);
+    connect(&_recorder, &QMSoundRecorder::windowWanted, this, &Document::showWindow);
     connect(&_startTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::countDown);
     connect(&_stopTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::checkStop);
     _recorder.setInputDevice(defaultDevice(QMChannelMap::Input));
@@ -295,8 +296,7 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
     if (take != _take) // it only waited
         return tellFinished();
     if (error)
-        QMErrorPresenter::showMessage(tr("The recording has ended, because it could not be stored any more."),
-                                      error->text, window());
+        QMErrorPresenter::showMessage(QMSoundRecorder::textForFailure(), error->text, window());
     if (_hasSound) // its file was faster
         tellFinished();
     else if (!_dumper)

@@ -30,6 +30,16 @@ Result<> Take::append(const AudioBuffers &channels, int64_t frames) {
     return {};
 }
 
+void Take::noteJoint() {
+    const std::lock_guard lock(_mutex);
+    _joints.push_back(_length);
+}
+
+std::vector<int64_t> Take::joints() const {
+    const std::lock_guard lock(_mutex);
+    return _joints;
+}
+
 /// When the disk was full, there may be more of the first tracks than of the others.
 QMSoundData Take::data(size_t track) const {
     const int64_t length = _length;

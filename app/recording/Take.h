@@ -5,6 +5,7 @@
 #include "framework/model/QMRecordedData.h"
 
 #include <deque>
+#include <mutex>
 
 class QMTrack;
 
@@ -20,13 +21,17 @@ public:
     platform::Result<> append(const platform::AudioBuffers &channels, int64_t frames);
     /// Nothing more will come. Any thread, as all that follows.
     void finish() { _isFinished = true; }
+    /// It goes on after a pause. The recorder's thread.
+    void noteJoint();
 
     bool isFinished() const { return _isFinished; }
     const QMSoundQuality &quality() const { return _sounds.front().quality(); } ///< of the first track
     int64_t length() const { return _silence + _length; }
     /// What there is by now of a track, the first being the one in front.
     QMSoundData data(size_t track = 0) const;
-    /// The same as tracks for a document or a file, each where it is heard.
+    /// The frames with which it went on after each pause.
+    std::vector<int64_t> joints() const;
+    /// All as tracks for a document or a file, each where it is heard.
     std::vector<std::shared_ptr<QMTrack>> tracks() const;
 
     /// Puts silence before the first frame of a finished one, in place of what could not be heard yet. The
@@ -42,4 +47,6 @@ private:
     std::atomic<int64_t> _length = 0;   ///< of them
     int64_t _silence = 0;               ///< frames before that
     std::atomic<bool> _isFinished = false;
+    mutable std::mutex _mutex; ///< guards the joints
+    std::vector<int64_t> _joints;
 };

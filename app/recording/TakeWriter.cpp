@@ -69,6 +69,8 @@ void TakeWriter::follow(const Order &order) {
     case Order::Pause:
     case Order::GoOn:
         _isPaused = order.what == Order::Pause;
+        if (_current && !_isPaused)
+            _current->take->noteJoint();
         break;
     case Order::End:
         end();

@@ -4,7 +4,10 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/window/PositionReadOut.h"
 #include "app/window/SelectionField.h"
+#include "framework/controls/QMPopUpButton.h"
+#include "platform/desktop/Commands.h"
 
+#include <QMenu>
 #include <QToolButton>
 
 using Add = std::function<void(ArrangedToolBar &)>;
@@ -20,6 +23,23 @@ static Add skipButton(const QString &identifier, const QMPlaybackController &pla
         button->setAutoRepeatDelay(100);
         button->setAutoRepeatInterval(100);
     };
+}
+
+/// Records as last time. Its menu has the other ways.
+static void addRecordButton(ArrangedToolBar &bar) {
+    auto *button = new QMPopUpButton;
+    QAction *record = bar.addButton("QMSoundDocumentRecord");
+    bar.removeAction(record);
+    record->setParent(button);
+    button->setDefaultAction(record);
+    button->setIconSize(bar.iconSize());
+    auto *menu = new QMenu(button);
+    int type = 0;
+    for (const QString &title : {SoundToolBar::tr("Record..."), SoundToolBar::tr("Record To New Track..."),
+                                 SoundToolBar::tr("Record To New File...")})
+        platform::addCommand(menu, title, "recordGeneric:", ++type);
+    button->setMenu(menu);
+    bar.addWidget(button)->setText(record->text());
 }
 
 /// All that there is to choose from.
@@ -56,7 +76,8 @@ std::vector<ArrangedToolBar::Item> SoundToolBar::itemsFor(QMSoundDocument &docum
          "fast-forward",
          {},
          skipButton("QMFastForward", playback, &QMPlaybackController::fastForward)},
-        {"QMSoundDocumentRecord", tr("Record"), tr("Record sound"), "record", "recordGeneric:"},
+        {"QMSoundDocumentRecord", tr("Record"), tr("Record sound"), "record",
+         "recordGeneric:", [](ArrangedToolBar &bar) { addRecordButton(bar); }},
         {"QMSoundDocumentWholeSound", tr("Whole Sound"), tr("Shows / Hides whole sound"), "whole-sound",
          "toggleWholeView:"},
         {"QMAddTrack", tr("Add Track"), tr("Adds an empty track"), "add-track", "newTrack:"},

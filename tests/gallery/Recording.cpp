@@ -4,6 +4,19 @@
 #include "app/shell/Documents.h"
 #include "framework/dialogs/VLPreferenceWindowController.h"
 #include "tests/gallery/Inputs.h"
+#include "tests/gallery/Waveforms.h"
+
+#include <QElapsedTimer>
+
+QWidget *recordPanel() {
+    openStudio();
+    QWidget *window = soundWindow();
+    platform::perform({.command = "recordSound:"}, Documents::shared().all().back().get());
+    QElapsedTimer sliding;
+    for (sliding.start(); sliding.elapsed() < 500;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    return window;
+}
 
 QWidget *recorderWithPane(int number) {
     openStudio();

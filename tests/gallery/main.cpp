@@ -407,6 +407,7 @@ const struct {
                 {"Scheduler", scheduler},
                 {"EmptyScheduler", emptyScheduler},
                 {"PlannedRecording", plannedRecording},
+                {"RecordPanel", recordPanel},
                 {"DeviceChooser", deviceChooser},
                 {"ProgramChooser", programChooser},
                 {"DevicePanel", devicePanel},

@@ -196,7 +196,8 @@ void StreamNode::giveTurns(const spa_io_clock &clock, std::span<float *const> in
     AudioTurn turn;
     turn.rate = rate;
     turn.position = _user.position.of(int64_t(clock.position), frames, rate, now);
-    turn.heard = now + duration(delays.output.frames(double(frames), rate));
+    // No device plays a turn before that is complete, though virtual ones say so.
+    turn.heard = now + duration(std::max(frames, delays.output.frames(double(frames), rate)));
     turn.captured = now - duration(delays.input.frames(double(frames), rate));
     for (int64_t done = 0; done < frames; done += turn.frames) {
         turn.frames = std::min(frames - done, AudioTurn::MostFrames);

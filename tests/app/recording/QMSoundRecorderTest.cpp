@@ -42,7 +42,8 @@ TEST_F(Recorder, ATakeBeginsBeforeItWasAskedFor) {
 TEST_F(Recorder, LeavesOutWhatSoundsWhileItIsPaused) {
     ASSERT_TRUE(recorder.startRunning());
     run(1);
-    recorder.startRecordingPaused();
+    recorder.startRecording();
+    recorder.togglePause();
     run(1);
     recorder.togglePause();
     run(1);

@@ -349,9 +349,10 @@ TEST_F(DevicesInServer, TellWhenAFrameIsHeard) {
         waitForTurns(source);
         if (recording.isDisturbed())
             return false;
-        // What is recorded from an output comes a turn later.
-        const auto turn = 1024s / 48000.0;
-        EXPECT_NEAR((recording.timeOf(recording.firstSound()) - source.begin()) / turn, 1, 0.01);
+        EXPECT_NEAR(
+            std::chrono::duration<double>(recording.timeOf(recording.firstSound()) - source.begin()).count() *
+                48000,
+            0, 1);
         return true;
     });
 }

@@ -1,0 +1,252 @@
+#include "app/recording/QMSoundRecordController.h"
+
+#include "app/document/QMDocumentPlayback.h"
+#include "app/shell/Documents.h"
+#include "app/shell/Plugs.h"
+#include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
+#include "framework/services/QMUndoManager.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/app/recording/RecordController.h"
+#include "tests/framework/inputs/Noise.h"
+#include "tests/support/FakeDevices.h"
+#include "tests/support/Hands.h"
+
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+#include <thread>
+
+using namespace testing;
+
+namespace {
+
+constexpr int64_t Second = 48000;
+
+std::vector<int16_t> samplesOf(const QMSoundData &data) {
+    std::vector<int16_t> samples(size_t(data.length() * data.quality().channels()));
+    data.read(samples.data(), 0, data.length());
+    return samples;
+}
+
+/// Two seconds of noise in a document, a loudspeaker, and a microphone in front of it.
+class IntoDocument : public Test {
+protected:
+    static constexpr int64_t SpeakerLatency = 300, RoomLatency = 1024;
+
+    IntoDocument() {
+        if (QMSoundFormatManager::sharedInstance().allFormats().empty())
+            loadPlugs();
+        platform::UserDefaults::standard().setValue("QMRecordImmediately", 0);
+        devices.plugIn({.id = "loudspeaker",
+                        .name = "Loudspeaker",
+                        .outputs = {"FL", "FR"},
+                        .rate = Second,
+                        .latency = SpeakerLatency});
+        devices.plugIn(
+            {.id = "room", .name = "Room", .inputs = {"FL", "FR"}, .rate = Second, .latency = RoomLatency});
+        devices.makeDefault("loudspeaker");
+        devices.makeDefault("room");
+        devices.setSound("room", noise);
+
+        std::vector<int16_t> samples;
+        for (int64_t frame = 0; frame < 2 * Second; frame++)
+            for (int channel = 0; channel < 2; channel++)
+                samples.push_back(int16_t(noise(channel, frame + 7) * 16384));
+        const QMSoundQuality quality(Second, 2, 2);
+        document = QMSoundDocument::documentFromSound(
+            QMSound::soundWithData(QMSoundData::store(quality, samples.data(), 2 * Second)), "Song");
+        controller = &recordControllerOf(*document);
+    }
+    ~IntoDocument() override {
+        for (const auto &open : std::vector(Documents::shared().all()))
+            open->close();
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // recorders use the devices
+        platform::UserDefaults::standard().setValue("QMRecordImmediately", {});
+    }
+
+    /// Not much faster than real time: the player reads ahead meanwhile.
+    void run(double seconds) {
+        for (double done = 0; done < seconds; done += 0.02) {
+            devices.run(0.02);
+            std::this_thread::sleep_for(std::chrono::milliseconds(8));
+            QCoreApplication::processEvents();
+        }
+    }
+    void perform(const QString &command) {
+        EXPECT_EQ(platform::perform({.command = command}, document.get()), platform::CommandState::Enabled);
+    }
+    void waitForEnd() {
+        run(0.1);
+        EXPECT_TRUE(comesTrue([&] { return !controller->recorder(); }));
+        EXPECT_TRUE(comesTrue([&] { return !platform::waitForBackground(); }));
+    }
+    const QMTrack &track() const { return *document->currentTrack(); }
+    /// The microphone hears what the loudspeaker plays.
+    void listenToSpeaker() {
+        devices.setSound("room", [&played = devices.played("loudspeaker", 0)](int, int64_t frame) {
+            constexpr int64_t Turn = 512; // which both have at the same time
+            const int64_t at = int64_t(played.size()) - Turn + frame % Turn - SpeakerLatency - RoomLatency;
+            return at < 0 ? 0 : played[size_t(at)];
+        });
+    }
+    /// How many frames of the current track, from one on, aren't those of the song there.
+    int64_t differentFrom(const QMTrack &song, int64_t from) const {
+        const auto recorded = samplesOf(track().sound()->data()), played = samplesOf(song.sound()->data());
+        int64_t different = 0;
+        for (auto i = size_t(from); i < recorded.size() / 2; i++)
+            different += std::abs(recorded[2 * i] - played[2 * (i + size_t(track().offset()))]) > 1;
+        return different;
+    }
+
+    FakeDevices devices;
+    std::shared_ptr<QMSoundDocument> document;
+    QMSoundRecordController *controller = nullptr;
+};
+
+} // namespace
+
+TEST_F(IntoDocument, ANewTrackLiesOnWhatPlayedToTheFrame) {
+    listenToSpeaker();
+    const auto song = document->currentTrack();
+    song->sound()->setSelection({1000, 1000});
+    perform("recordSoundToTrack:");
+    run(0.3);
+    controller->togglePause();
+    run(0.7);
+    controller->togglePause();
+    run(0.3);
+    controller->togglePause();
+    run(0.6);
+    recordControllerOf(*document).recorder()->take()->markers.push_back({"Here", 20000});
+    controller->stop();
+    waitForEnd();
+
+    ASSERT_EQ(document->tracks().size(), 2);
+    EXPECT_EQ(track().offset(), 1000);
+    EXPECT_GT(track().sound()->length(), Second);
+    EXPECT_LT(differentFrom(*song, 0), 2000) << "those that faded in and out, and no more";
+    EXPECT_EQ(document->markers()->markers().size(), 1);
+
+    document->undoManager()->undo();
+    EXPECT_EQ(document->tracks(), QMSoundDocument::Tracks{song});
+    EXPECT_TRUE(document->markers()->markers().empty());
+}
+
+TEST_F(IntoDocument, ANewTrackStaysInItsPlaceWhenTheMachineWasTooBusy) {
+    listenToSpeaker();
+    const auto song = document->currentTrack();
+    perform("recordSoundToTrack:");
+    run(0.3);
+    controller->togglePause();
+    run(0.6);
+    devices.stall(0.3);
+    run(0.8);
+    controller->stop();
+    waitForEnd();
+    EXPECT_GT(track().sound()->length(), Second);
+    EXPECT_LT(differentFrom(*song, Second), 500);
+}
+
+TEST_F(IntoDocument, KeepsWhatCameBeforeTheDeviceWentAway) {
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.5);
+    devices.unplug("room");
+    run(0.3);
+    EXPECT_NE(controller->recorder()->trouble(), "");
+    controller->stop();
+    waitForEnd();
+    EXPECT_NEAR(double(document->length()), 2.5 * Second, 3000);
+}
+
+TEST_F(IntoDocument, ReplacesWhatIsSelected) {
+    track().sound()->setSelection({Second, Second + 100});
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.5);
+    controller->recorder()->take()->markers.push_back({"Here", 50});
+    // Whoever edits and saves it meanwhile:
+    EXPECT_TRUE(document->currentTrack()->clear({0, 1000}));
+    document->undoManager()->breakGroup();
+    const QTemporaryDir folder;
+    document->saveAs(folder.filePath("Song.wav"), Document::SaveKind::SaveAs, {document->format()});
+    run(0.1);
+    controller->stop();
+    waitForEnd();
+
+    const int64_t begin = Second - 1000, length = document->length() - (2 * Second - 1100);
+    EXPECT_NEAR(double(length), 0.6 * Second, 3000);
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"Here", begin + 50}));
+    EXPECT_EQ(track().sound()->selection(), QMSoundSelection(begin + length, begin + length));
+    EXPECT_TRUE(document->isEdited()) << "the recording came after the save";
+    document->undoManager()->undo();
+    EXPECT_EQ(document->length(), 2 * Second - 1000);
+    EXPECT_FALSE(document->isEdited());
+    EXPECT_TRUE(document->markers()->markers().empty());
+}
+
+TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
+    platform::UserDefaults::standard().setValue("QMRecordImmediately", 1);
+    document->setSaved(document->state());
+    perform("recordSound:");
+    EXPECT_TRUE(document->isEdited());
+    controller->stop(); // within the first second
+    EXPECT_FALSE(controller->recorder());
+    EXPECT_FALSE(document->isEdited());
+
+    perform("recordSound:");
+    controller->togglePause(); // the button says "Pause"
+    QTest::qWait(1100);
+    EXPECT_FALSE(controller->recorder()->isRecording());
+    controller->cancel();
+
+    perform("recordSound:");
+    EXPECT_TRUE(comesTrue([&] { return controller->recorder()->isRecording(); }));
+    controller->stop();
+    waitForEnd();
+    EXPECT_GE(document->length(), 2 * Second);
+}
+
+TEST_F(IntoDocument, CancellingAsksForWhatWasRecorded) {
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    controller->cancel();
+    click(dialogInFront(), "Keep recording");
+    EXPECT_TRUE(controller->recorder()->isRecording());
+    controller->cancel();
+    click(dialogInFront(), "Cancel recording");
+    waitForEnd();
+    EXPECT_EQ(document->length(), 2 * Second);
+    EXPECT_EQ(Documents::shared().all().size(), 1);
+}
+
+TEST_F(IntoDocument, ClosingTheDocumentLosesNothing) {
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    EXPECT_TRUE(document->isEdited()) << "who quits is asked only for those";
+    document->askToClose();
+    click(dialogInFront(), "Stop Recording");
+    waitForEnd();
+    EXPECT_TRUE(comesTrue([&] { return dialogInFront(); }));
+    EXPECT_GT(document->length(), 2 * Second);
+    click(dialogInFront(), "Cancel"); // whether to save it
+
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    document->close(); // whoever did that
+    EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().size() == 1; }));
+    const auto kept = std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().all().front());
+    EXPECT_NE(kept, document);
+    EXPECT_NEAR(double(kept->length()), 0.3 * Second, 2000);
+    EXPECT_TRUE(kept->isEdited());
+}

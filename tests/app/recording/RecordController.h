@@ -1,0 +1,11 @@
+#pragma once
+
+#include "app/recording/QMSoundRecordController.h"
+
+/// What records into a document.
+inline QMSoundRecordController &recordControllerOf(QMSoundDocument &document) {
+    platform::CommandTarget *target = &document;
+    while (!dynamic_cast<QMSoundRecordController *>(target))
+        target = target->nextTarget();
+    return dynamic_cast<QMSoundRecordController &>(*target);
+}
