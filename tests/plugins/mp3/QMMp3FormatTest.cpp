@@ -263,7 +263,7 @@ TEST_F(QMMp3FormatTest, KeepsAllThatTheUserCanFillIn) {
 
 TEST_F(QMMp3FormatTest, EncodesAsGoodAsBefore) {
     const QString original = folder.filePath("noise.wav");
-    outputOf("sox", {"-n", "-r", "44100", "-b", "16", original, "synth", "4", "pinknoise", "pinknoise",
+    outputOf("sox", {"-R", "-n", "-r", "44100", "-b", "16", original, "synth", "4", "pinknoise", "pinknoise",
                      "gain", "-3"});
     const QStringList options[] = {{"-V0"},
                                    {"-V2"},
