@@ -60,11 +60,11 @@ TEST_F(InputsInServer, RecordEverySampleWhileTheMainThreadIsBusy) {
         std::this_thread::sleep_for(2s);
         puller.finish();
         EXPECT_GE(puller.length(), 96000);
-        if (source->lostFrames() > 0) // the machine was too busy
+        const auto begin = beginOfNoise(puller.channels[0], 0);
+        if (source->lostFrames() > 0 || begin < 0) // the machine was too busy to record it, or to play it
             continue;
         EXPECT_NE(puller.channels[0].back(), 0);
-        EXPECT_GE(beginOfNoise(puller.channels[0], 0), 0);
-        EXPECT_EQ(beginOfNoise(puller.channels[0], 0), beginOfNoise(puller.channels[1], 1));
+        EXPECT_EQ(begin, beginOfNoise(puller.channels[1], 1));
         return;
     }
     FAIL() << "frames are lost, or the machine is too busy";
