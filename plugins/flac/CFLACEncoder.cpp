@@ -167,7 +167,8 @@ Result<> CFLACEncoder::SaveBlock(const float *samples, int64_t frames) {
     _samples.resize(size_t(frames * _channels));
     const float scale = std::ldexp(1.0F, _bits - 1);
     std::transform(samples, samples + _samples.size(), _samples.begin(), [scale](float sample) {
-        return FLAC__int32(std::clamp(std::rint(sample * scale), -scale, scale - 1));
+        const float steps = std::clamp(sample * scale, -scale, scale - 1);
+        return FLAC__int32(steps + std::copysign(0.5F, steps));
     });
     return result(FLAC__stream_encoder_process_interleaved(_encoder, _samples.data(), unsigned(frames)));
 }

@@ -24,23 +24,27 @@ static QDir copies(int count, int seconds) {
 }
 
 static void benchBatch() {
-    QDir folder = copies(40, 240);
+    const QDir folder = copies(40, 240);
+    const QDir results(folder.path() + "-results");
     QMBatchProcessor processor;
     processor.actions = {std::make_shared<QMNormalizeAction>()};
     processor.format = QMSoundFormatManager::sharedInstance().formatForName("FLAC");
-    processor.location = folder.filePath("results");
+    if (!processor.format)
+        qFatal("There is no bundle for FLAC");
+    processor.location = results.path();
     const auto run = [&] {
-        QDir(processor.location).removeRecursively();
-        folder.mkdir("results");
+        QDir(results).removeRecursively();
+        results.mkpath(".");
         BatchReport report;
         runBatch(processor, {folder.path()}, report, *QMTaskController::taskWithName("Run"));
         if (!report.lines().empty())
             qFatal("%s", qPrintable(report.plainText()));
     };
-    compare("Normalize 40 files of four minutes and make them FLAC", run,
-            {{"sh",
-              {"-c", "cd '" + folder.path() +
-                         "' && ls *.wav | xargs -P 8 -I{} sox -V1 --norm=-0.1 {} -C 5 {}.flac"}}});
+    compare(
+        "Normalize 40 files of four minutes and make them FLAC", run,
+        {{"sh",
+          {"-c", "cd '" + folder.path() + "' && ls *.wav | xargs -P 8 -I{} sox -V1 --norm=-0.1 {} -C 5 '" +
+                     results.path() + "'/{}.flac"}}});
 }
 
 static void benchJoining() {
