@@ -3,7 +3,7 @@
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/CTempFile.h"
-#include "framework/model/QMDataFragment.h"
+#include "framework/model/PackedFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
@@ -46,6 +46,15 @@ QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, b
     if (sounds.size() == 1)
         return QString("[0:%1]%2").arg(sounds.front().index).arg(inPlace);
     return QString("%1%2amix=inputs=%3:normalize=0").arg(filter, mixed).arg(sounds.size());
+}
+
+/// Of each sample as ffmpeg is to deliver it: integers take less time and room. 4: floats.
+int bytesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &quality) {
+    const Media::Stream &sound = sounds.front();
+    const bool isMixed =
+        sounds.size() > 1 || sound.rate != quality.rate() || sound.channels != quality.channels();
+    const bool isInteger = sound.codec == "alac" || sound.codec.startsWith("pcm_s");
+    return isMixed || !isInteger || sound.bits < 8 || sound.bits > 24 ? 4 : sound.bits <= 16 ? 2 : 3;
 }
 
 /// As the container says it; -1: it doesn't.
@@ -187,12 +196,15 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
     arguments += {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture())};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
-    arguments += {"-ac", QString::number(quality.channels()), "-f", "f32le", "-"};
+    const int bytes = bytesOf(head.sounds, quality);
+    const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
+    arguments += {"-ac", QString::number(quality.channels()), "-f", samples, "-"};
     QString words;
-    Result<QMSoundData> sound = soundFromTool(*tool, arguments, quality, head.media.seconds, task, &words);
+    Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
+                                              head.media.seconds, task, &words);
     if (isAsf ? tellsOfDamage(words) : !words.isEmpty())
         notePartsMissing();
-    return sound;
+    return sound && bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }

@@ -101,9 +101,11 @@ TEST_F(QMAVFormatTest, LosslessCodecsKeepEverySample) {
                             QStringList{original, "synth", "1.3", "noise"});
         convert(original, {{key, qint64(codec)}, {"QMBitdepth", bits}});
         const QStringList floats = {"-f", "f32le", "-"};
-        EXPECT_EQ(outputOf("ffmpeg", QStringList{"-v", "error", "-i", saved} + floats),
-                  outputOf("ffmpeg", QStringList{"-v", "error", "-i", original} + floats));
-        ASSERT_TRUE(open(saved));
+        const QByteArray samples = outputOf("ffmpeg", QStringList{"-v", "error", "-i", saved} + floats);
+        EXPECT_EQ(samples, outputOf("ffmpeg", QStringList{"-v", "error", "-i", original} + floats));
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        EXPECT_EQ(floatsOf(*tracks->front()), samples);
         EXPECT_EQ(metadata["QMBitdepth"], bits);
         EXPECT_EQ(metadata[key], qint64(codec));
     }
