@@ -92,7 +92,7 @@ bool QMRecorderWindow::validate(platform::CommandItem &) {
 
 void QMRecorderWindow::addMarker() {
     const QMSoundRecorder &recorder = _document->recorder();
-    recorder.take()->markers.push_back(QMMarker::markerAt(recorder.currentLength()));
+    recorder.take()->addMarker(QMMarker::markerAt(recorder.currentLength()));
 }
 
 platform::CommandTarget *QMRecorderWindow::nextTarget() const { return _document.get(); }

@@ -256,7 +256,7 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
 auto QMSoundRecordController::recorded() -> std::shared_ptr<Recorded> {
     const Take &take = *_recorder->take();
     const auto places = this->places();
-    auto recorded = std::make_shared<Recorded>(take.data(), take.markers);
+    auto recorded = std::make_shared<Recorded>(take.data(), take.markers());
     if (_playAlong) {
         recorded->data = laidOut(take.data(), places, _offset);
         for (QMMarker &marker : recorded->markers)

@@ -208,7 +208,7 @@ void QMSoundRecorder::markTitle(const platform::Notice &notice) {
     const auto title = notice.details.value<QMRecorderSource::Title>();
     if (_state != Recording || title.text.isEmpty())
         return;
-    _take->markers.push_back({title.text, locationAt(title.begin).value_or(currentLength())});
+    _take->addMarker({title.text, locationAt(title.begin).value_or(currentLength())});
 }
 
 #include "moc_QMSoundRecorder.cpp"

@@ -309,7 +309,7 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
     if (error && !error->isCancelled())
         QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
                                       error->text, window());
-    const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers.empty() &&
+    const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers().empty() &&
                          _take->tracks().size() == 1;
     if (isWhole)
         setPath(dumper->paths().front());

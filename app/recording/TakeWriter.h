@@ -3,6 +3,7 @@
 #include "app/recording/Take.h"
 #include "platform/audio/FrameRing.h"
 
+#include <deque>
 #include <mutex>
 #include <thread>
 

@@ -119,7 +119,7 @@ TEST_F(IntoDocument, ANewTrackLiesOnWhatPlayedToTheFrame) {
     run(0.3);
     controller->togglePause();
     run(0.6);
-    recordControllerOf(*document).recorder()->take()->markers.push_back({"Here", 20000});
+    recordControllerOf(*document).recorder()->take()->addMarker({"Here", 20000});
     controller->stop();
     waitForEnd();
 
@@ -168,7 +168,7 @@ TEST_F(IntoDocument, ReplacesWhatIsSelected) {
     run(0.3);
     controller->togglePause();
     run(0.5);
-    controller->recorder()->take()->markers.push_back({"Here", 50});
+    controller->recorder()->take()->addMarker({"Here", 50});
     // Whoever edits and saves it meanwhile:
     EXPECT_TRUE(document->currentTrack()->clear({0, 1000}));
     document->undoManager()->breakGroup();

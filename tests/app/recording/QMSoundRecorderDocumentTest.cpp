@@ -311,8 +311,8 @@ TEST_F(RecorderDocument, TheMenuSetsMarkersWhileItRecords) {
     document->stopRecording();
     run(0.1);
     EXPECT_EQ(addMarker(), platform::CommandState::Disabled);
-    ASSERT_EQ(document->recorder().take()->markers.size(), 1);
-    EXPECT_NEAR(double(document->recorder().take()->markers[0].position), 48000, 5000);
+    ASSERT_EQ(document->recorder().take()->markers().size(), 1);
+    EXPECT_NEAR(double(document->recorder().take()->markers()[0].position), 48000, 5000);
 }
 
 TEST(QMSoundRecorderDocument, CountsDown) {

@@ -162,7 +162,7 @@ TEST_F(Recorder, TitlesOfAStreamBecomeMarkers) {
     platform::Notifications::post(QMRecorderSource::TitleChanged, recorder.source(),
                                   QVariant::fromValue(QMRecorderSource::Title{"Verse 2", devices.now()}));
     const auto take = stop();
-    ASSERT_EQ(take->markers.size(), 1);
-    EXPECT_EQ(take->markers[0].name, "Verse 2");
-    EXPECT_NEAR(double(take->markers[0].position), 48000, Turn);
+    ASSERT_EQ(take->markers().size(), 1);
+    EXPECT_EQ(take->markers()[0].name, "Verse 2");
+    EXPECT_NEAR(double(take->markers()[0].position), 48000, Turn);
 }
