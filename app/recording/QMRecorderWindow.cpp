@@ -205,9 +205,7 @@ void QMRecorderWindow::showFormat() {
     const auto format = _document->format();
     find<QPushButton>("formatSettings")->setEnabled(format && format->properties().hasSettings);
     find<QLabel>("firstTrackOnly")
-        ->setVisible(_document->file().value("writeRealTime").toBool() &&
-                     _document->quality().value("configuration").toInt() >=
-                         QMRecorderSource::StereoAndCentre);
+        ->setVisible(_document->file().value("writeRealTime").toBool() && !_document->liveFileHoldsTracks());
 }
 
 // --- Which pane may be shown
@@ -324,7 +322,7 @@ QString QMRecorderWindow::roomLeft() {
         return folder.error().text;
     std::map<QString, double> bytesPerSecond = {{platform::volumePath(*folder), take}};
     if (const QString file = _document->livePath(); !file.isEmpty())
-        bytesPerSecond[platform::volumePath(file)] += track;
+        bytesPerSecond[platform::volumePath(file)] += _document->liveFileHoldsTracks() ? take : track;
     double seconds = std::numeric_limits<double>::max();
     for (const auto &[volume, bytes] : bytesPerSecond) {
         const int64_t space = spaceOn(volume);

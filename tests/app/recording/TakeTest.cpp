@@ -1,9 +1,12 @@
 #include "app/recording/Take.h"
+#include "app/recording/QMSoundDumper.h"
 #include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/CTempFile.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Folders.h"
 #include "tests/support/CodecTest.h"
+#include "tests/support/ComesTrue.h"
 #include "tests/support/Killed.h"
 
 #include <QDir>
@@ -64,6 +67,11 @@ std::vector<int> channelsOf(const QMSoundFormat::Tracks &tracks) {
     return channels;
 }
 
+class TakeFiles : public CodecTest, public WithParamInterface<const char *> {
+protected:
+    TakeFiles() : CodecTest(GetParam()) {}
+};
+
 } // namespace
 
 TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
@@ -99,3 +107,26 @@ TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
     EXPECT_GT(likeness(*tracks), 0.999);
     EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers(), markers);
 }
+
+TEST_P(TakeFiles, KeepTheTracksOfSurroundSoundApart) {
+    const auto take = std::make_shared<Take>(QMSoundQuality(Second, 2, 2), QMRecorderSource::Surround);
+    EXPECT_EQ(take->tracks()[2]->type(), 6);
+    QMSoundDumper dumper(take, {.path = saved, .format = format});
+    bool hasEnded = false;
+    QObject::connect(&dumper, &QMSoundDumper::ended, [&] { hasEnded = true; });
+    append(*take, QMRecorderSource::Surround, 2 * Second);
+    take->finish();
+    EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
+    EXPECT_TRUE(dumper.isWhole());
+
+    for (const char *way : {"while it was recorded", "afterwards"}) {
+        const auto tracks = open(saved);
+        ASSERT_TRUE(tracks) << way;
+        EXPECT_THAT(channelsOf(*tracks), ElementsAre(2, 2, 1, 1)) << way;
+        EXPECT_GT(likeness(*tracks), 0.95) << way;
+        ASSERT_TRUE(save(take->tracks()));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Formats, TakeFiles, Values("wav", "aiff", "flac", "ogg", "opus"),
+                         [](const auto &info) { return std::string(info.param); });
