@@ -283,14 +283,17 @@ void QMRecorderWindow::showState() {
     find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
     find<InputLevels>("levels")->setSource(recorder.source());
     find<QCheckBox>("playThrough")->setEnabled(recorder.source() && recorder.source()->canPlayThrough());
-    _notification->setMessage(_document->waitingFor());
-    _notification->setVisible(!_document->waitingFor().isEmpty());
     tellState();
 }
 
 void QMRecorderWindow::tellState() {
+    const QMSoundRecorder &recorder = _document->recorder();
+    const bool isStuck = recorder.isRecording() && recorder.isStuck();
+    const QString notice = isStuck ? tr("Nothing comes from the input") : _document->waitingFor();
+    _notification->setMessage(notice);
+    _notification->setVisible(!notice.isEmpty());
     find<QLabel>("state")->setText(stateText());
-    const auto &source = _document->recorder().source();
+    const auto &source = recorder.source();
     find<QLabel>("hardwareQuality")->setText(source ? source->hardwareQuality() : QString());
 }
 

@@ -190,6 +190,8 @@ double QMSoundRecorder::lostSeconds() const {
                          : 0;
 }
 
+bool QMSoundRecorder::isStuck() const { return _writer && !_writer->isFed() && _source->problem(); }
+
 QString QMSoundRecorder::trouble() const {
     if (const auto problem = _source ? _source->problem() : std::nullopt)
         return problem->text;

@@ -1,3 +1,4 @@
+#include "app/recording/LengthLabel.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -138,6 +139,28 @@ TEST_F(Recorder, GoesOnWithADeviceThatWasGone) {
     run(1);
     EXPECT_NEAR(double(record(1)->length()), 48000, Turn);
     EXPECT_EQ(take->length(), length);
+}
+
+TEST_F(Recorder, DoesNotLookAsIfItRecordedWithoutAnInput) {
+    const platform::AudioDevice microphone = devices.list().front();
+    devices.unplug(microphone.id);
+    EXPECT_FALSE(recorder.startRunning());
+    LengthLabel figures;
+    figures.follow(&recorder);
+    figures.resize(figures.sizeHint());
+    const auto areRed = [&] {
+        const QColor colour =
+            figures.grab().toImage().scaled(1, 1, {}, Qt::SmoothTransformation).pixelColor(0, 0);
+        return colour.red() > colour.blue() + 10;
+    };
+    recorder.startRecording();
+    run(0.5);
+    EXPECT_TRUE(comesTrue([&] { return !areRed(); }));
+    EXPECT_NE(recorder.trouble(), "");
+    devices.plugIn(microphone);
+    run(1);
+    EXPECT_TRUE(comesTrue([&] { return areRed(); }));
+    EXPECT_NEAR(double(stop()->length()), 48000, 2 * Turn);
 }
 
 TEST_F(Recorder, NothingCanBeChangedWhileItRecords) {
