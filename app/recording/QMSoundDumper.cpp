@@ -125,10 +125,10 @@ Result<> QMSoundDumper::beginFile(const QString &path) {
     if (Result<> begun = _writer->startWriteFile(path, metadata); !begun)
         return begun;
     _paths += path;
-    _isThere = false;
     const int64_t frameBytes = _quality.sample();
     int64_t blockBytes = MostFrames * frameBytes;
     Result<> begun = _writer->startWriteData(0, _quality, blockBytes);
+    _isThere = FileState::of(path).exists();
     _blockFrames = std::max<int64_t>(blockBytes / frameBytes, 1);
     const int bits = _writer->ditheringLevel();
     if (begun && !_quantisation && _quality.bytes() == sizeof(float) && bits >= 4 && bits < 24)
