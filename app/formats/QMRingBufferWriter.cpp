@@ -67,8 +67,13 @@ Result<std::shared_ptr<QMAudioSource>> QMRingBufferWriter::sourceForTracks(const
     if (tracks.empty() || (tracks.size() == 1 && tracks.front()->offset() == 0))
         return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
     const SpeakerOrder speakers = speakersForTracks(tracks);
-    _speakers = speakers.mask;
+    setSpeakers(speakers.mask, int(speakers.order.size()));
     return sourceOfChannels(tracks, speakers.order);
+}
+
+bool QMRingBufferWriter::setSpeakers(uint32_t mask, int) {
+    _speakers = mask;
+    return true;
 }
 
 Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &format,

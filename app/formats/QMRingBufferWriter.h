@@ -23,6 +23,7 @@ public:
     QMRingBufferWriter();
     ~QMRingBufferWriter() override;
 
+    bool setSpeakers(uint32_t mask, int) override;
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> flush() override;
     platform::Result<> endWrite() override;

@@ -17,7 +17,6 @@ public:
     std::optional<platform::Error> problem() const override;
 
     bool canPlayThrough() const override { return false; }
-    platform::Result<> setPlayThrough(bool) override { return {}; }
 
 protected:
     platform::Result<> startPushing() override;

@@ -1,7 +1,7 @@
 #include "app/radio/QMInternetStreamSource.h"
 
 #include "app/radio/QMInternetStreamer.h"
-#include "framework/inputs/InputMonitor.h"
+#include "platform/events/Notifications.h"
 #include "platform/events/Threads.h"
 
 using namespace std::chrono_literals;
@@ -20,10 +20,10 @@ static constexpr double NeededFirst = 1, NeededLater = 4; ///< seconds, before i
 static constexpr double LeastWaiting = 1, MostWaiting = 10, Change = 0.001;
 
 QMInternetStreamSource::QMInternetStreamSource() :
+    QMBufferedRecorderSource(Reserve),
     _streamer(QMInternetStreamer::streamerForURL({})),
-    _channels(channelsOf(configuration())),
     _buffer(std::make_unique<StreamBuffer>()),
-    _block(platform::StreamDescription::native(0, channelsOf(Surround)), TurnFrames) {}
+    _block(platform::StreamDescription::native(0, 2), TurnFrames) {}
 
 QMInternetStreamSource::~QMInternetStreamSource() { leave(); }
 
@@ -38,24 +38,12 @@ void QMInternetStreamSource::setDevice(const QMDeviceDescription &description) {
     tell();
 }
 
-void QMInternetStreamSource::setConfiguration(int configuration) {
-    QMBufferedRecorderSource::setConfiguration(configuration);
-    _channels = channelsOf(this->configuration());
-    if (_monitor)
-        (void)openMonitor();
-}
-
 Result<> QMInternetStreamSource::startPushing() {
     join();
-    if (_playsThrough)
-        (void)openMonitor(); // without it one still records
     return {};
 }
 
-void QMInternetStreamSource::stopPushing() {
-    leave();
-    setMonitor(nullptr);
-}
+void QMInternetStreamSource::stopPushing() { leave(); }
 
 void QMInternetStreamSource::join() {
     _buffer = std::make_unique<StreamBuffer>();
@@ -88,33 +76,6 @@ std::optional<Error> QMInternetStreamSource::problem() const {
 QString QMInternetStreamSource::hardwareQuality() const {
     const QString format = _streamer->format();
     return format.isEmpty() ? tr("unknown") : QString("%1 (%2)").arg(format, _streamer->bitrate());
-}
-
-Result<> QMInternetStreamSource::setPlayThrough(bool play) {
-    _playsThrough = play;
-    if (play && runningState() && !_monitor)
-        return openMonitor();
-    if (!play)
-        setMonitor(nullptr);
-    return {};
-}
-
-Result<> QMInternetStreamSource::openMonitor() {
-    setMonitor(std::make_unique<InputMonitor>(configuration(), Reserve));
-    _monitor->setVolume(_playThroughVolume);
-    return _monitor->open();
-}
-
-void QMInternetStreamSource::setMonitor(std::unique_ptr<InputMonitor> monitor) {
-    _monitor = std::move(monitor);
-    const std::lock_guard lock(_mutex);
-    _feed = _monitor ? _monitor->feed() : nullptr;
-}
-
-void QMInternetStreamSource::setPlayThroughVolume(float volume) {
-    _playThroughVolume = volume;
-    if (_monitor)
-        _monitor->setVolume(volume);
 }
 
 void QMInternetStreamSource::tell() {
@@ -188,23 +149,11 @@ void QMInternetStreamSource::setHeard(bool isHeard) {
 }
 
 void QMInternetStreamSource::hear(const StreamBuffer::Turn &turn, AudioTime begin) {
-    const AudioBuffers &block = _block.buffers();
-    const int channels = _channels;
-    if (channels == 1) {
-        float *left = block.samples<float>(0);
-        const float *right = block.samples<const float>(1);
-        for (int64_t i = 0; i < turn.frames; i++)
-            left[i] = (left[i] + right[i]) / 2;
-    }
-    const platform::AudioTurn next = {
-        .frames = turn.frames, .position = _position, .rate = turn.rate, .captured = begin};
-    QMBufferedRecorderSource::pushData(block.part(0, channels), next);
+    pushSides(_block.buffers(),
+              {.frames = turn.frames, .position = _position, .rate = turn.rate, .captured = begin});
     _position += turn.frames;
     if (turn.title && *turn.title != _title)
         tellTitle(*turn.title, begin); // now that frameAt() knows the turn
-    const std::lock_guard lock(_mutex);
-    if (_feed && _feed->ring.channels() == channels)
-        _feed->push(block.part(0, channels), next);
 }
 
 void QMInternetStreamSource::tellTitle(const QString &title, AudioTime begin) {

@@ -7,8 +7,6 @@
 #include <QCoreApplication>
 #include <thread>
 
-class InputMonitor;
-class MonitorFeed;
 class QMInternetStreamer;
 
 /// A radio station. It is heard and recorded as time passes, a little after it came, so that a connection may
@@ -24,13 +22,9 @@ public:
 
     /// Its "url" is the station's.
     void setDevice(const QMDeviceDescription &description) override;
-    void setConfiguration(int configuration) override;
     std::optional<platform::Error> problem() const override;
 
     bool canPlayThrough() const override { return true; }
-    platform::Result<> setPlayThrough(bool play) override;
-    bool playThrough() const override { return _playsThrough; }
-    void setPlayThroughVolume(float volume) override;
 
     QString hardwareQuality() const override; ///< "Mp3 (128k)"
     const std::shared_ptr<QMInternetStreamer> &streamer() const { return _streamer; }
@@ -48,8 +42,6 @@ private:
 
     void join();
     void leave();
-    platform::Result<> openMonitor();
-    void setMonitor(std::unique_ptr<InputMonitor> monitor);
 
     void setProblem(const std::optional<platform::Error> &problem);
     void tell();
@@ -62,19 +54,14 @@ private:
     void tellTitle(const QString &title, platform::AudioTime begin);
 
     std::shared_ptr<QMInternetStreamer> _streamer;
-    std::atomic<int> _channels; ///< of the configuration
-    bool _playsThrough = false;
-    float _playThroughVolume = 1;
-    std::unique_ptr<InputMonitor> _monitor; ///< null: nobody hears it
 
     std::unique_ptr<StreamBuffer> _buffer;
     bool _hasBegun = false; ///< the station's thread's: there was sound
     std::atomic<bool> _isHeard = false;
-    mutable std::mutex _mutex; ///< guards these two
+    mutable std::mutex _mutex; ///< guards the problem
     std::optional<platform::Error> _problem;
-    std::shared_ptr<MonitorFeed> _feed;
 
-    const platform::AudioBlock _block; ///< a turn: both sides first, and what further speakers hear
+    const platform::AudioBlock _block; ///< a turn
     int64_t _position = 0;
     QString _title;
     std::jthread _playing; ///< runs while it listens

@@ -34,7 +34,7 @@ int64_t GrowingWaveform::firstColumn() const { return std::max<int64_t>(columns(
 
 void GrowingWaveform::grow() {
     const Take *take = _recorder ? _recorder->take().get() : nullptr;
-    const Drawn now = {take, columns(), take ? take->markers.size() : 0};
+    const Drawn now = {take, columns(), take ? take->markers().size() : 0};
     if (now != std::exchange(_drawn, now))
         update();
 }
@@ -66,7 +66,7 @@ void GrowingWaveform::paintMarkers(QPainter &painter) const {
     const QFontMetrics metrics = painter.fontMetrics();
     int free = std::numeric_limits<int>::min();
     bool isRaised = false;
-    for (const QMMarker &marker : _recorder->take()->markers) {
+    for (const QMMarker &marker : _recorder->take()->markers()) {
         const auto x = int(marker.position / Step - firstColumn());
         if (x < -width())
             continue;

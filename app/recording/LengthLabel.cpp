@@ -41,9 +41,10 @@ void LengthLabel::showLength() {
     const double tempo = platform::UserDefaults::standard().number("QMDefaultRythm");
     const double rate = _recorder->take() ? _recorder->take()->quality().rate() : 44100;
     const QString text = QMSoundUnitManager::stringForLength(_recorder->currentLength(), rate, tempo);
-    if (text == _text)
+    if (text == _text && colour() == _colour)
         return;
     _text = text;
+    _colour = colour();
     setAccessibleName(text);
     update();
 }
@@ -53,7 +54,7 @@ QSize LengthLabel::sizeHint() const {
 }
 
 QColor LengthLabel::colour() const {
-    if (!_recorder || !_recorder->isRecording())
+    if (!_recorder || !_recorder->isRecording() || _recorder->isStuck())
         return palette().color(QPalette::Disabled, QPalette::WindowText);
     if (_recorder->isPaused())
         return palette().color(QPalette::WindowText);

@@ -7,7 +7,7 @@
 class QMSoundRecorder;
 
 /// How much a recorder has recorded, in large figures that tell from afar what it does: red while it records,
-/// in the text's colour while it is paused, else grey.
+/// in the text's colour while it is paused, else grey, also while nothing comes to be recorded.
 class LengthLabel : public QWidget {
 public:
     explicit LengthLabel(QWidget *parent = nullptr);
@@ -27,5 +27,6 @@ private:
 
     QPointer<QMSoundRecorder> _recorder;
     QString _text;
+    QColor _colour;
     QTimer _timer;
 };

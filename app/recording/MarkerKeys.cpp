@@ -8,11 +8,9 @@
 
 static void edit(const std::shared_ptr<Take> &take, const QMMarker &marker, QWidget *window) {
     const auto replace = [take](const QMMarker &old, const std::optional<QMMarker> &by) {
-        std::erase(take->markers, old);
-        if (!by)
-            return;
-        take->markers.push_back(*by);
-        by->save();
+        take->replaceMarker(old, by);
+        if (by)
+            by->save();
     };
     QMEditMarkerController::editMarker(marker, window, replace, true);
 }
@@ -32,7 +30,7 @@ void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder) {
             QMMarker marker = QMMarker::markerAt(recorder.currentLength());
             if (hasTime)
                 marker.name = QTime::currentTime().toString("HH:mm:ss");
-            recorder.take()->markers.push_back(marker);
+            recorder.take()->addMarker(marker);
             if (isEdited)
                 edit(recorder.take(), marker, window);
         };

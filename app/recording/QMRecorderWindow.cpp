@@ -92,7 +92,7 @@ bool QMRecorderWindow::validate(platform::CommandItem &) {
 
 void QMRecorderWindow::addMarker() {
     const QMSoundRecorder &recorder = _document->recorder();
-    recorder.take()->markers.push_back(QMMarker::markerAt(recorder.currentLength()));
+    recorder.take()->addMarker(QMMarker::markerAt(recorder.currentLength()));
 }
 
 platform::CommandTarget *QMRecorderWindow::nextTarget() const { return _document.get(); }
@@ -205,9 +205,7 @@ void QMRecorderWindow::showFormat() {
     const auto format = _document->format();
     find<QPushButton>("formatSettings")->setEnabled(format && format->properties().hasSettings);
     find<QLabel>("firstTrackOnly")
-        ->setVisible(_document->file().value("writeRealTime").toBool() &&
-                     _document->quality().value("configuration").toInt() >=
-                         QMRecorderSource::StereoAndCentre);
+        ->setVisible(_document->file().value("writeRealTime").toBool() && !_document->liveFileHoldsTracks());
 }
 
 // --- Which pane may be shown
@@ -285,14 +283,17 @@ void QMRecorderWindow::showState() {
     find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
     find<InputLevels>("levels")->setSource(recorder.source());
     find<QCheckBox>("playThrough")->setEnabled(recorder.source() && recorder.source()->canPlayThrough());
-    _notification->setMessage(_document->waitingFor());
-    _notification->setVisible(!_document->waitingFor().isEmpty());
     tellState();
 }
 
 void QMRecorderWindow::tellState() {
+    const QMSoundRecorder &recorder = _document->recorder();
+    const bool isStuck = recorder.isRecording() && recorder.isStuck();
+    const QString notice = isStuck ? tr("Nothing comes from the input") : _document->waitingFor();
+    _notification->setMessage(notice);
+    _notification->setVisible(!notice.isEmpty());
     find<QLabel>("state")->setText(stateText());
-    const auto &source = _document->recorder().source();
+    const auto &source = recorder.source();
     find<QLabel>("hardwareQuality")->setText(source ? source->hardwareQuality() : QString());
 }
 
@@ -324,7 +325,7 @@ QString QMRecorderWindow::roomLeft() {
         return folder.error().text;
     std::map<QString, double> bytesPerSecond = {{platform::volumePath(*folder), take}};
     if (const QString file = _document->livePath(); !file.isEmpty())
-        bytesPerSecond[platform::volumePath(file)] += track;
+        bytesPerSecond[platform::volumePath(file)] += _document->liveFileHoldsTracks() ? take : track;
     double seconds = std::numeric_limits<double>::max();
     for (const auto &[volume, bytes] : bytesPerSecond) {
         const int64_t space = spaceOn(volume);

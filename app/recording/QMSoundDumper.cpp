@@ -23,6 +23,12 @@ static constexpr int64_t MostFrames = 1 << 16; ///< in a block
 QMSoundDumper::QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file) :
     _take(take), _file(file), _thread([this] { run(); }) {}
 
+bool QMSoundDumper::holdsTracks(const QMSoundFormat &format, int configuration) {
+    const int channels = QMRecorderSource::channelsOf(configuration);
+    return QMRecorderSource::tracksOf(configuration).size() == 1 ||
+           format.writer()->setSpeakers(usualSpeakers(channels), channels);
+}
+
 QMSoundDumper::~QMSoundDumper() {
     _isGivenUp = true;
     _thread.join();
@@ -44,7 +50,7 @@ void QMSoundDumper::run() {
     platform::inMainAsync([self = QPointer(this), written] {
         if (!self)
             return;
-        self->_isWhole = bool(written);
+        self->_isWhole = written && (self->_hasTracks || !self->_take->speakers());
         Q_EMIT self->ended(written ? std::nullopt : std::optional(written.error()));
     });
 }
@@ -55,7 +61,7 @@ Result<> QMSoundDumper::write() {
     Result<> result = beginFile(FileState::of(_file.path).exists() ? nextPath() : _file.path);
     while (result && !_isGivenUp) {
         const bool isLast = _take->isFinished(); // and no longer grows
-        result = writeUpTo(_take->data());
+        result = writeUpTo(sound());
         if (!result || isLast)
             break;
         result = flush();
@@ -64,11 +70,13 @@ Result<> QMSoundDumper::write() {
     return result ? endFile() : result;
 }
 
+/// What there is by now of all that the file can hold.
+QMSoundData QMSoundDumper::sound() const { return _hasTracks ? _take->allChannels() : _take->data(); }
+
 Result<> QMSoundDumper::writeUpTo(const QMSoundData &data) {
-    const QMSoundQuality &quality = data.quality();
     while (_position < data.length() && !_isGivenUp) {
         const int64_t frames = std::min(_blockFrames, data.length() - _position);
-        _samples.resize(size_t(frames * quality.sample()));
+        _samples.resize(size_t(frames * _quality.sample()));
         data.read(_samples.data(), _position, frames);
         if (Result<> written = writeBlock(frames); !written)
             return written;
@@ -83,8 +91,8 @@ Result<> QMSoundDumper::writeBlock(int64_t frames) {
     auto *floats = reinterpret_cast<float *>(_samples.data());
     if (_quantisation)
         _quantisation->apply(floats, frames);
-    if (_take->quality().bytes() == sizeof(float))
-        _writer->limit(floats, frames * _take->quality().channels());
+    if (_quality.bytes() == sizeof(float))
+        _writer->limit(floats, frames * _quality.channels());
     Result<> written = _writer->writeBlock(_samples.data(), int64_t(_samples.size()));
     if (written || written.error().code != EFBIG)
         return written;
@@ -111,18 +119,21 @@ Result<> QMSoundDumper::beginFile(const QString &path) {
     if (!metadata.contains("QMBitdepth"))
         metadata["QMBitdepth"] = _take->quality().bytes() * 8;
     _writer = _file.format->writer();
+    const int channels = _take->allChannels().quality().channels();
+    _hasTracks = _take->speakers() && _writer->setSpeakers(_take->speakers(), channels);
+    _quality = sound().quality();
     if (Result<> begun = _writer->startWriteFile(path, metadata); !begun)
         return begun;
     _paths += path;
-    _isThere = false;
-    const int64_t frameBytes = _take->quality().sample();
+    const int64_t frameBytes = _quality.sample();
     int64_t blockBytes = MostFrames * frameBytes;
-    Result<> begun = _writer->startWriteData(0, _take->quality(), blockBytes);
+    Result<> begun = _writer->startWriteData(0, _quality, blockBytes);
+    _isThere = FileState::of(path).exists();
     _blockFrames = std::max<int64_t>(blockBytes / frameBytes, 1);
     const int bits = _writer->ditheringLevel();
-    if (begun && !_quantisation && _take->quality().bytes() == sizeof(float) && bits >= 4 && bits < 24)
+    if (begun && !_quantisation && _quality.bytes() == sizeof(float) && bits >= 4 && bits < 24)
         _quantisation.emplace(Quantisation::Settings{.depth = bits, .dither = true, .nilpotent = true},
-                              _take->quality().channels());
+                              _quality.channels());
     return begun;
 }
 

@@ -29,7 +29,10 @@ public:
     QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file);
     ~QMSoundDumper() override; ///< leaves out what isn't in the file yet
 
-    /// All went well: the files hold the first track from its beginning to its end. After ended().
+    /// Whether such files have places for all tracks of a configuration. Else they hold the first one.
+    static bool holdsTracks(const QMSoundFormat &format, int configuration);
+
+    /// All went well: the files hold the take from its beginning to its end, with all tracks. After ended().
     bool isWhole() const { return _isWhole; }
     const QStringList &paths() const { return _paths; }
 
@@ -41,6 +44,7 @@ Q_SIGNALS:
 private:
     void run();
     platform::Result<> write();
+    QMSoundData sound() const;
     platform::Result<> writeUpTo(const QMSoundData &data);
     platform::Result<> writeBlock(int64_t frames);
     QString nextPath() const;
@@ -57,6 +61,8 @@ private:
 
     // The thread's own, until it has ended.
     std::unique_ptr<QMSoundFormatWriter> _writer;
+    bool _hasTracks = false;                   ///< several, side by side
+    QMSoundQuality _quality;                   ///< of the frames that it gets
     std::optional<Quantisation> _quantisation; ///< for formats that want fewer bits than floats have
     std::vector<std::byte> _samples;           ///< of a block
     int64_t _blockFrames = 0;                  ///< that the writer takes at once

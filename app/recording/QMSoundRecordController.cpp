@@ -13,6 +13,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QScopeGuard>
+#include <algorithm>
 
 using namespace std::chrono_literals;
 using platform::Result;
@@ -25,11 +26,13 @@ enum RecordType { IntoTrack = 1, IntoNewTrack, IntoNewFile }; ///< as the user d
 /// What was recorded, on its way into the document.
 struct QMSoundRecordController::Recorded {
     QMSoundData data;
-    QMMarkerList::Markers markers; ///< counted from its first frame
+    QMMarkerList::Markers markers;           ///< counted from its first frame
+    std::vector<TakePlaces::Stretch> places; ///< for a new track
     std::vector<Document::Answer> whenDone = {};
     bool isPlaced = false;
 
-    Recorded(const QMSoundData &data, const QMMarkerList::Markers &markers) : data(data), markers(markers) {}
+    Recorded(const Take &take, const std::vector<TakePlaces::Stretch> &places) :
+        data(take.data()), markers(take.markers()), places(places) {}
     ~Recorded() {
         platform::inMainAfter(0, [data = data, markers = markers, whenDone = whenDone, isPlaced = isPlaced] {
             if (!isPlaced && data.length() > 0)
@@ -254,14 +257,7 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
 // --- Into the document
 
 auto QMSoundRecordController::recorded() -> std::shared_ptr<Recorded> {
-    const Take &take = *_recorder->take();
-    const auto places = this->places();
-    auto recorded = std::make_shared<Recorded>(take.data(), take.markers);
-    if (_playAlong) {
-        recorded->data = laidOut(take.data(), places, _offset);
-        for (QMMarker &marker : recorded->markers)
-            marker.position = placeOf(marker.position, places) - _offset;
-    }
+    auto recorded = std::make_shared<Recorded>(*_recorder->take(), places());
     recorded->whenDone = std::exchange(_whenFinished, {});
     _recorded = recorded;
     return recorded;
@@ -289,17 +285,13 @@ void QMSoundRecordController::keep() {
     _document.editAtOnce(_track, tr("Copy Recording"), edit);
 }
 
-void QMSoundRecordController::addMarkers(QMMarkerList::Markers markers, int64_t begin) {
-    for (QMMarker &marker : markers)
-        marker.position += begin;
-    _document.markers()->addMarkers(markers);
-}
-
 /// It is what is selected in the track.
-void QMSoundRecordController::showRecorded(const QMTrack &track, const QMMarkerList::Markers &markers,
+void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::Markers markers,
                                            bool wasEmpty) {
     const QMSoundSelection range = track.sound()->safeSelection();
-    addMarkers(markers, range.start());
+    for (QMMarker &marker : markers)
+        marker.position += range.start();
+    _document.markers()->addMarkers(markers);
     if (wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording"))
         Q_EMIT _document.pasted();
     if (!UserDefaults::standard().boolean("QMSelectAfterRecording"))
@@ -307,23 +299,38 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, const QMMarkerL
 }
 
 void QMSoundRecordController::addTrack(const std::shared_ptr<Recorded> &recorded) {
-    const auto add = [this, recorded, offset = _offset] {
-        const auto blank =
-            _document.tracks().size() == 1 && _document.length() == 0 ? _document.tracks().front() : nullptr;
-        const auto track = QMTrack::trackForSound(QMSound::soundWithData(recorded->data));
-        track->setOffset(offset);
-        _document.addTrack(track);
-        if (blank)
-            _document.removeTrack(blank);
-        addMarkers(recorded->markers, offset);
-        _document.undoManager()->setName(tr("Record sound"));
-        _document.playback().controller().setPlayerPos(offset + recorded->data.length());
+    const auto edit = [=, this, offset = _offset](const auto &, const QMSoundSelection &,
+                                                  QMProcessing &task) -> Result<> {
+        const QMSoundData sound = laidOut(recorded->data, recorded->places, offset, &task);
+        if (task.cancelled())
+            return platform::Error::cancelled();
+        if (sound.length() > 0)
+            platform::inMain([&] { putTrack(sound, offset, *recorded); });
         recorded->isPlaced = true;
+        return {};
     };
-    const auto edit = [add](const auto &, const QMSoundSelection &, QMProcessing &) {
-        platform::inMain(add);
-    };
-    _document.editAtOnce(_track, tr("Copy Recording"), edit);
+    const bool isQuick =
+        std::ranges::all_of(recorded->places, [](const auto &place) { return place.drift == 0; });
+    if (isQuick)
+        _document.editAtOnce(_track, tr("Copy Recording"), edit);
+    else
+        _document.editInBackground(_track, tr("Copy Recording"), edit);
+}
+
+void QMSoundRecordController::putTrack(const QMSoundData &sound, int64_t offset, const Recorded &recorded) {
+    const auto blank =
+        _document.tracks().size() == 1 && _document.length() == 0 ? _document.tracks().front() : nullptr;
+    const auto track = QMTrack::trackForSound(QMSound::soundWithData(sound));
+    track->setOffset(offset);
+    _document.addTrack(track);
+    if (blank)
+        _document.removeTrack(blank);
+    QMMarkerList::Markers markers = recorded.markers;
+    for (QMMarker &marker : markers)
+        marker.position = placeOf(marker.position, recorded.places);
+    _document.markers()->addMarkers(markers);
+    _document.undoManager()->setName(tr("Record sound"));
+    _document.playback().controller().setPlayerPos(offset + sound.length());
 }
 
 #include "moc_QMSoundRecordController.cpp"

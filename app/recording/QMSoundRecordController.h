@@ -56,8 +56,8 @@ private:
     std::shared_ptr<Recorded> recorded();
     void keep();
     void addTrack(const std::shared_ptr<Recorded> &recorded);
-    void addMarkers(QMMarkerList::Markers markers, int64_t begin);
-    void showRecorded(const QMTrack &track, const QMMarkerList::Markers &markers, bool wasEmpty);
+    void putTrack(const QMSoundData &sound, int64_t offset, const Recorded &recorded);
+    void showRecorded(const QMTrack &track, QMMarkerList::Markers markers, bool wasEmpty);
 
     std::unique_ptr<QMSoundRecorder> _recorder;
     std::unique_ptr<PlayAlong> _playAlong; ///< null: nothing plays

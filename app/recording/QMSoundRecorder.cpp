@@ -190,6 +190,8 @@ double QMSoundRecorder::lostSeconds() const {
                          : 0;
 }
 
+bool QMSoundRecorder::isStuck() const { return _writer && !_writer->isFed() && _source->problem(); }
+
 QString QMSoundRecorder::trouble() const {
     if (const auto problem = _source ? _source->problem() : std::nullopt)
         return problem->text;
@@ -208,7 +210,7 @@ void QMSoundRecorder::markTitle(const platform::Notice &notice) {
     const auto title = notice.details.value<QMRecorderSource::Title>();
     if (_state != Recording || title.text.isEmpty())
         return;
-    _take->markers.push_back({title.text, locationAt(title.begin).value_or(currentLength())});
+    _take->addMarker({title.text, locationAt(title.begin).value_or(currentLength())});
 }
 
 #include "moc_QMSoundRecorder.cpp"

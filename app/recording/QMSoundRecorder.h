@@ -62,6 +62,8 @@ public:
     bool isRecording() const { return _state >= Recording; }
     bool isPaused() const { return _isPaused; }
     bool isWaiting() const { return _state == Waiting; } ///< for sound
+    /// Nothing comes to be recorded, and trouble() says why.
+    bool isStuck() const;
     /// The one that is being recorded, or was last. Null: there is none yet.
     const std::shared_ptr<Take> &take() const { return _take; }
 

@@ -127,6 +127,10 @@ QVariantMap QMSoundRecorderDocument::metadataFor(const QMSoundQuality &quality) 
     return metadata;
 }
 
+bool QMSoundRecorderDocument::liveFileHoldsTracks() const {
+    return !format() || QMSoundDumper::holdsTracks(*format(), _recorder.configuration());
+}
+
 /// What has been recorded stays as it was set then.
 QVariantMap QMSoundRecorderDocument::metadata() const { return metadataFor(_take->quality()); }
 
@@ -309,8 +313,7 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
     if (error && !error->isCancelled())
         QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
                                       error->text, window());
-    const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers.empty() &&
-                         _take->tracks().size() == 1;
+    const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers().empty();
     if (isWhole)
         setPath(dumper->paths().front());
     if (_take->isFinished())

@@ -30,6 +30,7 @@ public:
     void askForFormatSettings();
     /// What is written while it is recorded. Empty: nothing, or the user has to say where.
     QString livePath() const;
+    bool liveFileHoldsTracks() const; ///< No: only the first one
 
     /// As the timer says. While it waits for that, this gives up waiting. Asks first if there is something to
     /// lose.

@@ -51,11 +51,14 @@ QMTimerController::~QMTimerController() {
     UserDefaults::standard().setValue("QMStopTimer2", stop.values());
 }
 
+double QMTimerController::secondsOf(const QVariant &count, const QVariant &unit) {
+    return count.toDouble() * (unit.toInt() == 2 ? 3600 : unit.toInt() == 1 ? 60 : 1);
+}
+
 PlannedMoment QMTimerController::momentOf(const Settings &settings) {
-    if (typeOf(settings) == AtDate)
-        return PlannedMoment::at(settings.value("date").toDateTime());
-    const int unit = settings.value("unit").toInt();
-    return PlannedMoment::after(settings.value("after").toDouble() * (unit == 2 ? 3600 : unit == 1 ? 60 : 1));
+    return typeOf(settings) == AtDate
+               ? PlannedMoment::at(settings.value("date").toDateTime())
+               : PlannedMoment::after(secondsOf(settings.value("after"), settings.value("unit")));
 }
 
 float QMTimerController::peakOf(const Settings &settings) {

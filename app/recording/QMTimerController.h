@@ -30,6 +30,8 @@ public:
     platform::DictionarySettings start, stop;
 
     static Type typeOf(const platform::Settings &settings) { return Type(settings.value("type").toInt()); }
+    /// So many seconds (0), minutes (1) or hours (2), as settings hold them.
+    static double secondsOf(const QVariant &count, const QVariant &unit);
     /// For both types that have one.
     static PlannedMoment momentOf(const platform::Settings &settings);
     /// "threshold" as a sample.

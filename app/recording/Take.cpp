@@ -1,6 +1,6 @@
 #include "app/recording/Take.h"
 
-#include "framework/formats/Speakers.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMTrack.h"
 #include "platform/audio/SampleConversion.h"
 
@@ -9,30 +9,54 @@
 using platform::AudioBuffers;
 using platform::Result;
 
-Take::Take(const QMSoundQuality &quality, int configuration) : _configuration(configuration) {
-    for (const QMRecorderSource::Track &track : QMRecorderSource::tracksOf(configuration))
-        _sounds.emplace_back(QMSoundQuality(quality.rate(), quality.bytes(), track.channels));
+/// The usual ones, whose tracks come in the same order as those of each configuration.
+static uint32_t speakersOf(int configuration) {
+    const bool hasTracks = QMRecorderSource::tracksOf(configuration).size() > 1;
+    return hasTracks ? usualSpeakers(QMRecorderSource::channelsOf(configuration)) : 0;
 }
 
+static std::vector<TrackChannels> layoutOf(int configuration) {
+    std::vector<TrackChannels> layout =
+        tracksForSpeakers(speakersOf(configuration), QMRecorderSource::channelsOf(configuration));
+    for (size_t i = 0; i < layout.size(); i++)
+        layout[i].type = QMRecorderSource::tracksOf(configuration)[i].type;
+    return layout;
+}
+
+static QMRecordedData::Tracks tracksIn(const std::vector<TrackChannels> &layout, uint32_t speakers) {
+    QMRecordedData::Tracks tracks = {speakers, {}};
+    for (const TrackChannels &track : layout)
+        tracks.channels.push_back(track.channels);
+    return tracks;
+}
+
+Take::Take(const QMSoundQuality &quality, int configuration) :
+    _speakers(speakersOf(configuration)),
+    _layout(layoutOf(configuration)),
+    _sound({quality.rate(), quality.bytes(), QMRecorderSource::channelsOf(configuration)},
+           QMRecordedData::LargestFile, tracksIn(_layout, _speakers)) {}
+
+/// The channels come track by track.
 Result<> Take::append(const AudioBuffers &channels, int64_t frames) {
-    int first = 0;
-    for (QMRecordedData &sound : _sounds) {
-        const QMSoundQuality &quality = sound.quality();
-        _samples.resize(size_t(frames * quality.sample()));
-        platform::convertSamples(quality.nativeFormat(), channels.part(first, quality.channels()),
-                                 quality.format(),
-                                 {_samples.data(), int64_t(_samples.size()), quality.channels()}, frames);
-        if (Result<> stored = sound.append(_samples.data(), frames); !stored)
-            return stored;
-        first += quality.channels();
-    }
-    _length += frames;
-    return {};
+    const QMSoundQuality &quality = _sound.quality();
+    std::array<int, AudioBuffers::Most> order = {};
+    int next = 0;
+    for (const TrackChannels &track : _layout)
+        for (const int place : track.channels)
+            order[size_t(place)] = next++;
+    AudioBuffers inFrame;
+    for (int place = 0; place < quality.channels(); place++)
+        inFrame.add(channels[order[size_t(place)]]);
+
+    _samples.resize(size_t(frames * quality.sample()));
+    platform::convertSamples(quality.nativeFormat(), inFrame, quality.format(),
+                             {_samples.data(), int64_t(_samples.size()), quality.channels()}, frames);
+    return _sound.append(_samples.data(), frames);
 }
 
 void Take::noteJoint() {
     const std::lock_guard lock(_mutex);
-    _joints.push_back(_length);
+    _joints.push_back(_sound.length());
 }
 
 std::vector<int64_t> Take::joints() const {
@@ -40,34 +64,34 @@ std::vector<int64_t> Take::joints() const {
     return _joints;
 }
 
-/// When the disk was full, there may be more of the first tracks than of the others.
-QMSoundData Take::data(size_t track) const {
-    const int64_t length = _length;
-    QMSoundData data = _sounds[track].data();
-    if (data.length() > length)
-        data = data.part(0, length);
+QMSoundQuality Take::quality() const {
+    return {_sound.quality().rate(), _sound.quality().bytes(), int(_layout.front().channels.size())};
+}
+
+QMSoundData Take::withSilence(const QMSoundData &data) const {
     return _silence > 0 ? QMSoundData::silence(data.quality(), _silence).joined(data) : data;
-}
-
-void Take::beginWithSilence(int64_t frames) {
-    _silence = frames;
-    for (QMMarker &marker : markers)
-        marker.position += frames;
-}
-
-/// So that files with a place for each speaker keep the tracks apart.
-static TrackChannels channelsOf(int configuration, const QMRecorderSource::Track &track) {
-    const int channels = QMRecorderSource::channelsOf(configuration);
-    if (channels > track.channels)
-        for (const TrackChannels &places : tracksForSpeakers(usualSpeakers(channels), channels))
-            if (places.type == track.type)
-                return places;
-    return {.type = track.type};
 }
 
 std::vector<std::shared_ptr<QMTrack>> Take::tracks() const {
     std::vector<std::shared_ptr<QMTrack>> tracks;
-    for (const QMRecorderSource::Track &track : QMRecorderSource::tracksOf(_configuration))
-        tracks.push_back(trackForChannels(data(tracks.size()), channelsOf(_configuration, track)));
+    for (const TrackChannels &track : _layout)
+        tracks.push_back(trackForChannels(data(tracks.size()), track));
     return tracks;
+}
+
+void Take::beginWithSilence(int64_t frames) {
+    _silence = frames;
+    for (QMMarker &marker : _markers)
+        marker.position += frames;
+}
+
+/// A crash leaves them with the sound.
+void Take::replaceMarker(const std::optional<QMMarker> &old, const std::optional<QMMarker> &by) {
+    if (old)
+        std::erase(_markers, *old);
+    if (by)
+        _markers.push_back(*by);
+    const auto list = std::make_shared<QMMarkerList>(_markers);
+    _sound.setTag(QMid3Converter().dataFromTags(
+        {{"QMMarkerList", platform::archivedValue(list)}, {"QMOriginalSampleRate", quality().rate()}}));
 }

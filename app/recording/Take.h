@@ -1,10 +1,10 @@
 #pragma once
 
+#include "framework/formats/Speakers.h"
 #include "framework/inputs/QMRecorderSource.h"
-#include "framework/model/QMMarker.h"
+#include "framework/model/QMMarkerList.h"
 #include "framework/model/QMRecordedData.h"
 
-#include <deque>
 #include <mutex>
 
 class QMTrack;
@@ -25,28 +25,36 @@ public:
     void noteJoint();
 
     bool isFinished() const { return _isFinished; }
-    const QMSoundQuality &quality() const { return _sounds.front().quality(); } ///< of the first track
-    int64_t length() const { return _silence + _length; }
+    QMSoundQuality quality() const; ///< of the first track
+    int64_t length() const { return _silence + _sound.length(); }
     /// What there is by now of a track, the first being the one in front.
-    QMSoundData data(size_t track = 0) const;
+    QMSoundData data(size_t track = 0) const { return withSilence(_sound.track(track)); }
     /// The frames with which it went on after each pause.
     std::vector<int64_t> joints() const;
     /// All as tracks for a document or a file, each where it is heard.
     std::vector<std::shared_ptr<QMTrack>> tracks() const;
+    /// The same side by side, as files have them with a place for each speaker: by this mask.
+    QMSoundData allChannels() const { return withSilence(_sound.data()); }
+    uint32_t speakers() const { return _speakers; } ///< 0: there is only one track
 
     /// Puts silence before the first frame of a finished one, in place of what could not be heard yet. The
-    /// main thread's.
+    /// main thread's, as the markers, which count from the take's first frame.
     void beginWithSilence(int64_t frames);
 
-    std::vector<QMMarker> markers; ///< the main thread's; they count from the take's first frame
+    const QMMarkerList::Markers &markers() const { return _markers; }
+    void addMarker(const QMMarker &marker) { replaceMarker({}, marker); }
+    void replaceMarker(const std::optional<QMMarker> &old, const std::optional<QMMarker> &by);
 
 private:
-    const int _configuration;
-    std::deque<QMRecordedData> _sounds; ///< of each track
-    std::vector<std::byte> _samples;    ///< of what is being added
-    std::atomic<int64_t> _length = 0;   ///< of them
-    int64_t _silence = 0;               ///< frames before that
+    QMSoundData withSilence(const QMSoundData &data) const;
+
+    const uint32_t _speakers;
+    const std::vector<TrackChannels> _layout; ///< of the tracks in a frame
+    QMRecordedData _sound;
+    std::vector<std::byte> _samples; ///< of what is being added
+    int64_t _silence = 0;            ///< frames before the sound
     std::atomic<bool> _isFinished = false;
     mutable std::mutex _mutex; ///< guards the joints
     std::vector<int64_t> _joints;
+    QMMarkerList::Markers _markers;
 };

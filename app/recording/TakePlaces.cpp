@@ -1,25 +1,48 @@
 #include "app/recording/TakePlaces.h"
 
+#include "framework/model/QMSound.h"
+
 #include <algorithm>
-#include <cmath>
 
 static constexpr double Jump = 64; ///< frames; clocks differ by less from one measurement to the next
+static constexpr double Slip = 48; ///< frames; by less than that a stretch may be off at its ends
+static constexpr double MostDrift = 0.0005; ///< real clocks don't differ by more
 static constexpr int FewMeasurements = 4;
 
+void TakePlaces::Run::add(int64_t frame, double shift) {
+    const double x = double(frame - start), y = shift - first;
+    end = frame;
+    last = shift;
+    frames += x;
+    shifts += y;
+    squares += x * x;
+    products += x * y;
+    count++;
+}
+
+/// 0 where nobody hears it: those samples stay as they were recorded.
+double TakePlaces::Run::drift() const {
+    const double spread = squares - frames * frames / count;
+    const double drift = spread > 0 ? (products - frames * shifts / count) / spread : 0;
+    const bool isHeard = std::abs(drift) * double(end - start) >= Slip;
+    return isHeard && std::abs(drift) < MostDrift ? drift : 0;
+}
+
+double TakePlaces::Run::shiftAt(int64_t frame) const {
+    return first + shifts / count + drift() * (double(frame - start) - frames / count);
+}
+
 void TakePlaces::note(int part, int64_t frame, double shift) {
-    if (!_runs.empty() && _runs.back().part == part && std::abs(_runs.back().last - shift) < Jump) {
-        Run &run = _runs.back();
-        run.last = shift;
-        run.sum += shift;
-        run.count++;
-        return;
-    }
+    if (!_runs.empty() && _runs.back().part == part && std::abs(_runs.back().last - shift) < Jump)
+        return _runs.back().add(frame, shift);
     // A clock that only slipped, as they do in the beginning, says nothing.
+    int64_t start = frame;
     if (!_runs.empty() && _runs.back().part == part && _runs.back().count < FewMeasurements) {
-        frame = _runs.back().start;
+        start = _runs.back().start;
         _runs.pop_back();
     }
-    _runs.push_back({part, frame, shift, shift});
+    _runs.push_back({.part = part, .start = start, .end = frame, .last = shift, .first = shift});
+    _runs.back().add(frame, shift);
 }
 
 auto TakePlaces::stretches(int64_t length, const std::vector<int64_t> &joints) const -> std::vector<Stretch> {
@@ -31,30 +54,42 @@ auto TakePlaces::stretches(int64_t length, const std::vector<int64_t> &joints) c
         for (const Run &run : _runs) {
             if (run.part != part)
                 continue;
-            const int64_t shift = std::llround(run.sum / run.count);
             if (stretches.size() > first)
                 stretches.back().end = std::max(run.start, stretches.back().start);
-            const int64_t from = stretches.size() > first ? run.start : std::max(start, place - shift);
-            stretches.push_back({std::min(from, end), end, shift});
+            const int64_t heard = place - std::llround(run.shiftAt(start));
+            const int64_t from = std::min(stretches.size() > first ? run.start : std::max(start, heard), end);
+            stretches.push_back({from, end, std::llround(run.shiftAt(from)), run.drift()});
         }
         if (stretches.size() == first) // nobody played, or it was too short
             stretches.push_back({start, end, place - start});
         start = end;
-        place = std::max(_begin, end + stretches.back().shift);
+        place = std::max(_begin, stretches.back().placeOf(end));
     }
     return stretches;
 }
 
+/// As many frames as the timeline has for them. What can't be changed is better than nothing.
+static QMSoundData atItsSpeed(const QMSoundData &sound, double drift, QMProcessing *task) {
+    if (drift == 0)
+        return sound;
+    const QMSoundQuality quality = sound.quality();
+    const auto played = QMSound::soundWithData(sound.withRate(quality.rate() / (1 + drift)));
+    const auto changed = played->convertToQuality(quality, task);
+    return changed ? (*changed)->data() : sound;
+}
+
 QMSoundData laidOut(const QMSoundData &recorded, const std::vector<TakePlaces::Stretch> &stretches,
-                    int64_t begin) {
+                    int64_t begin, QMProcessing *task) {
     QMSoundData sound(recorded.quality());
-    for (const auto &[start, end, shift] : stretches) {
-        if (start >= end)
+    for (const TakePlaces::Stretch &stretch : stretches) {
+        if (stretch.start >= stretch.end)
             continue;
-        const int64_t place = std::max<int64_t>(start + shift - begin, 0), missing = place - sound.length();
+        const int64_t place = std::max<int64_t>(stretch.start + stretch.shift - begin, 0);
+        const int64_t missing = place - sound.length();
         if (missing > 0)
             sound = sound.joined(QMSoundData::silence(recorded.quality(), missing));
-        sound = sound.part(0, place).joined(recorded.part(start, end));
+        sound = sound.part(0, place).joined(
+            atItsSpeed(recorded.part(stretch.start, stretch.end), stretch.drift, task));
     }
     return sound;
 }
@@ -62,6 +97,6 @@ QMSoundData laidOut(const QMSoundData &recorded, const std::vector<TakePlaces::S
 int64_t placeOf(int64_t frame, const std::vector<TakePlaces::Stretch> &stretches) {
     for (const TakePlaces::Stretch &stretch : stretches)
         if (frame <= stretch.end)
-            return std::max(frame, stretch.start) + stretch.shift;
-    return stretches.back().end + stretches.back().shift;
+            return stretch.placeOf(std::max(frame, stretch.start));
+    return stretches.back().placeOf(stretches.back().end);
 }

@@ -22,7 +22,8 @@ void TakeWriter::run() {
     do {
         try {
             int64_t frames = block.frames();
-            receive(block.buffers(), _source->retrieveData(block.buffers(), frames) ? frames : 0);
+            _isFed = _source->retrieveData(block.buffers(), frames) && frames > 0;
+            receive(block.buffers(), _isFed ? frames : 0);
         } catch (...) {
             platform::reportException();
             end();

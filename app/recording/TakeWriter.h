@@ -3,6 +3,7 @@
 #include "app/recording/Take.h"
 #include "platform/audio/FrameRing.h"
 
+#include <deque>
 #include <mutex>
 #include <thread>
 
@@ -37,6 +38,8 @@ public:
     void obey(const Order &order);
     /// Frame of the take at a frame of the source; nothing while it doesn't grow.
     std::optional<int64_t> locationOf(int64_t frame) const;
+    /// Frames come from the source.
+    bool isFed() const { return _isFed; }
 
 private:
     void run();
@@ -57,6 +60,7 @@ private:
     const std::shared_ptr<QMRecorderSource> _source;
     const Listener _listener;
     std::atomic<int64_t> _shift = None; ///< from frames of the source to those of the take
+    std::atomic<bool> _isFed = false;
 
     std::mutex _mutex; ///< guards the orders
     std::deque<Order> _orders;

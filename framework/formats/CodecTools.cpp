@@ -92,6 +92,11 @@ Result<> QMToolWriter::startTool(const QString &program, const QStringList &argu
 Result<> QMToolWriter::writeBlock(const void *samples, int64_t bytes) {
     const int64_t frames = bytes / _from.bytesPerFrame, converted = frames * _to.bytesPerFrame;
     _frames += frames;
+    if (!_order.empty()) {
+        pickChannels({static_cast<const std::byte *>(samples), size_t(bytes)}, QMSoundQuality(_from), _order,
+                     _ordered);
+        samples = _ordered.data();
+    }
     if (_from == _to)
         return _encoder->write(samples, bytes);
     _converted.resize(size_t(converted));

@@ -46,6 +46,8 @@ public:
     platform::Result<> endWriteData() override;
 
 protected:
+    /// The encoder gets these channels, one after the other. Otherwise they stay as they come.
+    void setOrder(const std::vector<int> &channels) { _order = channels; }
     /// How many bits the samples have that the encoder gets: floats become integers of 24.
     static int bitsFor(const QMSoundQuality &quality);
     platform::Result<> startTool(const QString &program, const QStringList &arguments,
@@ -64,6 +66,7 @@ private:
     QMProcessing *_task = nullptr;
     std::unique_ptr<platform::ChildTool> _encoder;
     platform::StreamDescription _from, _to; ///< the samples that come, and those that the encoder gets
-    std::vector<std::byte> _converted;
+    std::vector<int> _order;
+    std::vector<std::byte> _ordered, _converted;
     int64_t _frames = 0;
 };

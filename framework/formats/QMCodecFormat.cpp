@@ -19,11 +19,13 @@ QVariantMap CFormatDescriptor::settingsFor(const QVariantMap &metadata, const QM
     return chosen;
 }
 
+bool CFormatDescriptor::hasPlaces(uint32_t speakers, int channels) const {
+    return channels <= maximalChannels && (keepsSpeakers || areUsualSpeakers(speakers, channels));
+}
+
 bool CFormatDescriptor::keepsApart(const QMSoundFormat::Tracks &tracks) const {
     const SpeakerOrder speakers = speakersForTracks(tracks);
-    const int channels = int(speakers.order.size());
-    return tracks.size() > 1 && speakers.kept && channels <= maximalChannels &&
-           (keepsSpeakers || areUsualSpeakers(speakers.mask, channels));
+    return tracks.size() > 1 && speakers.kept && hasPlaces(speakers.mask, int(speakers.order.size()));
 }
 
 QMSoundFormat::Properties QMCodecFormat::properties() const {

@@ -25,6 +25,8 @@ struct CFormatDescriptor {
 
     /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
     QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
+    /// Whether a file can hold the channels of several tracks side by side.
+    bool hasPlaces(uint32_t speakers, int channels) const;
     /// Whether tracks lie side by side in the file, as they did in the one that they come from.
     bool keepsApart(const QMSoundFormat::Tracks &tracks) const;
 };

@@ -1,8 +1,6 @@
 #include "framework/formats/QMGenericWriter.h"
 
 #include "framework/formats/QMSoundFormatFile.h"
-#include "framework/formats/Speakers.h"
-#include "framework/formats/TrackSource.h"
 #include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
 #include "platform/system/UserDefaults.h"
@@ -10,13 +8,11 @@
 using platform::AudioBuffers;
 using platform::Result;
 
-Result<std::shared_ptr<QMAudioSource>> QMGenericWriter::sourceForTracks(const Tracks &tracks,
-                                                                        const QVariantMap &metadata) {
-    if (!_format.keepsApart(tracks))
-        return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
-    const SpeakerOrder speakers = speakersForTracks(tracks);
-    _speakers = speakers.mask;
-    return sourceOfChannels(tracks, speakers.order);
+bool QMGenericWriter::setSpeakers(uint32_t mask, int channels) {
+    if (!_format.hasPlaces(mask, channels))
+        return false;
+    _speakers = mask;
+    return true;
 }
 
 Result<> QMGenericWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {

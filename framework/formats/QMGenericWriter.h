@@ -11,16 +11,13 @@ public:
     QMGenericWriter(const std::shared_ptr<const CFilePlug> &plug, const CFormatDescriptor &format) :
         _plug(plug), _format(format) {}
 
+    bool setSpeakers(uint32_t mask, int channels) override;
     platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWriteData() override;
     platform::Result<> endWrite() override;
-
-protected:
-    platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
-                                                                     const QVariantMap &metadata) override;
 
 private:
     platform::Result<> fileResult(const platform::Result<> &step);

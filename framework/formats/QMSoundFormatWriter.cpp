@@ -1,6 +1,8 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 
 #include "framework/formats/QMSoundFormatFile.h"
+#include "framework/formats/Speakers.h"
+#include "framework/formats/TrackSource.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
@@ -122,6 +124,9 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
             return QMSoundReader::readSound(track->sound());
         return QMAudioConverter::convertedTo(quality.format(), std::make_shared<QMTrackVolumeReader>(track));
     }
+    const SpeakerOrder speakers = speakersForTracks(tracks);
+    if (speakers.kept && setSpeakers(speakers.mask, int(speakers.order.size())))
+        return sourceOfChannels(tracks, speakers.order);
     const auto mix = QMMixerSource::mixTracks(tracks);
     quality.setChannels(int(mix->format().channels));
     return QMAudioConverter::convertedTo(quality.format(), mix);

@@ -32,6 +32,9 @@ public:
     platform::Result<> writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,
                                    const QVariantMap &metadata, QMProcessing &task);
 
+    /// Comes first where blocks have the channels of several tracks, in the order of WAV files and with the
+    /// mask of one. No: the file has no places for them, and holds one track, or their mix.
+    virtual bool setSpeakers(uint32_t /*mask*/, int /*channels*/) { return false; }
     virtual platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) = 0;
     /// As many frames as can be told beforehand, or 0. The writer may ask for smaller blocks.
     virtual platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
@@ -58,7 +61,8 @@ protected:
     /// Yes: floats beyond full scale come to writeBlock as they are, for files whose readers can bear them.
     virtual bool keepsOvershoots() const { return false; }
 
-    /// What of the tracks goes into the file: their mix, unless the format has places for more channels.
+    /// What of the tracks goes into the file: their mix, unless they lay side by side in the one that they
+    /// come from and have places here, too.
     virtual platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
                                                                              const QVariantMap &metadata);
     /// For formats that keep tracks apart: writes all of a new file. Otherwise it gets that source.

@@ -166,16 +166,6 @@ std::vector<TrackChannels> tracksInPairs(int channels) {
     return tracks;
 }
 
-void pickChannels(std::span<const std::byte> frames, const QMSoundQuality &quality,
-                  const std::vector<int> &channels, std::vector<std::byte> &picked) {
-    const auto bytes = size_t(quality.bytes()), frameBytes = size_t(quality.sample());
-    picked.resize(frames.size() / frameBytes * bytes * channels.size());
-    std::byte *to = picked.data();
-    for (const std::byte *frame = frames.data(); to < picked.data() + picked.size(); frame += frameBytes)
-        for (const int channel : channels)
-            to = std::copy_n(frame + size_t(channel) * bytes, bytes, to);
-}
-
 std::shared_ptr<QMTrack> trackForChannels(const QMSoundData &data, const TrackChannels &channels) {
     const auto track = QMTrack::trackForSound(QMSound::soundWithData(data));
     track->metadata()->setValue("type", channels.type);

@@ -1,13 +1,10 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <memory>
-#include <span>
 #include <vector>
 
 class QMSoundData;
-class QMSoundQuality;
 class QMTrack;
 
 // Files list the channels of all speakers one behind the other, and may say by a mask which speakers they are
@@ -28,10 +25,6 @@ uint32_t usualSpeakers(int channels);
 bool areUsualSpeakers(uint32_t mask, int channels);
 /// For files without a mask that have pairs first, then the speakers of which there is one.
 std::vector<TrackChannels> tracksInPairs(int channels);
-
-/// Takes the samples of these channels out of interleaved frames of a file.
-void pickChannels(std::span<const std::byte> frames, const QMSoundQuality &quality,
-                  const std::vector<int> &channels, std::vector<std::byte> &picked);
 
 /// A track remembers its places, so that it gets them again when it is saved.
 std::shared_ptr<QMTrack> trackForChannels(const QMSoundData &data, const TrackChannels &channels);

@@ -1,12 +1,18 @@
 #include "framework/inputs/QMBufferedRecorderSource.h"
 
+#include "framework/inputs/InputMonitor.h"
+
 #include <algorithm>
 
 using platform::AudioBuffers;
 using platform::Result;
 using platform::StreamDescription;
 
-QMBufferedRecorderSource::QMBufferedRecorderSource() : _pushed(std::make_unique<const Sound>()) {}
+QMBufferedRecorderSource::QMBufferedRecorderSource(double reserve) :
+    _channels(channelsOf(_configuration)),
+    _mix(StreamDescription::native(0, channelsOf(Surround)), platform::AudioTurn::MostFrames),
+    _reserve(reserve),
+    _listeners(std::make_unique<const Listeners>()) {}
 
 QMBufferedRecorderSource::~QMBufferedRecorderSource() = default;
 
@@ -23,7 +29,12 @@ void QMBufferedRecorderSource::setSound(const Sound &sound) {
         const std::lock_guard lock(_mutex);
         _sound = sound;
     }
-    _pushed.publish(std::make_unique<const Sound>(sound));
+    publish();
+}
+
+void QMBufferedRecorderSource::publish() {
+    _listeners.publish(
+        std::make_unique<const Listeners>(Listeners{_sound, _monitor ? _monitor->feed() : nullptr}));
 }
 
 QMBufferedRecorderSource::Sound QMBufferedRecorderSource::makeSound() const {
@@ -34,7 +45,10 @@ void QMBufferedRecorderSource::beginAnew() { setSound(isStreaming() ? makeSound(
 
 void QMBufferedRecorderSource::setConfiguration(int configuration) {
     _configuration = std::clamp<int>(configuration, Mono, Surround);
+    _channels = channelsOf(_configuration);
     beginAnew();
+    if (_monitor)
+        (void)openMonitor();
 }
 
 void QMBufferedRecorderSource::setInterRate(double rate) {
@@ -46,10 +60,14 @@ Result<> QMBufferedRecorderSource::setRunningState(bool running) {
     if (running == _isRunning || (!running && isStreaming()))
         return {};
     _isRunning = running;
-    if (running)
-        return startPushing();
-    stopPushing();
-    return {};
+    if (!running) {
+        stopPushing();
+        closeMonitor();
+        return {};
+    }
+    if (_playsThrough)
+        (void)openMonitor(); // without it one still records
+    return startPushing();
 }
 
 Result<> QMBufferedRecorderSource::startStreaming() {
@@ -89,8 +107,55 @@ int64_t QMBufferedRecorderSource::lostFrames() const { return _sound ? _sound->l
 
 void QMBufferedRecorderSource::pushData(const AudioBuffers &channels, const platform::AudioTurn &turn) {
     _levels.measure(channels, turn);
-    _pushed.read([&](const Sound &sound) {
+    _listeners.read([&](const Listeners &listeners) {
+        const auto &[sound, monitor] = listeners;
         if (sound && int(sound->format().channels) == channels.count())
             sound->push(channels, turn);
+        if (monitor && monitor->ring.channels() == channels.count())
+            monitor->push(channels, turn);
     });
+}
+
+void QMBufferedRecorderSource::pushSides(const AudioBuffers &sides, const platform::AudioTurn &turn) {
+    const int channels = _channels;
+    const AudioBuffers &mix = _mix.buffers();
+    if (channels == 2)
+        return pushData(sides.part(0, 2), turn);
+    if (channels == 1) {
+        const auto *left = sides.samples<const float>(0), *right = sides.samples<const float>(1);
+        for (int64_t i = 0; i < turn.frames; i++)
+            mix.samples<float>(0)[i] = (left[i] + right[i]) / 2;
+    } else {
+        mix.part(0, 2).copyFrom(sides, turn.frames * int64_t(sizeof(float)));
+    }
+    pushData(mix.part(0, channels), turn);
+}
+
+// Play-through
+
+Result<> QMBufferedRecorderSource::setPlayThrough(bool play) {
+    _playsThrough = play && canPlayThrough();
+    if (!_playsThrough)
+        closeMonitor();
+    else if (_isRunning && !_monitor)
+        return openMonitor();
+    return {};
+}
+
+Result<> QMBufferedRecorderSource::openMonitor() {
+    _monitor = std::make_unique<InputMonitor>(configuration(), _reserve);
+    _monitor->setVolume(_playThroughVolume);
+    publish();
+    return _monitor->open();
+}
+
+void QMBufferedRecorderSource::closeMonitor() {
+    _monitor.reset();
+    publish();
+}
+
+void QMBufferedRecorderSource::setPlayThroughVolume(float volume) {
+    _playThroughVolume = volume;
+    if (_monitor)
+        _monitor->setVolume(volume);
 }

@@ -7,13 +7,9 @@
 #include <QCoreApplication>
 
 using platform::AudioBuffers;
-using platform::AudioTurn;
 
-/// Pushes have no more frames than a turn, and no configuration more channels.
 QMLocalStreamSource::QMLocalStreamSource() :
-    _silence(std::make_shared<QMLocalStreamer>(QString())),
-    _streamer(_silence),
-    _mix(platform::StreamDescription::native(0, channelsOf(Surround)), AudioTurn::MostFrames) {
+    _silence(std::make_shared<QMLocalStreamer>(QString())), _streamer(_silence) {
     connect(&_timer, &QTimer::timeout, this, [this] { _streamer->keepTime(); });
 }
 
@@ -23,11 +19,6 @@ void QMLocalStreamSource::setDevice(const QMDeviceDescription &description) {
     _device = description;
     setStreamer(QMLocalStreamer::streamerForDevice(description));
     beginAnew();
-}
-
-void QMLocalStreamSource::setConfiguration(int configuration) {
-    QMBufferedRecorderSource::setConfiguration(configuration);
-    _channels = channelsOf(this->configuration());
 }
 
 void QMLocalStreamSource::setStreamer(const std::shared_ptr<QMLocalStreamer> &streamer) {
@@ -57,17 +48,7 @@ void QMLocalStreamSource::pushData(QMStreamer &streamer, const AudioBuffers &buf
     const std::chrono::duration<double> length(double(frames) / rate);
     const auto begin =
         platform::Devices::shared().now() - std::chrono::duration_cast<platform::AudioTime::duration>(length);
-    const int channels = _channels;
-    if (channels == 1) {
-        const auto *left = buffers.samples<float>(0), *right = buffers.samples<float>(1);
-        for (int64_t i = 0; i < frames; ++i)
-            _mix.buffers().samples<float>(0)[i] = (left[i] + right[i]) / 2;
-    } else {
-        _mix.buffers().part(0, 2).copyFrom(buffers, frames * int64_t(sizeof(float)));
-    }
-    QMBufferedRecorderSource::pushData(
-        _mix.buffers().part(0, channels),
-        {.frames = frames, .position = _position, .rate = rate, .captured = begin});
+    pushSides(buffers, {.frames = frames, .position = _position, .rate = rate, .captured = begin});
     _position += frames;
 }
 

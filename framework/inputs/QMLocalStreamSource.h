@@ -17,7 +17,6 @@ public:
     ~QMLocalStreamSource() override;
 
     void setDevice(const QMDeviceDescription &description) override;
-    void setConfiguration(int configuration) override;
 
 protected:
     /// Also while it listens: what it has heard so far stays. Null: it hears silence.
@@ -32,11 +31,7 @@ private:
     std::shared_ptr<QMLocalStreamer> _streamer;
     QTimer _timer; ///< runs while it listens
 
-    std::atomic<int> _channels = 2; ///< of the configuration
-
-    // The pushing thread's.
-    int64_t _position = 0;
-    const platform::AudioBlock _mix; ///< for other channels than left and right
+    int64_t _position = 0; ///< the pushing thread's
 };
 
 /// Hears whichever document plays, or was the last one that did.

@@ -1,6 +1,5 @@
 #include "framework/inputs/QMSoundRecorderSource.h"
 
-#include "framework/inputs/InputMonitor.h"
 #include "framework/inputs/InputStream.h"
 #include "framework/playback/QMDeviceWish.h"
 #include "framework/playback/QMOutputDevice.h"
@@ -27,7 +26,7 @@ static constexpr auto Answer = 200ms;
 
 QMSoundRecorderSource::QMSoundRecorderSource() :
     _id(AudioRoute::Default),
-    _routing(std::make_unique<const Routing>(Routing{configuration(), {}, nullptr})),
+    _routing(std::make_unique<const Routing>(Routing{configuration(), {}})),
     _mix(StreamDescription::native(0, 1), AudioTurn::MostFrames) {
     connect(&Devices::shared(), &Devices::changed, this, &QMSoundRecorderSource::follow);
     Notifications::observe(this, DeviceSettingsChanged, nullptr, &QMSoundRecorderSource::followSettings);
@@ -72,22 +71,17 @@ void QMSoundRecorderSource::setSettings(const QVariantMap &settings) {
 
 void QMSoundRecorderSource::setConfiguration(int configuration) {
     QMBufferedRecorderSource::setConfiguration(configuration);
-    if (_monitor)
-        (void)openMonitor();
     updateRouting();
 }
 
 Result<> QMSoundRecorderSource::startPushing() {
     _keepAwake = std::make_unique<platform::KeepAwake>(tr("Recording in progress"));
-    if (_playsThrough)
-        (void)openMonitor(); // without it one still records
     updateRouting();
     return openDevice();
 }
 
 void QMSoundRecorderSource::stopPushing() {
     _stream.reset();
-    _monitor.reset();
     _keepAwake.reset();
     _knownRate = 0;
     updateRouting();
@@ -136,8 +130,7 @@ QMChannelMap QMSoundRecorderSource::channelMap() const {
 }
 
 void QMSoundRecorderSource::updateRouting() {
-    _routing.publish(std::make_unique<const Routing>(
-        Routing{configuration(), channelMap(), _monitor ? _monitor->feed() : nullptr}));
+    _routing.publish(std::make_unique<const Routing>(Routing{configuration(), channelMap()}));
 }
 
 /// The speakers that are recorded into a channel: two, or one twice.
@@ -186,35 +179,7 @@ void QMSoundRecorderSource::hear(const AudioTurn &heard) {
         return;
     AudioTurn turn = heard;
     turn.position = _position.of(turn.position, turn.frames, turn.rate, turn.captured);
-    _routing.read([&](const Routing &routing) {
-        const AudioBuffers channels = select(turn, routing);
-        pushData(channels, turn);
-        if (routing.monitor)
-            routing.monitor->push(channels, turn);
-    });
-}
-
-Result<> QMSoundRecorderSource::setPlayThrough(bool play) {
-    _playsThrough = play;
-    Result<> opened;
-    if (play && runningState() && !_monitor)
-        opened = openMonitor();
-    else if (!play)
-        _monitor.reset();
-    updateRouting();
-    return opened;
-}
-
-Result<> QMSoundRecorderSource::openMonitor() {
-    _monitor = std::make_unique<InputMonitor>(configuration());
-    _monitor->setVolume(_playThroughVolume);
-    return _monitor->open();
-}
-
-void QMSoundRecorderSource::setPlayThroughVolume(float volume) {
-    _playThroughVolume = volume;
-    if (_monitor)
-        _monitor->setVolume(volume);
+    _routing.read([&](const Routing &routing) { pushData(select(turn, routing), turn); });
 }
 
 bool QMSoundRecorderSource::canSetVolume(int) const {

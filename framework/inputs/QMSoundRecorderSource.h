@@ -9,9 +9,6 @@
 #include <QElapsedTimer>
 #include <QObject>
 
-class InputMonitor;
-class MonitorFeed;
-
 /// What an input device hears. It is opened with all others who hear the same device, and keeps the machine
 /// awake meanwhile.
 class QMSoundRecorderSource : public QObject, public QMBufferedRecorderSource {
@@ -27,9 +24,6 @@ public:
     std::optional<platform::Error> problem() const override;
 
     bool canPlayThrough() const override { return true; }
-    platform::Result<> setPlayThrough(bool play) override;
-    bool playThrough() const override { return _playsThrough; }
-    void setPlayThroughVolume(float volume) override;
 
     bool canSetVolume(int side) const override;
     float volume(int side) const override;
@@ -52,12 +46,10 @@ private:
     struct Routing {
         int configuration;
         QMChannelMap map;
-        std::shared_ptr<MonitorFeed> monitor; ///< null: nobody hears it
     };
 
     std::optional<platform::AudioDevice> inputDevice() const;
     platform::Result<> openDevice();
-    platform::Result<> openMonitor();
     void follow();
     void followSettings(const platform::Notice &) { updateRouting(); }
     void updateRouting();
@@ -75,9 +67,6 @@ private:
     bool _volumesLocked = true;
     std::array<float, 2> _askedVolumes = {}; ///< of the device, which takes a moment
     QElapsedTimer _asked;                    ///< since then
-    bool _playsThrough = false;
-    float _playThroughVolume = 1;
-    std::unique_ptr<InputMonitor> _monitor; ///< null: nobody hears it
     platform::Published<Routing> _routing;
     platform::StreamPosition _position; ///< of all streams together; the device's thread's
     const platform::AudioBlock _mix;    ///< for channels that are made of two

@@ -25,11 +25,18 @@ struct LostFile {
     platform::OpenFile file;
     WaveHeader header = {};
 
-    /// Writes how many samples there are, in whole frames.
-    void setLength(int64_t bytes) {
-        header.setLength(bytes / header.frameBytes * header.frameBytes);
+    /// Writes how many samples there are, in whole frames, and how much is behind them.
+    void setLength(int64_t bytes, int64_t bytesBehind = 0) {
+        header.setLength(bytes / header.frameBytes * header.frameBytes, bytesBehind);
         (void)!pwrite(file, &header, sizeof header, 0);
     }
+};
+
+/// What a recording says of itself.
+struct LostTag {
+    QString path, recording;
+    platform::OpenFile lock;
+    QByteArray chunk;
 };
 
 struct Texts {
@@ -61,6 +68,17 @@ static std::vector<LostFile> filesIn(const QStringList &folders) {
     return files;
 }
 
+/// The older ones first: one may not be whole, and the one before it was still needed.
+static std::vector<LostTag> tagsIn(const QStringList &folders) {
+    std::vector<LostTag> tags;
+    for (const QString &folder : folders)
+        for (const QFileInfo &info : QDir(folder).entryInfoList({RecordingFiles::Tags}, QDir::Files))
+            if (auto lock = platform::lockFile(info.filePath(), platform::IfFree); lock >= 0)
+                tags.push_back({info.filePath(), info.completeBaseName().section('_', 3), std::move(lock),
+                                platform::readFile(info.filePath()).value_or(QByteArray())});
+    return tags;
+}
+
 /// Puts the samples of another file into one, from a byte on.
 static bool copySamples(const LostFile &from, const LostFile &to, int64_t position) {
     off_t done = SamplesStart;
@@ -83,6 +101,19 @@ static bool join(LostFile &file, const LostFile &next) {
     }
     file.setLength(position + next.header.longDataBytes);
     return QFile::remove(next.path);
+}
+
+static void putTag(LostFile &file, const std::vector<LostTag> &tags) {
+    const auto found = std::ranges::find_if(tags.rbegin(), tags.rend(), [&](const LostTag &tag) {
+        return tag.recording == file.recording && TagChunk::isWhole(tag.chunk);
+    });
+    if (found == tags.rend())
+        return;
+    const int64_t samples = file.header.longDataBytes, filler = samples % 2, size = found->chunk.size();
+    if (pwrite(file.file, found->chunk.constData(), size_t(size), SamplesStart + samples + filler) == size)
+        file.setLength(samples, filler + size);
+    else
+        (void)!ftruncate(file.file, SamplesStart + samples);
 }
 
 /// Gives it a name that says what it is. Answers its new place.
@@ -116,6 +147,10 @@ void giveBackRecordings(const QStringList &folders) {
     for (LostFile &file : filesIn(folders))
         if (recordings.empty() || !join(recordings.back(), file))
             recordings.push_back(std::move(file));
+    const std::vector<LostTag> tags = tagsIn(folders);
+    for (LostFile &recording : recordings)
+        if (recording.start == 0)
+            putTag(recording, tags);
 
     QStringList inTrash, elsewhere;
     for (const LostFile &recording : recordings) {
@@ -125,6 +160,8 @@ void giveBackRecordings(const QStringList &folders) {
         else
             elsewhere += path;
     }
+    for (const LostTag &tag : tags)
+        QFile::remove(tag.path);
     if (!recordings.empty())
         platform::inMainAfter(1, [=] { tellOfRecovery(inTrash, elsewhere); });
 }

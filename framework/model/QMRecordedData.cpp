@@ -4,8 +4,7 @@
 #include "framework/model/RecordedFile.h"
 #include "platform/base/Errors.h"
 
-#include <QDateTime>
-#include <QRandomGenerator>
+#include <algorithm>
 
 static constexpr int64_t LongestStretch = 32 << 20;
 
@@ -26,40 +25,81 @@ private:
     const int64_t _start;
 };
 
+/// Some channels of a stretch.
+class TrackFragment : public RecordedFragment {
+public:
+    TrackFragment(const QMSummary &summary, int64_t frames, const std::shared_ptr<RecordedFile> &file,
+                  int64_t start, const QMSoundQuality &quality, const std::vector<int> &channels) :
+        RecordedFragment(summary, frames, file, start), _quality(quality), _channels(channels) {}
+
+    void readData(void *to, int64_t offset, int64_t bytes) const override {
+        constexpr int64_t Most = 1 << 14; // frames
+        const int64_t frameBytes = _quality.bytes() * int64_t(_channels.size());
+        std::vector<std::byte> frames, picked;
+        auto *next = static_cast<std::byte *>(to);
+        const int64_t end = (offset + bytes) / frameBytes;
+        for (int64_t at = offset / frameBytes; at < end; at += Most) {
+            frames.resize(size_t(std::min(Most, end - at) * _quality.sample()));
+            RecordedFragment::readData(frames.data(), at * _quality.sample(), int64_t(frames.size()));
+            pickChannels(frames, _quality, _channels, picked);
+            next = std::ranges::copy(picked, next).out;
+        }
+    }
+
+private:
+    const QMSoundQuality _quality; ///< with all channels
+    const std::vector<int> _channels;
+};
+
 } // namespace
 
-std::shared_ptr<const QMDataFragment> QMRecordedData::Stretch::fragment() const {
-    return std::make_shared<const RecordedFragment>(summary, frames, file, start);
+QMRecordedData::QMRecordedData(const QMSoundQuality &quality, int64_t largestFile, const Tracks &tracks) :
+    _quality(quality), _largestFile(largestFile), _speakers(tracks.speakers), _parts{{quality, {}}} {
+    if (tracks.channels.size() < 2)
+        return;
+    for (const std::vector<int> &channels : tracks.channels)
+        _parts.push_back({{quality.rate(), quality.bytes(), int(channels.size())}, channels});
 }
-
-/// Says when it began, and differs from that of any other.
-static QString newName() {
-    return QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-") +
-           QString::number(QRandomGenerator::global()->generate64(), 36);
-}
-
-QMRecordedData::QMRecordedData(const QMSoundQuality &quality, int64_t largestFile) :
-    _quality(quality), _largestFile(largestFile) {}
 
 QMRecordedData::~QMRecordedData() = default;
+
+std::shared_ptr<const QMDataFragment> QMRecordedData::lastFragment(const Part &part) const {
+    const auto &[file, start, frames] = _last;
+    if (part.channels.empty())
+        return std::make_shared<const RecordedFragment>(part.summary, frames, file, start);
+    return std::make_shared<const TrackFragment>(part.summary, frames, file, start, _quality, part.channels);
+}
 
 platform::Result<> QMRecordedData::append(const void *frames, int64_t count) try {
     const int64_t bytes = count * _quality.sample();
     std::shared_ptr<RecordedFile> file = _last.file;
-    if (!file)
-        _name = newName();
+    if (!_files) {
+        const std::lock_guard lock(_mutex);
+        _files = std::make_shared<RecordingFiles>();
+        if (!_tag.isEmpty())
+            _files->setTag(_tag);
+    }
     if (!file || file->length() + bytes + int64_t(sizeof(WaveHeader)) > _largestFile)
-        file = std::make_shared<RecordedFile>(_name, _length * _quality.sample(), _quality);
+        file = std::make_shared<RecordedFile>(_files, _length * _quality.sample(), _quality, _speakers);
     const int64_t start = file->length();
     file->append(frames, bytes);
 
     const std::lock_guard lock(_mutex);
     if (file != _last.file || _last.frames * _quality.sample() >= LongestStretch) {
-        if (_last.file)
-            _fragments.push_back(_last.fragment());
+        for (Part &part : _parts) {
+            if (_last.file)
+                part.fragments.push_back(lastFragment(part));
+            part.summary = {};
+        }
         _last = {file, start};
     }
-    _last.summary.append(_quality, frames, count);
+    std::vector<std::byte> picked;
+    for (Part &part : _parts) {
+        if (!part.channels.empty())
+            pickChannels({static_cast<const std::byte *>(frames), size_t(bytes)}, _quality, part.channels,
+                         picked);
+        part.summary.append(part.quality, part.channels.empty() ? frames : picked.data(), count);
+    }
     _last.frames += count;
     _length += count;
     return {};
@@ -72,11 +112,18 @@ int64_t QMRecordedData::length() const {
     return _length;
 }
 
-QMSoundData QMRecordedData::data() const {
+QMSoundData QMRecordedData::dataOf(size_t part) const {
     std::unique_lock lock(_mutex);
-    auto fragments = _fragments;
+    auto fragments = _parts[part].fragments;
     if (_last.file)
-        fragments.push_back(_last.fragment());
+        fragments.push_back(lastFragment(_parts[part]));
     lock.unlock();
-    return QMSoundData(_quality, fragments);
+    return QMSoundData(_parts[part].quality, fragments);
+}
+
+void QMRecordedData::setTag(const QByteArray &tag) {
+    const std::lock_guard lock(_mutex);
+    _tag = tag;
+    if (_files)
+        _files->setTag(tag);
 }

@@ -3,6 +3,8 @@
 #include "platform/audio/StreamDescription.h"
 
 #include <QVariantMap>
+#include <span>
+#include <vector>
 
 class QMSoundSelection;
 
@@ -43,3 +45,7 @@ private:
     int _bytes;
     int _channels;
 };
+
+/// Takes the samples of these channels out of interleaved frames.
+void pickChannels(std::span<const std::byte> frames, const QMSoundQuality &quality,
+                  const std::vector<int> &channels, std::vector<std::byte> &picked);

@@ -1,17 +1,38 @@
 #include "framework/model/RecordedFile.h"
 
+#include "framework/model/QMDataFragment.h"
 #include "platform/base/FourChars.h"
+#include "platform/base/Log.h"
 
+#include <QDateTime>
+#include <QRandomGenerator>
 #include <cmath>
+#include <cstring>
 #include <limits>
 #include <vector>
 
-static_assert(sizeof(WaveHeader) == 82);
+static_assert(sizeof(WaveHeader) == 104);
 
 /// As it is read from a file.
 static consteval uint32_t id(const char (&name)[5]) { return __builtin_bswap32(platform::fourChars(name)); }
 
-WaveHeader::WaveHeader(const QMSoundQuality &quality) :
+namespace {
+
+/// Behind the format of more than two channels.
+struct [[gnu::packed]] Speakers {
+    uint16_t bits;
+    uint32_t mask;
+    uint16_t tag; ///< of the samples
+    std::array<uint8_t, 14> kind = {0, 0, 0, 0, 0x10, 0, 0x80, 0, 0, 0xAA, 0, 0x38, 0x9B, 0x71};
+};
+
+struct Filler {
+    uint32_t type, bytes;
+};
+
+} // namespace
+
+WaveHeader::WaveHeader(const QMSoundQuality &quality, uint32_t speakers) :
     type(id("WAVE")),
     sizesBytes(28),
     format(id("fmt ")),
@@ -23,14 +44,25 @@ WaveHeader::WaveHeader(const QMSoundQuality &quality) :
     frameBytes(uint16_t(quality.sample())),
     bits(uint16_t(quality.bytes() * 8)),
     data(id("data")) {
+    if (channels > 2) {
+        const Speakers more = {bits, speakers, tag};
+        static_assert(sizeof more == sizeof extension);
+        std::memcpy(extension.data(), &more, sizeof more);
+        tag = 0xFFFE;
+        extensionBytes = sizeof extension;
+        formatBytes += sizeof extension;
+    } else {
+        const Filler filler = {id("JUNK"), sizeof extension - sizeof filler};
+        std::memcpy(extension.data(), &filler, sizeof filler);
+    }
     setLength(0);
 }
 
 bool WaveHeader::isWave() const { return type == id("WAVE") && data == id("data") && frameBytes > 0; }
 
-void WaveHeader::setLength(int64_t bytesOfSamples) {
+void WaveHeader::setLength(int64_t bytesOfSamples, int64_t bytesBehind) {
     constexpr uint32_t InSizes = std::numeric_limits<uint32_t>::max();
-    longFormBytes = int64_t(sizeof *this) - 8 + bytesOfSamples;
+    longFormBytes = int64_t(sizeof *this) - 8 + bytesOfSamples + bytesBehind;
     longDataBytes = bytesOfSamples;
     frames = bytesOfSamples / frameBytes;
     const bool isLong = longFormBytes >= InSizes;
@@ -40,10 +72,41 @@ void WaveHeader::setLength(int64_t bytesOfSamples) {
     dataBytes = isLong ? InSizes : uint32_t(bytesOfSamples);
 }
 
-RecordedFile::RecordedFile(const QString &recording, int64_t start, const QMSoundQuality &quality) :
-    CTempFile("_" + recording + "_" + QString::number(start) + ".wav"),
+QByteArray TagChunk::with(const QByteArray &tag) {
+    const TagChunk header = {id("ID3 "), uint32_t(tag.size())};
+    const QByteArray filler(tag.size() % 2, '\0');
+    return QByteArray(reinterpret_cast<const char *>(&header), sizeof header) + tag + filler;
+}
+
+bool TagChunk::isWhole(const QByteArray &chunk) {
+    TagChunk header = {};
+    std::memcpy(&header, chunk.constData(), std::min(sizeof header, size_t(chunk.size())));
+    return chunk.size() == qsizetype(sizeof header) + header.bytes + header.bytes % 2;
+}
+
+RecordingFiles::RecordingFiles() :
+    name(QDateTime::currentDateTime().toString("yyyyMMdd-HHmmss-") +
+         QString::number(QRandomGenerator::global()->generate64(), 36)) {}
+
+void RecordingFiles::setTag(const QByteArray &tag) {
+    _storing.async([self = shared_from_this(), tag] {
+        try {
+            auto file = std::make_unique<CTempFile>("_" + self->name + ".id3");
+            const QByteArray chunk = TagChunk::with(tag);
+            file->Store(chunk.constData(), 0, chunk.size());
+            self->_tag = std::move(file);
+        } catch (const QMStorageError &error) {
+            qCWarning(platform::logger) << "A crash would lose the markers of a recording:" << error.what();
+        }
+    });
+}
+
+RecordedFile::RecordedFile(const std::shared_ptr<const RecordingFiles> &recording, int64_t start,
+                           const QMSoundQuality &quality, uint32_t speakers) :
+    CTempFile("_" + recording->name + "_" + QString::number(start) + ".wav"),
+    _recording(recording),
     _isUnsigned(quality.bytes() == 1),
-    _header(quality) {}
+    _header(quality, speakers) {}
 
 static void changeSigns(std::byte *samples, int64_t count) {
     for (int64_t i = 0; i < count; i++)

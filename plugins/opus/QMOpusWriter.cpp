@@ -1,7 +1,5 @@
 #include "plugins/opus/QMOpusWriter.h"
 
-#include "framework/formats/Speakers.h"
-#include "framework/formats/TrackSource.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSoundQuality.h"
 #include "platform/base/Errors.h"
@@ -11,16 +9,15 @@
 
 using platform::Result;
 
-Result<std::shared_ptr<QMAudioSource>> QMOpusWriter::sourceForTracks(const Tracks &tracks,
-                                                                     const QVariantMap &metadata) {
-    if (!_format.keepsApart(tracks))
-        return QMToolWriter::sourceForTracks(tracks, metadata);
-    const std::vector<int> channels = speakersForTracks(tracks).order;
-    const std::vector<int> places = channelsInOgg(int(channels.size()));
-    std::vector<int> order(channels.size());
+bool QMOpusWriter::setSpeakers(uint32_t mask, int channels) {
+    if (!_format.hasPlaces(mask, channels))
+        return false;
+    const std::vector<int> places = channelsInOgg(channels);
+    std::vector<int> order(places.size());
     for (size_t i = 0; i < order.size(); i++)
-        order[size_t(places[i])] = channels[i];
-    return sourceOfChannels(tracks, order);
+        order[size_t(places[i])] = int(i);
+    setOrder(order);
+    return true;
 }
 
 Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &metadata) try {

@@ -9,14 +9,11 @@ class QMOpusWriter : public QMToolWriter {
 public:
     explicit QMOpusWriter(const CFormatDescriptor &format) : _format(format) {}
 
+    bool setSpeakers(uint32_t mask, int channels) override;
     platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
     platform::Result<> endWrite() override;
-
-protected:
-    platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
-                                                                     const QVariantMap &metadata) override;
 
 private:
     int bitRateFor(int channels) const; ///< in kbit/s

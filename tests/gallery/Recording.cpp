@@ -24,6 +24,7 @@ QWidget *recorderWithPane(int number) {
     auto document = std::static_pointer_cast<QMSoundRecorderDocument>(Documents::shared().all().back());
     document->file().setValue("writeRealTime", number == 3);
     document->quality().setValue("configuration", number == 3 ? 8 : 3);
+    document->file().setValue("format", number == 3 ? "Velmora" : "WAVE"); // which tells of the first track
     auto *window = static_cast<VLPreferenceWindowController *>(document->window());
     window->selectPane(window->panes()[size_t(number)]);
     return window;

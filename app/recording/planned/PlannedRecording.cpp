@@ -29,8 +29,7 @@ static constexpr double SecondsMore = 0.2;
 static constexpr double SecondsUntilProblem = 3; ///< inputs may need some time
 
 double PlannedRecording::secondsOf(const QVariantMap &schedule) {
-    const int unit = schedule["durationUnit"].toInt();
-    return schedule["duration"].toDouble() * (unit == 2 ? 3600 : unit == 1 ? 60 : 1);
+    return QMTimerController::secondsOf(schedule["duration"], schedule["durationUnit"]);
 }
 
 QMSoundQuality PlannedRecording::qualityOf(const QVariantMap &schedule) {

@@ -6,6 +6,7 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/recording/RecordController.h"
@@ -14,7 +15,9 @@
 #include "tests/support/Hands.h"
 
 #include <QTemporaryDir>
+#include <cmath>
 #include <gmock/gmock.h>
+#include <numbers>
 #include <thread>
 
 using namespace testing;
@@ -119,7 +122,7 @@ TEST_F(IntoDocument, ANewTrackLiesOnWhatPlayedToTheFrame) {
     run(0.3);
     controller->togglePause();
     run(0.6);
-    recordControllerOf(*document).recorder()->take()->markers.push_back({"Here", 20000});
+    recordControllerOf(*document).recorder()->take()->addMarker({"Here", 20000});
     controller->stop();
     waitForEnd();
 
@@ -149,6 +152,64 @@ TEST_F(IntoDocument, ANewTrackStaysInItsPlaceWhenTheMachineWasTooBusy) {
     EXPECT_LT(differentFrom(*song, Second), 500);
 }
 
+/// Smooth, so that one can hear it between two frames, and nowhere the same.
+static double hum(double frame) {
+    double sum = 0;
+    for (const double pitch : {97.3, 211.9, 307.1, 401.7})
+        sum += std::sin(2 * std::numbers::pi * pitch * frame / Second);
+    return sum / 8;
+}
+
+/// By how many frames 16-bit stereo is late at a frame.
+static int64_t lateness(const std::vector<int16_t> &samples, int64_t frame) {
+    const auto difference = [&](int64_t late) {
+        double sum = 0;
+        for (int64_t i = frame; i < frame + 2000; i++)
+            sum += std::abs(samples[size_t(2 * i)] / 32768.0 - hum(double(i - late)));
+        return sum;
+    };
+    int64_t best = -200;
+    for (int64_t late = best; late <= 200; late++)
+        if (difference(late) < difference(best))
+            best = late;
+    return best;
+}
+
+TEST_F(IntoDocument, ANewTrackFollowsTheClockOfWhatPlayed) {
+    constexpr double Speed = 1.0004; // of the microphone: 77 frames in 4 s
+    constexpr int64_t Length = 5 * Second;
+    std::vector<int16_t> song;
+    for (int64_t frame = 0; frame < Length; frame++)
+        song.insert(song.end(), 2, int16_t(hum(double(frame)) * 32767));
+    ASSERT_TRUE(document->currentTrack()->paste(
+        {0, 2 * Second}, {.data = QMSoundData::store({Second, 2, 2}, song.data(), Length)}, nullptr));
+
+    devices.setSpeed("room", Speed);
+    const auto hear = [&, begin = devices.now(), &played = devices.played("loudspeaker", 0)](int,
+                                                                                             int64_t frame) {
+        constexpr int64_t Turn = 512;
+        const std::chrono::duration<double> passed = devices.now() - begin;
+        const double at =
+            passed.count() * Second + double(frame % Turn) / Speed - SpeakerLatency - RoomLatency;
+        const auto whole = size_t(std::max(at, 0.0));
+        return whole + 1 < played.size()
+                   ? std::lerp(played[whole], played[whole + 1], float(at - double(whole)))
+                   : 0;
+    };
+    devices.setSound("room", hear);
+    perform("recordSoundToTrack:");
+    run(0.3);
+    controller->togglePause();
+    run(4.3);
+    controller->stop();
+    waitForEnd();
+
+    const auto recorded = samplesOf(track().sound()->data());
+    ASSERT_GT(recorded.size(), size_t(8 * Second));
+    EXPECT_NEAR(double(lateness(recorded, 4000)), 0, 3);
+    EXPECT_NEAR(double(lateness(recorded, 4 * Second - 3000)), 0, 3);
+}
+
 TEST_F(IntoDocument, KeepsWhatCameBeforeTheDeviceWentAway) {
     perform("recordSound:");
     run(0.3);
@@ -168,7 +229,7 @@ TEST_F(IntoDocument, ReplacesWhatIsSelected) {
     run(0.3);
     controller->togglePause();
     run(0.5);
-    controller->recorder()->take()->markers.push_back({"Here", 50});
+    controller->recorder()->take()->addMarker({"Here", 50});
     // Whoever edits and saves it meanwhile:
     EXPECT_TRUE(document->currentTrack()->clear({0, 1000}));
     document->undoManager()->breakGroup();

@@ -101,21 +101,29 @@ TEST_F(RecorderDocument, ATakeThatItsFileHoldsIsSaved) {
 }
 
 TEST_F(RecorderDocument, OnlyAFileWithAllTracksAndMarkersCountsAsSaved) {
-    writeLive();
+    document->file().setValue("format", "Velmora"); // whose tracks lie one behind the other
+    writeLive("Take.velm");
     document->quality().setValue("configuration", int(QMRecorderSource::Quadro));
     run(1);
     record(1);
     EXPECT_TRUE(document->isEdited());
+    document->file().setValue("format", "WAVE");
     const auto saved = std::make_shared<bool>();
     document->save(folder.filePath("All.wav"), Document::SaveKind::SaveAs, [=](bool done) { *saved = done; });
     EXPECT_TRUE(comesTrue([&] { return *saved; }));
     EXPECT_EQ(outputOf("soxi", {"-c", folder.filePath("All.wav")}).trimmed(), "4");
     EXPECT_FALSE(document->isEdited());
+
+    writeLive("Live.wav");
+    record(1);
+    EXPECT_EQ(outputOf("soxi", {"-c", folder.filePath("Live.wav")}).trimmed(), "4");
+    EXPECT_FALSE(document->isEdited());
 }
 
 /// What is set for the next take.
 TEST_F(RecorderDocument, LaterSettingsDontChangeWhatIsSaved) {
-    writeLive();
+    document->file().setValue("format", "Velmora");
+    writeLive("Take.velm");
     document->quality().setValue("configuration", int(QMRecorderSource::Quadro));
     document->quality().setValue("depth", 2);
     run(1);
@@ -129,6 +137,7 @@ TEST_F(RecorderDocument, LaterSettingsDontChangeWhatIsSaved) {
     document->quality().setValue("depth", 0);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
     EXPECT_TRUE(document->isEdited()) << "the file has one of two tracks";
+    document->file().setValue("format", "WAVE");
     const auto saved = std::make_shared<bool>();
     document->save(folder.filePath("All.wav"), Document::SaveKind::SaveAs, [=](bool done) { *saved = done; });
     EXPECT_TRUE(comesTrue([&] { return *saved; }));
@@ -311,8 +320,8 @@ TEST_F(RecorderDocument, TheMenuSetsMarkersWhileItRecords) {
     document->stopRecording();
     run(0.1);
     EXPECT_EQ(addMarker(), platform::CommandState::Disabled);
-    ASSERT_EQ(document->recorder().take()->markers.size(), 1);
-    EXPECT_NEAR(double(document->recorder().take()->markers[0].position), 48000, 5000);
+    ASSERT_EQ(document->recorder().take()->markers().size(), 1);
+    EXPECT_NEAR(double(document->recorder().take()->markers()[0].position), 48000, 5000);
 }
 
 TEST(QMSoundRecorderDocument, CountsDown) {

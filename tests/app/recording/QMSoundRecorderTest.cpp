@@ -1,3 +1,4 @@
+#include "app/recording/LengthLabel.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -140,6 +141,28 @@ TEST_F(Recorder, GoesOnWithADeviceThatWasGone) {
     EXPECT_EQ(take->length(), length);
 }
 
+TEST_F(Recorder, DoesNotLookAsIfItRecordedWithoutAnInput) {
+    const platform::AudioDevice microphone = devices.list().front();
+    devices.unplug(microphone.id);
+    EXPECT_FALSE(recorder.startRunning());
+    LengthLabel figures;
+    figures.follow(&recorder);
+    figures.resize(figures.sizeHint());
+    const auto areRed = [&] {
+        const QColor colour =
+            figures.grab().toImage().scaled(1, 1, {}, Qt::SmoothTransformation).pixelColor(0, 0);
+        return colour.red() > colour.blue() + 10;
+    };
+    recorder.startRecording();
+    run(0.5);
+    EXPECT_TRUE(comesTrue([&] { return !areRed(); }));
+    EXPECT_NE(recorder.trouble(), "");
+    devices.plugIn(microphone);
+    run(1);
+    EXPECT_TRUE(comesTrue([&] { return areRed(); }));
+    EXPECT_NEAR(double(stop()->length()), 48000, 2 * Turn);
+}
+
 TEST_F(Recorder, NothingCanBeChangedWhileItRecords) {
     ASSERT_TRUE(recorder.startRunning());
     run(1);
@@ -162,7 +185,7 @@ TEST_F(Recorder, TitlesOfAStreamBecomeMarkers) {
     platform::Notifications::post(QMRecorderSource::TitleChanged, recorder.source(),
                                   QVariant::fromValue(QMRecorderSource::Title{"Verse 2", devices.now()}));
     const auto take = stop();
-    ASSERT_EQ(take->markers.size(), 1);
-    EXPECT_EQ(take->markers[0].name, "Verse 2");
-    EXPECT_NEAR(double(take->markers[0].position), 48000, Turn);
+    ASSERT_EQ(take->markers().size(), 1);
+    EXPECT_EQ(take->markers()[0].name, "Verse 2");
+    EXPECT_NEAR(double(take->markers()[0].position), 48000, Turn);
 }

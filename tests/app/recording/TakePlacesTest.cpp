@@ -10,7 +10,7 @@ static void measure(TakePlaces &places, int part, int64_t frame, double shift) {
 }
 
 void PrintTo(const Stretch &stretch, std::ostream *stream) {
-    *stream << stretch.start << " to " << stretch.end << " by " << stretch.shift;
+    *stream << stretch.start << " to " << stretch.end << " by " << stretch.shift << " + " << stretch.drift;
 }
 
 TEST(TakePlaces, FindsWhereEachStretchOfATakeBelongs) {
@@ -29,6 +29,33 @@ TEST(TakePlaces, FindsWhereEachStretchOfATakeBelongs) {
     EXPECT_EQ(placeOf(100, all), 5000);
     EXPECT_EQ(placeOf(20100, all), 23700);
     EXPECT_EQ(placeOf(30000, all), 33100);
+}
+
+TEST(TakePlaces, FollowsAClockThatDrifts) {
+    constexpr double Drift = 50e-6; // 30 ms in ten minutes
+    TakePlaces places(0);
+    constexpr int64_t Length = 600 * 48000;
+    for (int64_t frame = 0; frame < Length; frame += 1000)
+        places.note(0, frame, 700 + Drift * double(frame) + (frame % 2000 ? 0.3 : -0.3));
+    const auto stretches = places.stretches(Length, {});
+    ASSERT_EQ(stretches.size(), 1);
+    EXPECT_EQ(stretches[0].shift, 700);
+    EXPECT_NEAR(double(placeOf(Length, stretches)), double(Length + 700 + 1440), 1);
+
+    TakePlaces beginning(0); // when devices still find their time
+    for (int64_t frame = 0; frame < 48000; frame += 1000)
+        beginning.note(0, frame, 700 + double(frame) / 800);
+    EXPECT_EQ(beginning.stretches(48000, {})[0].drift, 0);
+
+    std::vector<float> samples(48000);
+    samples[100] = samples[47900] = 1;
+    const QMSoundData recorded = QMSoundData::store({48000, 4, 1}, samples.data(), 48000);
+    const QMSoundData laid = laidOut(recorded, {{0, 48000, 0, 0.01}}, 0);
+    std::vector<float> frames(size_t(laid.length()));
+    laid.read(frames.data(), 0, laid.length());
+    EXPECT_EQ(laid.length(), 48480);
+    EXPECT_GT(frames[101], 0.9);
+    EXPECT_GT(frames[48379], 0.9);
 }
 
 TEST(TakePlaces, LaysStretchesSideBySide) {

@@ -4,6 +4,7 @@
 #include "platform/system/Folders.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/Judge.h"
+#include "tests/support/Killed.h"
 #include "tests/support/OwnMounts.h"
 #include "tests/support/Samples.h"
 
@@ -11,7 +12,6 @@
 #include <QDir>
 #include <QMessageBox>
 #include <atomic>
-#include <csignal>
 #include <random>
 #include <thread>
 
@@ -46,17 +46,12 @@ int64_t framesInOrder(const QString &path, int64_t from = 0) {
     return frames;
 }
 
-/// Lets another process record something, and be killed when it has.
 template <class F> void recordUntilKilled(int64_t largestFile, const F &record) {
-    const pid_t child = fork();
-    if (child == 0) {
+    untilKilled([&] {
         QMRecordedData recording(Cd, largestFile);
         record(recording);
-        raise(testing::Test::HasFailure() ? SIGABRT : SIGKILL);
-    }
-    int status = 0;
-    waitpid(child, &status, 0);
-    EXPECT_EQ(WTERMSIG(status), SIGKILL);
+        beKilled();
+    });
 }
 
 bool isTold(const QString &text) {

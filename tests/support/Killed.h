@@ -1,0 +1,21 @@
+#pragma once
+
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+/// Lets another process do something until it calls beKilled(). Threads don't come along, as withOwnMounts
+/// says.
+template <class F> void untilKilled(const F &work) {
+    const pid_t child = fork();
+    if (child == 0) {
+        work();
+        _exit(1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(WTERMSIG(status), SIGKILL);
+}
+
+inline void beKilled() { raise(testing::Test::HasFailure() ? SIGABRT : SIGKILL); }
