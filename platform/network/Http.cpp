@@ -114,6 +114,7 @@ private:
     void prepareAnswer() {
         _okay.append("ICY 200 OK"); // the word of old streaming servers
         set(CURLOPT_HTTP200ALIASES, _okay.lines());
+        set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L); // of a proxy that leads to the server
         set(CURLOPT_HEADERDATA, this);
         set(
             CURLOPT_HEADERFUNCTION, +[](char *line, size_t, size_t size, void *self) {

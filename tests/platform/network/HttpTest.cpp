@@ -83,6 +83,17 @@ TEST(Http, SaysWhatWentWrong) {
     }
 }
 
+/// What the proxy says of itself isn't the answer of the server, which here breaks off.
+TEST(Http, GoesThroughProxies) {
+    const WebServer proxy(
+        {{"nobody.invalid:443", {.status = "HTTP/1.1 200 Connection established", .silent = true}}});
+    qputenv("https_proxy", proxy.url("/").toEncoded());
+    const Result<QByteArray> content = download({QUrl("https://nobody.invalid/")}, 1000);
+    qunsetenv("https_proxy");
+    ASSERT_FALSE(content);
+    EXPECT_THAT(content.error().text.toStdString(), HasSubstr("SSL"));
+}
+
 TEST(Http, CanBeCancelledWhileNothingComes) {
     const WebServer server({{"/silent", {.content = Content, .silent = true}}});
     int64_t most = 0;
