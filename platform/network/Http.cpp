@@ -2,7 +2,6 @@
 
 #include <QCoreApplication>
 #include <algorithm>
-#include <csignal>
 #include <curl/curl.h>
 #include <memory>
 #include <netinet/in.h>
@@ -38,14 +37,6 @@ public:
 private:
     std::unique_ptr<curl_slist, FreeWith<curl_slist_free_all>> _lines;
 };
-
-void initialise() {
-    // Who writes to a server that has gone is to get an error, not to end.
-    static const auto ignored = signal(SIGPIPE, SIG_IGN);
-    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
-    (void)ignored;
-    (void)ready;
-}
 
 /// Has the system ask now and then whether the other end is still there: silence alone doesn't tell.
 int noticeLostServer(void *, curl_socket_t socket, curlsocktype) {
@@ -245,7 +236,8 @@ private:
 bool isHttp(const QUrl &url) { return url.scheme() == "http" || url.scheme() == "https"; }
 
 Result<> receive(const HttpRequest &request, const HttpReceiver &receiver, const HttpCancelled &cancelled) {
-    initialise();
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    (void)ready;
     if (!isHttp(request.url) || request.url.host().isEmpty())
         return httpError(Texts::tr("%1 is not an address on the web.").arg(request.url.toDisplayString()));
     return Transfer(request, receiver).run(cancelled);
