@@ -1,5 +1,7 @@
 #include "platform/network/Http.h"
 
+#include "platform/events/Threads.h"
+
 #include <QCoreApplication>
 #include <algorithm>
 #include <curl/curl.h>
@@ -153,7 +155,7 @@ private:
     Result<> runIn(CURLM *connections, const HttpCancelled &cancelled) {
         Clock::time_point lastByte = Clock::now();
         int64_t moved = 0;
-        while (!cancelled || !cancelled()) {
+        while (!isUnwanted(cancelled)) {
             int running = 0;
             curl_multi_perform(connections, &running);
             int messages = 0;
@@ -169,6 +171,10 @@ private:
             curl_multi_poll(connections, nullptr, 0, 100, nullptr);
         }
         return Error::cancelled();
+    }
+
+    bool isUnwanted(const HttpCancelled &cancelled) const {
+        return (cancelled && cancelled()) || (_form.isEmpty() && isFinishing());
     }
 
     int64_t movedBytes() const {

@@ -1,8 +1,10 @@
 #include "platform/network/Http.h"
 
+#include "platform/events/Threads.h"
 #include "tests/support/WebServer.h"
 
 #include <gmock/gmock.h>
+#include <optional>
 
 using namespace platform;
 using namespace std::chrono_literals;
@@ -106,6 +108,15 @@ TEST(Http, CanBeCancelledWhileNothingComes) {
         });
     ASSERT_FALSE(content);
     EXPECT_TRUE(content.error().isCancelled());
+}
+
+TEST(Http, HoldsUpNoProgramThatEnds) {
+    const WebServer server({{"/silent", {.content = Content, .silent = true}}});
+    std::optional<Result<QByteArray>> content;
+    async([&] { content = download({server.url("/silent")}, 1'000'000); });
+    EXPECT_TRUE(finishBackground(10));
+    ASSERT_TRUE(content && !*content);
+    EXPECT_TRUE(content->error().isCancelled());
 }
 
 TEST(Http, SendsFormsAlsoToWhereTheServerHasMoved) {
