@@ -77,10 +77,9 @@ void QMStreamsPrefsPanel::connectLists() {
     connectSelection(_tree, _favorites);
     connectSelection(_favorites, _tree);
     connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
-    connect(_stations, &QMStreamDataSource::directoryFailed, this, [this](const platform::Error &error) {
-        if (isVisible())
-            QMErrorPresenter::showMessage(tr("IceCast not found"), tr("IceCastError").arg(error.text),
-                                          window());
+    connect(_stations, &QMStreamDataSource::directoryFailed, this, [this] {
+        if (std::exchange(_awaitsDirectory, false) && isVisible())
+            QMErrorPresenter::showMessage(tr("IceCast not found"), _stations->problem(), window());
     });
 
     auto *search = findChild<QLineEdit *>("search");
@@ -124,23 +123,26 @@ void QMStreamsPrefsPanel::follow() {
     for (const char *name : {"edit", "remove"})
         findChild<QPushButton *>(name)->setEnabled(isOwn);
     findChild<QPushButton *>("addToFavorites")->setEnabled(!rows.isEmpty() && !selectedStation().isEmpty());
-    // An empty directory can be asked for again.
-    const bool isEmptyDirectory =
-        rows.value(0) == _stations->index(0, 0) && _stations->rowCount(rows[0]) == 0;
     findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty() ||
-                                                 isEmptyDirectory);
+                                                 isEmptyDirectorySelected());
     auto *state = findChild<QLabel *>("state");
     state->setText(_player->state());
     state->setToolTip(platform::asToolTip(_player->state()));
 }
 
+bool QMStreamsPrefsPanel::isEmptyDirectorySelected() const {
+    const QModelIndex directory = _stations->index(0, 0);
+    return _tree->selectionModel()->isSelected(directory) && _stations->rowCount(directory) == 0;
+}
+
 /// The directory is fetched again where that has failed.
 void QMStreamsPrefsPanel::playSelected() {
-    const Station station = selectedStation();
-    if (!station.isEmpty())
-        _player->play(station);
-    else if (_tree->selectionModel()->hasSelection())
+    if (isEmptyDirectorySelected()) {
+        _awaitsDirectory = true;
         _stations->getDirectory();
+    } else if (const Station station = selectedStation(); !station.isEmpty()) {
+        _player->play(station);
+    }
 }
 
 /// An empty one is new.

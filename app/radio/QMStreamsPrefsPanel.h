@@ -28,6 +28,7 @@ private:
     void follow();
     Station selectedStation() const; ///< of the list with a selection; empty: there is none
 
+    bool isEmptyDirectorySelected() const;
     void playSelected();
     void editStream(const Station &station);
     void removeStream();
@@ -40,4 +41,5 @@ private:
     StationPlayer *const _player;
     QTimer *const _typing;                  ///< runs out when the user has stopped to
     QList<QPersistentModelIndex> _unfolded; ///< by the search
+    bool _awaitsDirectory = false;          ///< the user has asked for it
 };
