@@ -28,9 +28,9 @@ QMStreamsPrefsPanel::QMStreamsPrefsPanel() :
     connectLists();
     connectButtons();
     follow();
-    _stations->getDirectory();
 }
 
+void QMStreamsPrefsPanel::didSelect() { _stations->getDirectory(); }
 void QMStreamsPrefsPanel::didUnselect() { _player->stop(); }
 
 /// The genres of the tree, by names that stay theirs.
@@ -46,6 +46,7 @@ static QHash<QString, QModelIndex> genresOf(const QAbstractItemModel &stations) 
 
 void QMStreamsPrefsPanel::arrangeTree() {
     _tree->setModel(_stations);
+    _tree->setFirstColumnSpanned(0, {}, true); // the directory's row tells why it can't be reached
     _tree->header()->setStretchLastSection(false);
     _tree->header()->setResizeContentsPrecision(0); // the rows that one sees: there are thousands
     _tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
@@ -58,6 +59,7 @@ void QMStreamsPrefsPanel::arrangeTree() {
                 unfolded->insert(genre.key());
     });
     connect(_stations, &QAbstractItemModel::modelReset, this, [this, unfolded] {
+        _tree->setFirstColumnSpanned(0, {}, true);
         const auto genres = genresOf(*_stations);
         for (const QString &genre : std::exchange(*unfolded, {}))
             _tree->setExpanded(genres.value(genre), true);
@@ -77,6 +79,7 @@ void QMStreamsPrefsPanel::connectLists() {
     connectSelection(_tree, _favorites);
     connectSelection(_favorites, _tree);
     connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
+    connect(_stations, &QAbstractItemModel::rowsInserted, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QMStreamDataSource::directoryFailed, this, [this] {
         if (std::exchange(_awaitsDirectory, false) && isVisible())
             QMErrorPresenter::showMessage(tr("IceCast not found"), _stations->problem(), window());
@@ -120,8 +123,8 @@ Station QMStreamsPrefsPanel::selectedStation() const {
 void QMStreamsPrefsPanel::follow() {
     const QModelIndexList rows = _tree->selectionModel()->selectedRows();
     const bool isOwn = !rows.isEmpty() && _stations->isOwn(rows.front());
-    for (const char *name : {"edit", "remove"})
-        findChild<QPushButton *>(name)->setEnabled(isOwn);
+    findChild<QPushButton *>("edit")->setEnabled(isOwn);
+    findChild<QPushButton *>("remove")->setEnabled(isOwn || _favorites->selectionModel()->hasSelection());
     findChild<QPushButton *>("addToFavorites")->setEnabled(!rows.isEmpty() && !selectedStation().isEmpty());
     findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty() ||
                                                  isEmptyDirectorySelected());
@@ -158,9 +161,12 @@ void QMStreamsPrefsPanel::editStream(const Station &station) {
     });
 }
 
+/// Of the list with a selection. All favorites that are selected go.
 void QMStreamsPrefsPanel::removeStream() {
     const QModelIndexList rows = _tree->selectionModel()->selectedRows();
-    if (!rows.isEmpty() && _stations->isOwn(rows.front()))
+    if (rows.isEmpty())
+        _favorites->removeSelected();
+    else if (_stations->isOwn(rows.front()))
         _stations->removeStream(_stations->stationAt(rows.front()));
 }
 

@@ -18,6 +18,7 @@ class QMStreamsPrefsPanel : public QMBasicPrefsPanel {
     Q_DECLARE_TR_FUNCTIONS(QMStreamsPrefsPanel)
 public:
     QMStreamsPrefsPanel();
+    void didSelect() override;
     void didUnselect() override;
     QSize sizeHint() const override { return {620, 400}; }
 

@@ -37,8 +37,7 @@ protected:
                        "</server_name><listen_url>http://127.0.0.1:1/</listen_url><bitrate>64</bitrate>"
                        "<server_type>audio/mpeg</server_type></entry>";
         EXPECT_TRUE(platform::writeFile(directoryCopy(), "<directory>" + entries + "</directory>"));
-        panel.emplace();
-        activate(*panel);
+        open();
         EXPECT_TRUE(comesTrue([&] { return tree()->model()->rowCount(tree()->model()->index(0, 0)) == 1; }));
     }
     ~StreamsPanel() override {
@@ -47,6 +46,11 @@ protected:
             platform::UserDefaults::standard().setValue(key, {});
     }
 
+    void open() {
+        panel.emplace();
+        activate(*panel);
+        panel->didSelect();
+    }
     static QString directoryCopy() {
         return QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/Stations.xml";
     }
@@ -133,6 +137,9 @@ TEST_F(StreamsPanel, FindsStationsAndTellsWhyOneIsSilent) {
     const std::unique_ptr<QMimeData> dragged(tree()->model()->mimeData({tree()->currentIndex()}));
     EXPECT_TRUE(favorites()->model()->dropMimeData(dragged.get(), Qt::CopyAction, 0, 0, {}));
     EXPECT_EQ(favoriteInputs(), QStringList("Bee"));
+    favorites()->setCurrentRow(0);
+    click(button("remove"));
+    EXPECT_EQ(favoriteInputs(), QStringList());
 
     type(panel->findChild<QLineEdit *>("search"), "dog", Qt::Key_Return); // plays it
     EXPECT_TRUE(happens([] { return dialogInFront() != nullptr; }));
@@ -146,8 +153,7 @@ TEST_F(StreamsPanel, FindsStationsAndTellsWhyOneIsSilent) {
 TEST_F(StreamsPanel, IsQuietWhenTheComputerIsOffline) {
     ASSERT_TRUE(QFile::remove(directoryCopy()));
     qputenv("http_proxy", "http://127.0.0.1:1");
-    panel.emplace();
-    activate(*panel);
+    open();
     const QModelIndex directory = tree()->model()->index(0, 0);
     EXPECT_TRUE(comesTrue([&] { return !directory.data(Qt::ToolTipRole).toString().isEmpty(); }));
     EXPECT_FALSE(dialogInFront());
