@@ -14,7 +14,6 @@
 
 #include <QDir>
 #include <QUrl>
-#include <csignal>
 #include <cstdio>
 #include <cstring>
 
@@ -37,9 +36,6 @@ int main(int argc, char **argv) {
         puts(VELMORA_VERSION);
         return 0;
     }
-    // Tools and network peers that hang up are reported where we write to them.
-    std::signal(SIGPIPE, SIG_IGN);
-
     QMVelmoraApplication application(argc, argv);
     QStringList arguments = QMVelmoraApplication::arguments().mid(1);
     const bool isHidden = arguments.removeAll("--hidden") > 0; // the scheduler helper starts it so

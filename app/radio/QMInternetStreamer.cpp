@@ -175,7 +175,7 @@ void QMInternetStreamer::receive(const Stop &stop) {
     while (true) {
         Reception reception(*this, stop);
         const Error problem = reception.run();
-        if (*stop)
+        if (*stop || problem.isCancelled()) // the program ends
             return;
         tellDelegates([&](QMStreamerDelegate &delegate) { delegate.reportError(*this, problem); });
         if (reception.isFinished())

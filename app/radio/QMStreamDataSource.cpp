@@ -56,8 +56,10 @@ void QMStreamDataSource::getDirectory() {
 
 void QMStreamDataSource::takeDirectory(const platform::Result<Genres> &genres) {
     _isGetting = false;
+    _problem = genres ? QString() : tr("IceCastError").arg(genres.error().text);
+    Q_EMIT dataChanged(index(0, 0), index(0, 0));
     if (!genres) {
-        Q_EMIT directoryFailed(genres.error());
+        Q_EMIT directoryFailed();
         return;
     }
     beginInsertRows(index(0, 0), 0, int(genres->size()) - 1);
@@ -163,12 +165,15 @@ QVariant QMStreamDataSource::data(const QModelIndex &index, int role) const {
     if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::ToolTipRole))
         return {};
     const Station station = stationAt(index);
+    const Genre *genre = station.isEmpty() ? genreAt(index) : nullptr;
+    const bool isDirectory = station.isEmpty() && !genre;
     if (role == Qt::ToolTipRole)
-        return station.isEmpty() ? QVariant() : platform::asToolTip(station["stream"].toString());
+        return platform::asToolTip(isDirectory ? _problem : station["stream"].toString());
     if (!station.isEmpty())
         return station[keys[index.column()]];
-    const Genre *genre = genreAt(index);
-    return index.column() > 0 ? QVariant() : genre ? genre->name : tr("IceCast");
+    if (index.column() > 0)
+        return {};
+    return genre ? genre->name : _problem.isEmpty() ? tr("IceCast") : tr("IceCast not found");
 }
 
 QVariant QMStreamDataSource::headerData(int section, Qt::Orientation, int role) const {

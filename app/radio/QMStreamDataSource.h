@@ -12,8 +12,10 @@ class QMStreamDataSource : public QAbstractItemModel {
 public:
     explicit QMStreamDataSource(QObject *parent = nullptr);
 
-    /// Fetches it in the background, unless it is there or on its way.
+    /// Fetches it in the background, unless it is there or on its way. Where that fails, its row says so.
     void getDirectory();
+    /// Why it isn't there, for the user.
+    const QString &problem() const { return _problem; }
 
     /// Empty for a genre.
     Station stationAt(const QModelIndex &index) const;
@@ -39,7 +41,7 @@ public:
     static constexpr const char *DragType = "application/x-velmora-station";
 
 Q_SIGNALS:
-    void directoryFailed(const platform::Error &error);
+    void directoryFailed();
 
 private:
     void takeDirectory(const platform::Result<Genres> &genres);
@@ -48,4 +50,5 @@ private:
 
     Genres _directory, _own;
     bool _isGetting = false;
+    QString _problem; ///< with the directory; empty: there is none
 };

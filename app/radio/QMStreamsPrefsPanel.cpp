@@ -28,9 +28,9 @@ QMStreamsPrefsPanel::QMStreamsPrefsPanel() :
     connectLists();
     connectButtons();
     follow();
-    _stations->getDirectory();
 }
 
+void QMStreamsPrefsPanel::didSelect() { _stations->getDirectory(); }
 void QMStreamsPrefsPanel::didUnselect() { _player->stop(); }
 
 /// The genres of the tree, by names that stay theirs.
@@ -46,6 +46,7 @@ static QHash<QString, QModelIndex> genresOf(const QAbstractItemModel &stations) 
 
 void QMStreamsPrefsPanel::arrangeTree() {
     _tree->setModel(_stations);
+    _tree->setFirstColumnSpanned(0, {}, true); // the directory's row tells why it can't be reached
     _tree->header()->setStretchLastSection(false);
     _tree->header()->setResizeContentsPrecision(0); // the rows that one sees: there are thousands
     _tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
@@ -58,6 +59,7 @@ void QMStreamsPrefsPanel::arrangeTree() {
                 unfolded->insert(genre.key());
     });
     connect(_stations, &QAbstractItemModel::modelReset, this, [this, unfolded] {
+        _tree->setFirstColumnSpanned(0, {}, true);
         const auto genres = genresOf(*_stations);
         for (const QString &genre : std::exchange(*unfolded, {}))
             _tree->setExpanded(genres.value(genre), true);
@@ -77,10 +79,10 @@ void QMStreamsPrefsPanel::connectLists() {
     connectSelection(_tree, _favorites);
     connectSelection(_favorites, _tree);
     connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
-    connect(_stations, &QMStreamDataSource::directoryFailed, this, [this](const platform::Error &error) {
-        if (isVisible())
-            QMErrorPresenter::showMessage(tr("IceCast not found"), tr("IceCastError").arg(error.text),
-                                          window());
+    connect(_stations, &QAbstractItemModel::rowsInserted, this, &QMStreamsPrefsPanel::follow);
+    connect(_stations, &QMStreamDataSource::directoryFailed, this, [this] {
+        if (std::exchange(_awaitsDirectory, false) && isVisible())
+            QMErrorPresenter::showMessage(tr("IceCast not found"), _stations->problem(), window());
     });
 
     auto *search = findChild<QLineEdit *>("search");
@@ -121,26 +123,29 @@ Station QMStreamsPrefsPanel::selectedStation() const {
 void QMStreamsPrefsPanel::follow() {
     const QModelIndexList rows = _tree->selectionModel()->selectedRows();
     const bool isOwn = !rows.isEmpty() && _stations->isOwn(rows.front());
-    for (const char *name : {"edit", "remove"})
-        findChild<QPushButton *>(name)->setEnabled(isOwn);
+    findChild<QPushButton *>("edit")->setEnabled(isOwn);
+    findChild<QPushButton *>("remove")->setEnabled(isOwn || _favorites->selectionModel()->hasSelection());
     findChild<QPushButton *>("addToFavorites")->setEnabled(!rows.isEmpty() && !selectedStation().isEmpty());
-    // An empty directory can be asked for again.
-    const bool isEmptyDirectory =
-        rows.value(0) == _stations->index(0, 0) && _stations->rowCount(rows[0]) == 0;
     findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty() ||
-                                                 isEmptyDirectory);
+                                                 isEmptyDirectorySelected());
     auto *state = findChild<QLabel *>("state");
     state->setText(_player->state());
     state->setToolTip(platform::asToolTip(_player->state()));
 }
 
+bool QMStreamsPrefsPanel::isEmptyDirectorySelected() const {
+    const QModelIndex directory = _stations->index(0, 0);
+    return _tree->selectionModel()->isSelected(directory) && _stations->rowCount(directory) == 0;
+}
+
 /// The directory is fetched again where that has failed.
 void QMStreamsPrefsPanel::playSelected() {
-    const Station station = selectedStation();
-    if (!station.isEmpty())
-        _player->play(station);
-    else if (_tree->selectionModel()->hasSelection())
+    if (isEmptyDirectorySelected()) {
+        _awaitsDirectory = true;
         _stations->getDirectory();
+    } else if (const Station station = selectedStation(); !station.isEmpty()) {
+        _player->play(station);
+    }
 }
 
 /// An empty one is new.
@@ -156,9 +161,12 @@ void QMStreamsPrefsPanel::editStream(const Station &station) {
     });
 }
 
+/// Of the list with a selection. All favorites that are selected go.
 void QMStreamsPrefsPanel::removeStream() {
     const QModelIndexList rows = _tree->selectionModel()->selectedRows();
-    if (!rows.isEmpty() && _stations->isOwn(rows.front()))
+    if (rows.isEmpty())
+        _favorites->removeSelected();
+    else if (_stations->isOwn(rows.front()))
         _stations->removeStream(_stations->stationAt(rows.front()));
 }
 

@@ -18,6 +18,7 @@ class QMStreamsPrefsPanel : public QMBasicPrefsPanel {
     Q_DECLARE_TR_FUNCTIONS(QMStreamsPrefsPanel)
 public:
     QMStreamsPrefsPanel();
+    void didSelect() override;
     void didUnselect() override;
     QSize sizeHint() const override { return {620, 400}; }
 
@@ -28,6 +29,7 @@ private:
     void follow();
     Station selectedStation() const; ///< of the list with a selection; empty: there is none
 
+    bool isEmptyDirectorySelected() const;
     void playSelected();
     void editStream(const Station &station);
     void removeStream();
@@ -40,4 +42,5 @@ private:
     StationPlayer *const _player;
     QTimer *const _typing;                  ///< runs out when the user has stopped to
     QList<QPersistentModelIndex> _unfolded; ///< by the search
+    bool _awaitsDirectory = false;          ///< the user has asked for it
 };

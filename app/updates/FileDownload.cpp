@@ -1,5 +1,6 @@
 #include "app/updates/FileDownload.h"
 
+#include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
 #include "platform/network/Http.h"
@@ -21,6 +22,27 @@ struct State {
 };
 
 } // namespace
+
+DownloadTask::DownloadTask(const QString &name) : _name(name), _task(std::make_shared<QMTaskController>()) {
+    _task->setCanPause(false);
+    _task->setNotificationType(Texts::tr("File Operation"));
+    _task->startTaskWithName(name);
+}
+
+DownloadProgress DownloadTask::progress() const {
+    return [task = _task](const QString &sizes, double fraction) {
+        task->setTaskName(sizes);
+        return task->progressTask(fraction);
+    };
+}
+
+bool DownloadTask::end(bool isComplete) const {
+    if (!isComplete)
+        _task->cancel(); // so that nobody is told of a success
+    _task->setTaskName(_name);
+    _task->stopTask();
+    return !_task->cancelled();
+}
 
 static platform::Result<> save(const QUrl &url, const QString &path, State &state) {
     QFile file(path);
@@ -54,7 +76,6 @@ void downloadFile(const QUrl &url, const QString &path, int64_t announcedBytes,
             state->cancelled = true;
     });
     timer->start(100);
-    QObject::connect(qApp, &QCoreApplication::aboutToQuit, timer, [state] { state->cancelled = true; });
     platform::async([=] {
         const platform::Result<> saved = save(url, path, *state);
         platform::inMainAsync([=] {

@@ -3,7 +3,6 @@
 #include "app/updates/FileDownload.h"
 #include "app/updates/VersionInfo.h"
 #include "framework/services/QMErrorPresenter.h"
-#include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
 #include "platform/base/PropertyList.h"
 #include "platform/events/Threads.h"
@@ -18,7 +17,6 @@
 #include <QFileInfo>
 #include <QStandardPaths>
 #include <algorithm>
-#include <atomic>
 
 using platform::Result;
 using platform::UserDefaults;
@@ -112,11 +110,8 @@ Result<std::vector<QMManualManager::Offer>> QMManualManager::offersIn(const QByt
 }
 
 void QMManualManager::askServer(const std::function<void(const Result<std::vector<Offer>> &)> &completion) {
-    const auto quits = std::make_shared<std::atomic<bool>>(false);
-    QObject::connect(qApp, &QCoreApplication::aboutToQuit, qApp, [quits] { *quits = true; });
-    platform::async([url = QUrl(serverAddress()), completion, quits] {
-        const auto list =
-            platform::download({url}, MostBytesOfList, [&](int64_t, int64_t) { return quits->load(); });
+    platform::async([url = QUrl(serverAddress()), completion] {
+        const auto list = platform::download({url}, MostBytesOfList);
         const auto offers = list ? offersIn(*list) : list.error();
         platform::inMainAsync([=] { completion(offers); });
     });
@@ -173,28 +168,21 @@ void QMManualManager::download(const Offer &offer) {
     const Result<QString> file = platform::newTemporaryFile("pdf");
     if (!file)
         return QMErrorPresenter::presentError(file.error());
-    const auto task = std::make_shared<QMTaskController>();
-    task->setCanPause(false);
-    task->startTaskWithName(tr("Download manual for Velmora Pro"));
+    const DownloadTask task(tr("Download manual for Velmora Pro"));
     _isDownloading = true;
-    const auto progress = [task](const QString &sizes, double fraction) {
-        task->setTaskName(sizes);
-        return task->progressTask(fraction);
-    };
-    downloadFile(offer.url, *file, offer.size, progress, [this, offer, task, path = *file](Result<> done) {
+    const auto finish = [this, offer, task, path = *file](const Result<> &done) {
         _isDownloading = false;
-        task->stopTask();
-        const bool isThere = bool(done);
-        if (isThere)
-            done = install(offer, path);
+        const bool isThere = task.end(bool(done));
+        const Result<> installed = isThere ? install(offer, path) : done;
         QFile::remove(path);
-        if (done)
+        if (!isThere)
+            QMErrorPresenter::presentFailure(done);
+        else if (installed)
             showHelp();
-        else if (isThere)
-            QMErrorPresenter::showMessage(tr("The manual could not be installed."), done.error().text);
         else
-            QMErrorPresenter::presentError(done.error());
-    });
+            QMErrorPresenter::showMessage(tr("The manual could not be installed."), installed.error().text);
+    };
+    downloadFile(offer.url, *file, offer.size, task.progress(), finish);
 }
 
 /// For this user. The old manual stays until the new one is there.

@@ -4,7 +4,6 @@
 #include "app/updates/NewVersion.h"
 #include "app/updates/QMManualManager.h"
 #include "framework/services/QMErrorPresenter.h"
-#include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
 #include "platform/base/KeyedArchive.h"
 #include "platform/base/Log.h"
@@ -41,8 +40,6 @@ QMUpdater &QMUpdater::sharedInstance() {
 QMUpdater::QMUpdater(const QString &program, const QByteArray &publicKey) :
     _program(program), _publicKey(publicKey) {
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, &_listener, [this] {
-        if (_running)
-            _running->cancelled = true;
         if (_toInstall.download)
             install();
     });
@@ -205,19 +202,10 @@ void QMUpdater::checkDownload(const Running &operation, const Result &download) 
 }
 
 void QMUpdater::startDownload(const VersionInfo &info) {
-    const auto task = std::make_shared<QMTaskController>();
-    task->setCanPause(false);
-    task->setNotificationType(tr("File Operation"));
-    task->startTaskWithName(tr("Download new version of Velmora Pro"));
-    const auto progress = [task](const QString &sizes, double fraction) {
-        task->setTaskName(sizes);
-        return task->progressTask(fraction);
-    };
+    const DownloadTask task(tr("Download new version of Velmora Pro"));
     setStatus(tr("Started download"));
-    download(info, progress, [self = shared_from_this(), task](const Result &result, Outcome outcome) {
-        const bool isWanted = !task->cancelled();
-        task->stopTask();
-        if (outcome == Found && isWanted)
+    download(info, task.progress(), [self = shared_from_this(), task](const Result &result, Outcome outcome) {
+        if (task.end(outcome == Found))
             self->askToInstall(result, nullptr);
         else if (outcome == Failed)
             presentError(result, nullptr);

@@ -147,7 +147,8 @@ QMConcreteTaskController::QMConcreteTaskController(QWidget *parent) :
 
     resize(400, 0);
     platform::rememberFrame(this, parent ? "QMVelmoraAttachedActivityViewer" : "QMVelmoraActivityViewer");
-    setAttribute(Qt::WA_Moved, !parent); // a sheet keeps its width, and lies on its window
+    if (parent)
+        setAttribute(Qt::WA_Moved, false); // a sheet keeps its width, and lies on its window
 }
 
 void QMConcreteTaskController::addView(QWidget *view) {

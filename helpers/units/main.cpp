@@ -37,6 +37,7 @@ static void prepareProcess() {
     const rlimit none = {0, 0};
     setrlimit(RLIMIT_CORE, &none);
     signal(SIGCHLD, SIG_DFL);
+    signal(SIGPIPE, [](int) {}); // not ignored, as programs that a unit starts would inherit that
 #ifdef __SSE__
     _mm_setcsr(_mm_getcsr() | 0x8040); // a sound that fades away for ever takes no longer than others
 #endif

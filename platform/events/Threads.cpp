@@ -358,6 +358,8 @@ bool finishBackground(double seconds) {
     return finished;
 }
 
+bool isFinishing() { return pool().finishing; }
+
 bool waitForBackground() {
     const bool served = mainQueue().serveNext() || pool().isBusy();
     return serveJobs(Clock::time_point::max()) && served;

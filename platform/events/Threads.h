@@ -101,6 +101,8 @@ private:
 /// wait in a SerialQueue are dropped, unless somebody waits for them in sync(). No: something runs on after
 /// that time, and the process should end without destroying what it uses (std::_Exit).
 bool finishBackground(double seconds);
+/// While that waits: a job that nobody needs any more may give up.
+bool isFinishing();
 
 /// Serves the jobs that run until there are none. No: there were none. For programs that drive the editor and
 /// want to see what came of a command: events in between are theirs to process.

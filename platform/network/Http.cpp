@@ -1,8 +1,9 @@
 #include "platform/network/Http.h"
 
+#include "platform/events/Threads.h"
+
 #include <QCoreApplication>
 #include <algorithm>
-#include <csignal>
 #include <curl/curl.h>
 #include <memory>
 #include <netinet/in.h>
@@ -38,14 +39,6 @@ public:
 private:
     std::unique_ptr<curl_slist, FreeWith<curl_slist_free_all>> _lines;
 };
-
-void initialise() {
-    // Who writes to a server that has gone is to get an error, not to end.
-    static const auto ignored = signal(SIGPIPE, SIG_IGN);
-    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
-    (void)ignored;
-    (void)ready;
-}
 
 /// Has the system ask now and then whether the other end is still there: silence alone doesn't tell.
 int noticeLostServer(void *, curl_socket_t socket, curlsocktype) {
@@ -114,6 +107,7 @@ private:
     void prepareAnswer() {
         _okay.append("ICY 200 OK"); // the word of old streaming servers
         set(CURLOPT_HTTP200ALIASES, _okay.lines());
+        set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L); // of a proxy that leads to the server
         set(CURLOPT_HEADERDATA, this);
         set(
             CURLOPT_HEADERFUNCTION, +[](char *line, size_t, size_t size, void *self) {
@@ -161,7 +155,7 @@ private:
     Result<> runIn(CURLM *connections, const HttpCancelled &cancelled) {
         Clock::time_point lastByte = Clock::now();
         int64_t moved = 0;
-        while (!cancelled || !cancelled()) {
+        while (!isUnwanted(cancelled)) {
             int running = 0;
             curl_multi_perform(connections, &running);
             int messages = 0;
@@ -177,6 +171,10 @@ private:
             curl_multi_poll(connections, nullptr, 0, 100, nullptr);
         }
         return Error::cancelled();
+    }
+
+    bool isUnwanted(const HttpCancelled &cancelled) const {
+        return (cancelled && cancelled()) || (_form.isEmpty() && isFinishing());
     }
 
     int64_t movedBytes() const {
@@ -244,7 +242,8 @@ private:
 bool isHttp(const QUrl &url) { return url.scheme() == "http" || url.scheme() == "https"; }
 
 Result<> receive(const HttpRequest &request, const HttpReceiver &receiver, const HttpCancelled &cancelled) {
-    initialise();
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    (void)ready;
     if (!isHttp(request.url) || request.url.host().isEmpty())
         return httpError(Texts::tr("%1 is not an address on the web.").arg(request.url.toDisplayString()));
     return Transfer(request, receiver).run(cancelled);

@@ -10,6 +10,7 @@
 
 /// The one road to servers: for downloads, radio stations and reports. Only http and https, also where a
 /// server sends one on to another address. Calls wait for the server, so they belong into the background.
+/// When the program ends they are cancelled, but for forms, which still go out.
 namespace platform {
 
 bool isHttp(const QUrl &url);

@@ -74,10 +74,6 @@ constexpr int Leash = 3;
 
 Result<pid_t> spawn(const QString &program, const QStringList &arguments, int input, int output, int words,
                     int leash) {
-    // Who writes to a tool that has ended is to get an error, not to end as well.
-    static const auto ignored = signal(SIGPIPE, SIG_IGN);
-    (void)ignored;
-
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);

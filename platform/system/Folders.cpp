@@ -7,7 +7,6 @@
 #include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
-#include <QUuid>
 #include <atomic>
 #include <unistd.h>
 
@@ -72,18 +71,6 @@ Result<QString> newTemporaryFile(const QString &extension) {
         return folder;
     const QString start = *folder + "/File-" + QString::number(QDateTime::currentMSecsSinceEpoch()) + "-";
     const QString end = extension.isEmpty() ? QString() : "." + extension;
-    return createPrivateFile([&] { return start + nextNumber() + end; });
-}
-
-Result<QString> newTemporaryFileFor(const QString &target) {
-    auto folder = temporaryFolder(target);
-    if (!folder)
-        folder = temporaryFolder();
-    if (!folder)
-        return folder;
-    static const QString run = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    const QString start = *folder + "/Tmp_" + run + "_";
-    const QString end = "_" + endOfName(QFileInfo(target).fileName().replace(':', '-'), 200);
     return createPrivateFile([&] { return start + nextNumber() + end; });
 }
 

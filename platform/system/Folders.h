@@ -23,8 +23,4 @@ Result<QString> recoveredFolder(const QString &temporaryFolder);
 /// A new empty file that only the user can read. Whoever asks for it removes it.
 Result<QString> newTemporaryFile(const QString &extension = {});
 
-/// The same on the target's volume if possible, so that it can be moved into place. Its name ends like the
-/// target's.
-Result<QString> newTemporaryFileFor(const QString &target);
-
 } // namespace platform

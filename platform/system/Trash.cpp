@@ -7,6 +7,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -45,8 +46,8 @@ Result<> createTrash(const QString &trash) {
 }
 
 /// What file managers need to put it back.
-QByteArray noteFor(const QString &path) {
-    return "[Trash Info]\nPath=" + QFile::encodeName(path).toPercentEncoding("/") +
+QByteArray noteFor(const std::filesystem::path &path) {
+    return "[Trash Info]\nPath=" + QByteArray(path.c_str()).toPercentEncoding("/") +
            "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toLatin1() + "\n";
 }
 
@@ -62,18 +63,30 @@ struct Place {
     }
 };
 
-Result<Place> makePlace(const QString &path) {
-    const QFileInfo file(QDir::cleanPath(path));
+/// Where a file lies, be it a link itself. No part of the path before it is one.
+Result<std::filesystem::path> originOf(const QString &path) {
+    const std::filesystem::path given =
+        systemPath(QDir::cleanPath(QDir::current().absoluteFilePath(path))).toStdString();
+    std::error_code failure;
+    const std::filesystem::path origin = canonical(given.parent_path(), failure) / given.filename();
     struct stat found;
-    if (lstat(systemPath(path), &found) != 0)
+    if (failure)
+        return errorWithCode(failure.value());
+    if (lstat(origin.c_str(), &found) != 0)
         return lastSystemError();
-    const QString folder = file.dir().canonicalPath();
-    const QString volume = volumePath(folder);
+    return origin;
+}
+
+Result<Place> makePlace(const QString &path) {
+    const Result<std::filesystem::path> origin = originOf(path);
+    if (!origin)
+        return origin.error();
+    const QString volume = volumePath(QFile::decodeName(origin->parent_path().c_str()));
     const QString trash = trashOn(volume);
     if (Result<> created = createTrash(trash); !created)
         return created.error();
 
-    const QString ending = endOfName(file.fileName(), 230);
+    const QString ending = endOfName(QFile::decodeName(origin->filename().c_str()), 230);
     QString name;
     int number = 0;
     const auto note = createPrivateFile([&] {
@@ -84,9 +97,10 @@ Result<Place> makePlace(const QString &path) {
     });
     if (!note)
         return note.error();
-    const QString origin = QDir(folder).filePath(file.fileName());
-    const Place place = {systemPath(origin), QFile::encodeName(trash + "/files/" + name), *note};
-    const QString noted = trash == trashOfUser() ? origin : QDir(volume).relativeFilePath(origin);
+    const Place place = {origin->c_str(), QFile::encodeName(trash + "/files/" + name), *note};
+    const bool isOfUser = trash == trashOfUser();
+    const auto noted =
+        isOfUser ? *origin : origin->lexically_relative(QFile::encodeName(volume).toStdString());
     if (Result<> written = writeFile(*note, noteFor(noted)); !written)
         return place.giveUp(written).error();
     return place;

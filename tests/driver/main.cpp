@@ -4,7 +4,6 @@
 #include "tests/driver/Driver.h"
 
 #include <QTemporaryDir>
-#include <csignal>
 #include <iostream>
 #include <string>
 
@@ -14,7 +13,6 @@ extern "C" const char *__asan_default_options() { return "alloc_dealloc_mismatch
 /// line. It has settings of its own, which it forgets, but the user's Trash. Its status is the number of
 /// errors.
 int main(int argc, char **argv) {
-    std::signal(SIGPIPE, SIG_IGN);
     static const QTemporaryDir home; // outlives main(), as settings are written until the program ends
     for (const char *folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
         qputenv(folder, home.path().toUtf8());

@@ -30,16 +30,14 @@ protected:
     StreamsPanel() {
         if (QMSoundFormatManager::sharedInstance().allFormats().empty())
             loadPlugs();
-        const QString cache = QStandardPaths::writableLocation(QStandardPaths::CacheLocation);
-        QDir().mkpath(cache);
+        QDir().mkpath(QFileInfo(directoryCopy()).path());
         QByteArray entries;
         for (const char *name : {"Ant", "Bee", "Cow", "Dog"})
             entries += QByteArray("<entry><genre>Animals</genre><server_name>") + name +
                        "</server_name><listen_url>http://127.0.0.1:1/</listen_url><bitrate>64</bitrate>"
                        "<server_type>audio/mpeg</server_type></entry>";
-        EXPECT_TRUE(platform::writeFile(cache + "/Stations.xml", "<directory>" + entries + "</directory>"));
-        panel.emplace();
-        activate(*panel);
+        EXPECT_TRUE(platform::writeFile(directoryCopy(), "<directory>" + entries + "</directory>"));
+        open();
         EXPECT_TRUE(comesTrue([&] { return tree()->model()->rowCount(tree()->model()->index(0, 0)) == 1; }));
     }
     ~StreamsPanel() override {
@@ -48,6 +46,14 @@ protected:
             platform::UserDefaults::standard().setValue(key, {});
     }
 
+    void open() {
+        panel.emplace();
+        activate(*panel);
+        panel->didSelect();
+    }
+    static QString directoryCopy() {
+        return QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/Stations.xml";
+    }
     QTreeView *tree() const { return panel->findChild<QTreeView *>("stations"); }
     QListWidget *favorites() const { return panel->findChild<QListWidget *>("favorites"); }
     QPushButton *button(const char *name) const { return panel->findChild<QPushButton *>(name); }
@@ -131,6 +137,9 @@ TEST_F(StreamsPanel, FindsStationsAndTellsWhyOneIsSilent) {
     const std::unique_ptr<QMimeData> dragged(tree()->model()->mimeData({tree()->currentIndex()}));
     EXPECT_TRUE(favorites()->model()->dropMimeData(dragged.get(), Qt::CopyAction, 0, 0, {}));
     EXPECT_EQ(favoriteInputs(), QStringList("Bee"));
+    favorites()->setCurrentRow(0);
+    click(button("remove"));
+    EXPECT_EQ(favoriteInputs(), QStringList());
 
     type(panel->findChild<QLineEdit *>("search"), "dog", Qt::Key_Return); // plays it
     EXPECT_TRUE(happens([] { return dialogInFront() != nullptr; }));
@@ -138,6 +147,21 @@ TEST_F(StreamsPanel, FindsStationsAndTellsWhyOneIsSilent) {
     click(dialogInFront(), "OK");
     type(panel->findChild<QLineEdit *>("search"), "", Qt::Key_Backspace);
     EXPECT_TRUE(comesTrue([&] { return !tree()->isExpanded(directory); }));
+}
+
+/// Somebody who only looks is told in the list, and one who asks for the directory gets an answer.
+TEST_F(StreamsPanel, IsQuietWhenTheComputerIsOffline) {
+    ASSERT_TRUE(QFile::remove(directoryCopy()));
+    qputenv("http_proxy", "http://127.0.0.1:1");
+    open();
+    const QModelIndex directory = tree()->model()->index(0, 0);
+    EXPECT_TRUE(comesTrue([&] { return !directory.data(Qt::ToolTipRole).toString().isEmpty(); }));
+    EXPECT_FALSE(dialogInFront());
+    tree()->setCurrentIndex(directory);
+    click(button("play"));
+    EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
+    click(dialogInFront(), "OK");
+    qunsetenv("http_proxy");
 }
 
 } // namespace

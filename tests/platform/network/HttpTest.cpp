@@ -1,8 +1,10 @@
 #include "platform/network/Http.h"
 
+#include "platform/events/Threads.h"
 #include "tests/support/WebServer.h"
 
 #include <gmock/gmock.h>
+#include <optional>
 
 using namespace platform;
 using namespace std::chrono_literals;
@@ -83,6 +85,17 @@ TEST(Http, SaysWhatWentWrong) {
     }
 }
 
+/// What the proxy says of itself isn't the answer of the server, which here breaks off.
+TEST(Http, GoesThroughProxies) {
+    const WebServer proxy(
+        {{"nobody.invalid:443", {.status = "HTTP/1.1 200 Connection established", .silent = true}}});
+    qputenv("https_proxy", proxy.url("/").toEncoded());
+    const Result<QByteArray> content = download({QUrl("https://nobody.invalid/")}, 1000);
+    qunsetenv("https_proxy");
+    ASSERT_FALSE(content);
+    EXPECT_THAT(content.error().text.toStdString(), HasSubstr("SSL"));
+}
+
 TEST(Http, CanBeCancelledWhileNothingComes) {
     const WebServer server({{"/silent", {.content = Content, .silent = true}}});
     int64_t most = 0;
@@ -95,6 +108,15 @@ TEST(Http, CanBeCancelledWhileNothingComes) {
         });
     ASSERT_FALSE(content);
     EXPECT_TRUE(content.error().isCancelled());
+}
+
+TEST(Http, HoldsUpNoProgramThatEnds) {
+    const WebServer server({{"/silent", {.content = Content, .silent = true}}});
+    std::optional<Result<QByteArray>> content;
+    async([&] { content = download({server.url("/silent")}, 1'000'000); });
+    EXPECT_TRUE(finishBackground(10));
+    ASSERT_TRUE(content && !*content);
+    EXPECT_TRUE(content->error().isCancelled());
 }
 
 TEST(Http, SendsFormsAlsoToWhereTheServerHasMoved) {

@@ -66,7 +66,8 @@ TEST(ChildTool, WritesFilesInFoldersWithAnyName) {
     const auto tool =
         ChildTool::start("/bin/touch", {QFile::decodeName(place) + "/new"}, ChildTool::Output::Words);
     EXPECT_TRUE(tool && (*tool)->finish());
-    EXPECT_EQ(access(place + "/new", F_OK), 0);
+    EXPECT_EQ(unlink(place + "/new"), 0);
+    EXPECT_EQ(rmdir(place), 0); // QTemporaryDir can't
 }
 
 TEST(ChildTool, FailsAsTheToolDoes) {
@@ -86,6 +87,13 @@ TEST(ChildTool, FailsAsTheToolDoes) {
     EXPECT_FALSE(shell("exit 0")->write(bytes.constData(), bytes.size()));
 
     EXPECT_FALSE(ChildTool::start("/missing", {}, ChildTool::Output::Words));
+}
+
+/// In a pipe, who writes to a program that has ended is to end as well.
+TEST(ChildTool, BeginsWithTheUsualSignals) {
+    const Tool tool = shell("(yes; echo $? >&2) | head -n 1");
+    EXPECT_TRUE(tool->finish());
+    EXPECT_TRUE(tool->words().contains(QString::number(128 + SIGPIPE))) << tool->words().toStdString();
 }
 
 TEST(ChildTool, EndsWhileOthersRun) {

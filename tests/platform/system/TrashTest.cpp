@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using namespace platform;
 using testing::HasSubstr;
@@ -26,6 +27,26 @@ TEST(Trash, TakesFilesAndKnowsWhereTheyWere) {
     EXPECT_THAT(readFile(trash + "/info/2 100 % Söng.wav.trashinfo")->toStdString(),
                 HasSubstr("\nPath=" + folder.path().toStdString() + "/100%20%25%20S%C3%B6ng.wav\n"));
     EXPECT_FALSE(moveToTrash(path));
+}
+
+/// Not the one of the same name in the current folder.
+TEST(Trash, TakesFilesFromFoldersWithAnyName) {
+    const QTemporaryDir folder;
+    const QByteArray place = folder.path().toUtf8() + "/caf\xE9";
+    const QString path = QFile::decodeName(place) + "/in café.wav";
+    ASSERT_EQ(mkdir(place, 0700), 0);
+    ASSERT_TRUE(writeFile(path, "this"));
+    const QString before = QDir::currentPath();
+    ASSERT_TRUE(QDir::setCurrent(folder.path()));
+    ASSERT_TRUE(writeFile("in café.wav", "other"));
+    EXPECT_TRUE(moveToTrash(path));
+    EXPECT_TRUE(QDir::setCurrent(before));
+    EXPECT_EQ(*readFile(folder.filePath("in café.wav")), "other");
+    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash";
+    EXPECT_EQ(*readFile(trash + "/files/in café.wav"), "this");
+    EXPECT_THAT(readFile(trash + "/info/in café.wav.trashinfo")->toStdString(),
+                HasSubstr("/caf%E9/in%20caf%C3%A9.wav\n"));
+    EXPECT_EQ(rmdir(place), 0); // QTemporaryDir can't
 }
 
 TEST(Trash, TakesAFileThatIsReplaced) {
