@@ -183,7 +183,7 @@ void MainMenu::addMenus() {
                 line,
                 {tr("Oscilloscope"), "oscilloscope:"},
                 {tr("Real-Time Spectrum"), "realTimeSpectrum:"},
-                {tr("Multiband Analyser"), "multibandRTA:"},
+                {tr("Multiband Analyzer"), "multibandRTA:"},
                 entriesFor(fourChars("newr")),
             });
     addMenu(Tools, tr("T&ools"),
