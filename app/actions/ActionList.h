@@ -59,7 +59,7 @@ public:
                       const QModelIndex &parent) override;
 
 protected:
-    QString title() const override { return tr("Favourites"); }
+    QString title() const override { return tr("Favorites"); }
     void follow() override;
 
 private:

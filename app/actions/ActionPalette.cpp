@@ -46,7 +46,7 @@ QWidget *ActionPalette::upperPane() {
     auto *row = new QHBoxLayout;
     row->setContentsMargins(6, 6, 6, 6);
     row->setSpacing(6);
-    row->addWidget(_addButton = new QPushButton(tr("Add to Favourites")));
+    row->addWidget(_addButton = new QPushButton(tr("Add to Favorites")));
     row->addWidget(_clearButton = new QPushButton(tr("Clear")));
     row->addStretch();
     row->addWidget(new QMTrashIcon);

@@ -1,12 +1,12 @@
 #include "app/analysis/QMSpectrumController.h"
 
-#include "app/analysis/QMFixedWidthTextField.h"
 #include "app/analysis/QMFrequencyScaleView.h"
 #include "app/analysis/QMSpectrumDocument.h"
 #include "app/analysis/QMSpectrumView.h"
 #include "app/analysis/SpectrumPlot.h"
 #include "app/display/ArrangedToolBar.h"
 #include "app/display/Paper.h"
+#include "app/display/QMFixedWidthTextField.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/dialogs/QMGenericModalController.h"
 #include "platform/desktop/Appearance.h"

@@ -1,7 +1,7 @@
 #include "app/analysis/SonogramPlot.h"
 
-#include "app/analysis/QMFixedWidthTextField.h"
 #include "app/analysis/QMSonogramView.h"
+#include "app/display/QMFixedWidthTextField.h"
 #include "app/display/QMGenericScaleView.h"
 
 #include <QHBoxLayout>

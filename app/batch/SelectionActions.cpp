@@ -8,7 +8,7 @@
 
 using platform::Result;
 
-/// Takes ranges out of the markers, the last one first. They belong to the first track.
+/// Takes ranges of the timeline out of the markers, the last one first.
 static void clearMarkers(QMBatchSound &sound, const std::vector<QMSoundSelection> &ranges) {
     const auto before = platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"]);
     if (!before)
@@ -19,9 +19,10 @@ static void clearMarkers(QMBatchSound &sound, const std::vector<QMSoundSelection
     sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
 }
 
+/// Of the track that leads the markers, on the timeline.
 static QMSoundSelection selectionOf(const QMBatchSound &sound) {
-    const auto first = sound.tracks.front()->sound();
-    return first->selection().within(first->length());
+    const auto leader = markerTrack(sound.tracks);
+    return leader->sound()->selection().within(leader->sound()->length()).shiftedBy(leader->offset());
 }
 
 Result<QMBatchSound> QMSelectAllAction::perform(QMBatchSound sound, QMProcessing &) const {
@@ -32,8 +33,9 @@ Result<QMBatchSound> QMSelectAllAction::perform(QMBatchSound sound, QMProcessing
 
 Result<QMBatchSound> QMCropAction::perform(QMBatchSound sound, QMProcessing &) const {
     const QMSoundSelection kept = selectionOf(sound);
-    clearMarkers(sound, {{kept.end(), std::max(kept.end(), sound.tracks.front()->sound()->length())},
-                         {0, kept.start()}});
+    const auto leader = markerTrack(sound.tracks);
+    const int64_t start = leader->offset(), end = start + leader->sound()->length();
+    clearMarkers(sound, {{kept.end(), std::max(kept.end(), end)}, {start, kept.start()}});
     for (const auto &track : sound.tracks)
         track->crop();
     return sound;

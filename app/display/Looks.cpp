@@ -23,6 +23,14 @@ double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline,
     return x - baseline.x();
 }
 
+void drawEvenly(QPainter &painter, const QRect &place, Qt::Alignment alignment, const QString &text) {
+    const QFontMetrics metrics = painter.fontMetrics();
+    const double room =
+        alignment & Qt::AlignHCenter ? place.width() - drawEvenly(nullptr, painter.font(), {}, text) : 0;
+    const int below = (place.height() + metrics.ascent() - metrics.descent()) / 2;
+    drawEvenly(&painter, painter.font(), {place.left() + room / 2, double(place.top() + below)}, text);
+}
+
 QString gainText(double gain) {
     return gain > 0 ? QCoreApplication::translate("Looks", "%1 dB").arg(20 * std::log10(gain), 0, 'f', 1)
                     : QCoreApplication::translate("Looks", "silent");

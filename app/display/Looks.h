@@ -14,6 +14,9 @@ struct QMPeak;
 /// begins at the baseline's left end. Answers its width; null: doesn't draw.
 double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline, const QString &text);
 
+/// The same half way up in a place, at its left edge or in its middle.
+void drawEvenly(QPainter &painter, const QRect &place, Qt::Alignment alignment, const QString &text);
+
 /// A factor of the volume, in decibels.
 QString gainText(double gain);
 

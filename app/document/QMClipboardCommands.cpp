@@ -41,7 +41,7 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
 /// the markers have none.
 static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSoundDocument &document,
                                        const std::shared_ptr<QMTrack> &track) {
-    if (track != document.markerTrack())
+    if (track != markerTrack(document.tracks()))
         return {};
     const QMSoundSelection timeline = range.shiftedBy(track->offset());
     QMMarkerList::Markers markers = document.markers()->markersFrom(timeline.start(), timeline.end() - 1);

@@ -265,7 +265,7 @@ void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(
 
 /// The markers stay with the sound they are at.
 void QMSoundDocument::followSwap(const Notice &notice) {
-    if (notice.object != markerTrack())
+    if (notice.object != markerTrack(_tracks, notice.object))
         return;
     const auto swap = notice.details.value<QMTrackSwap>();
     if (!swap.inAllTracks)
@@ -301,11 +301,6 @@ void QMSoundDocument::announceChange() {
         self->_willAnnounce = false;
         Q_EMIT self->changed();
     });
-}
-
-std::shared_ptr<QMTrack> QMSoundDocument::markerTrack() const {
-    const auto first = std::ranges::min_element(_tracks.rbegin(), _tracks.rend(), {}, &QMTrack::offset);
-    return first == _tracks.rend() ? nullptr : *first;
 }
 
 // --- What it says of itself

@@ -84,9 +84,8 @@ public:
     /// Replaces all, and the markers too.
     void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
 
+    /// They follow the edits of one track (markerTrack).
     const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
-    /// The track whose edits the markers follow: the last one of those that begin first. Null: there is none.
-    std::shared_ptr<QMTrack> markerTrack() const;
 
     // --- Editing a track: what QMTrack and the effects offer, done as a command.
 

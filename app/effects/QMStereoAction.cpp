@@ -36,7 +36,7 @@ public:
     QMBalanceController() : QMEffectController("Balance", "QMBalanceSettings", defaults) {
         form()->findChild<QMDisplaySlider *>("balance")->setDisplay([](double balance) {
             const auto percent = int(std::lround(std::abs(balance) * 100));
-            return percent == 0  ? tr("Centre")
+            return percent == 0  ? tr("Center")
                    : balance < 0 ? tr("%1 % left").arg(percent)
                                  : tr("%1 % right").arg(percent);
         });

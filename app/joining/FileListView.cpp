@@ -49,7 +49,7 @@ void FileListView::insertFiles(int row, const QStringList &paths) {
             const int first = std::min(row, list->count());
             for (int index = 0; const auto &[path, format] : sounds) {
                 auto *item = new QListWidgetItem(format->icon(), QFileInfo(path).fileName());
-                item->setToolTip(path);
+                item->setToolTip(platform::asToolTip(path));
                 list->insertItem(first + index++, item);
             }
             list->selectRows(first, int(sounds.size()));

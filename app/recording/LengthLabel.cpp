@@ -65,8 +65,5 @@ QColor LengthLabel::colour() const {
 void LengthLabel::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setPen(colour());
-    const QFontMetrics metrics = fontMetrics();
-    const double width = drawEvenly(nullptr, font(), {}, _text);
-    drawEvenly(&painter, font(),
-               {(this->width() - width) / 2, (height() + metrics.ascent() - metrics.descent()) / 2.0}, _text);
+    drawEvenly(painter, rect(), Qt::AlignHCenter, _text);
 }

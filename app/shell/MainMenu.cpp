@@ -1,6 +1,7 @@
 #include "app/shell/MainMenu.h"
 
 #include "platform/base/FourChars.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/CommandAction.h"
 #include "platform/system/Machine.h"
 #include "platform/system/UserDefaults.h"
@@ -182,7 +183,7 @@ void MainMenu::addMenus() {
                 line,
                 {tr("Oscilloscope"), "oscilloscope:"},
                 {tr("Real-Time Spectrum"), "realTimeSpectrum:"},
-                {tr("Multiband Analyser"), "multibandRTA:"},
+                {tr("Multiband Analyzer"), "multibandRTA:"},
                 entriesFor(fourChars("newr")),
             });
     addMenu(Tools, tr("T&ools"),
@@ -247,7 +248,7 @@ void MainMenu::addHelpItems() {
     const QVariantList titles = platform::UserDefaults::standard().value("QMAdditionalHelpItems").toList();
     QMenu *help = menuForTag(Help);
     for (int index = 0; index < titles.size(); ++index) {
-        const QString title = titles[index].toString().replace('&', "&&");
+        const QString title = platform::asTitle(titles[index].toString());
         QAction *item = title == "--" ? help->addSeparator()
                                       : platform::addCommand(help, title, "additionalHelp:", index);
         help->insertAction(_places[HelpItems], item);

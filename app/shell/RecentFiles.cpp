@@ -1,5 +1,6 @@
 #include "app/shell/RecentFiles.h"
 
+#include "platform/base/Text.h"
 #include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
@@ -70,10 +71,10 @@ private:
 
 void Entries::show() {
     qDeleteAll(std::exchange(_shown, {}));
-    QStringList titles = recentTitles();
+    const QStringList titles = recentTitles();
     for (int index = 0; index < titles.size(); ++index) {
         QAction *entry =
-            platform::addCommand(_menu, titles[index].replace('&', "&&"), "openRecentDocument:", index);
+            platform::addCommand(_menu, platform::asTitle(titles[index]), "openRecentDocument:", index);
         _menu->removeAction(entry);
         _menu->insertAction(_line, entry);
         _shown += entry;

@@ -64,8 +64,7 @@ void StartWindow::addRecentFiles(QVBoxLayout &column) const {
     files->addWidget(title, 0, Qt::AlignCenter);
     for (int index = 0; index < std::min<int>(paths.size(), 6); ++index) {
         const QString name = fontMetrics().elidedText(titles[index], Qt::ElideMiddle, 560);
-        QPushButton *file =
-            button(QString(name).replace('&', "&&"), {.command = "openRecentDocument:", .tag = index});
+        QPushButton *file = button(platform::asTitle(name), {.command = "openRecentDocument:", .tag = index});
         file->setFlat(true);
         file->setToolTip(platform::asToolTip(paths[index]));
         files->addWidget(file, 0, Qt::AlignCenter);

@@ -4,6 +4,7 @@
 #include "framework/sources/QMEffectUnitManager.h"
 #include "platform/base/KeyedArchive.h"
 #include "platform/base/PropertyList.h"
+#include "platform/base/Text.h"
 
 #include <QMimeData>
 #include <algorithm>
@@ -56,7 +57,7 @@ QVariant EffectRows::data(const QModelIndex &index, int role) const {
     if (role == Qt::DisplayRole)
         return effect.name();
     if (role == Qt::ToolTipRole)
-        return effect.isInstalled() ? effect.manufacturer() : tr("Not installed");
+        return effect.isInstalled() ? platform::asToolTip(effect.manufacturer()) : tr("Not installed");
     if (role == Qt::CheckStateRole && _canBypass)
         return effect.bypass() ? Qt::Unchecked : Qt::Checked;
     return {};

@@ -57,10 +57,7 @@ void OpenUnit::open() {
 }
 
 void OpenUnit::receive() {
-    const auto message = _process->receive(0);
-    if (message && message->contains("error"))
-        fail(tr("The Audio Unit %1 could not be loaded."), (*message)["error"].toString());
-    else if (message)
+    if (const auto message = _process->receive(0))
         take(*message);
     else if (_process->hangs())
         losePatience();
@@ -105,6 +102,8 @@ void OpenUnit::take(const QVariantMap &message) {
 }
 
 void OpenUnit::takeDescription(const QVariantMap &message) {
+    if (message.contains("error"))
+        return fail(tr("The Audio Unit %1 could not be loaded."), message["error"].toString());
     for (const QVariant &parameter : message["parameters"].toList())
         _parameters.push_back(platform::UnitParameter::fromMap(parameter.toMap()));
     _factorySettings = message["presets"].toList();

@@ -2,6 +2,7 @@
 
 #include "framework/controls/QMDisplaySlider.h"
 #include "platform/audio/units/UnitParameter.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Control.h"
 
 #include <QCheckBox>
@@ -205,8 +206,8 @@ public:
     }
     void showValue(const QVariant &value) override {
         _path = value.toString();
-        setText(_path.isEmpty() ? tr("Choose File...") : QFileInfo(_path).fileName().replace('&', "&&"));
-        setToolTip(_path);
+        setText(_path.isEmpty() ? tr("Choose File...") : platform::asTitle(QFileInfo(_path).fileName()));
+        setToolTip(platform::asToolTip(_path));
     }
 
 private:
@@ -215,7 +216,7 @@ private:
 
 class TriggerControl : public QPushButton, public platform::ValueWidget {
 public:
-    explicit TriggerControl(QString title) : QPushButton(title.replace('&', "&&")) {
+    explicit TriggerControl(const QString &title) : QPushButton(platform::asTitle(title)) {
         setAutoDefault(false);
         connect(this, &QPushButton::clicked, this, [this] {
             if (enter)
@@ -255,7 +256,7 @@ QWidget *newControl(const UnitParameter &parameter) {
 QWidget *controlFor(const UnitParameter &parameter) {
     QWidget *control = newControl(parameter);
     control->setProperty("settingsKey", parameter.symbol);
-    control->setToolTip(parameter.help);
+    control->setToolTip(platform::asToolTip(parameter.help));
     control->setAccessibleName(parameter.name);
     return control;
 }

@@ -6,6 +6,7 @@
 #include "app/units/QMAUWrapper.h"
 #include "app/units/UnitValues.h"
 #include "framework/services/QMTaskController.h"
+#include "platform/base/PropertyList.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QBoxLayout>
@@ -30,7 +31,7 @@ QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind ki
     setWindowTitle(unit->name());
     static_cast<QBoxLayout *>(layout())->insertWidget(1, _view, 1);
     connect(&_values.unit(), &OpenUnit::opened, _view, &QMAUContainer::load);
-    connect(&_values.unit(), &OpenUnit::failed, this, &QMAUController::cancel);
+    connect(&_values.unit(), &OpenUnit::failed, this, &QMAUController::unitFailed);
     connect(&_values.unit(), &OpenUnit::settingsChanged, this, [this] {
         _wasSet = true;
         followEffects();
@@ -72,6 +73,17 @@ void QMAUController::waitForView() {
     _opening = QMTaskController::taskWithName(tr("Open %1").arg(_unit->name()));
     _opening->setCanCancel(false); // the unit has only so much time
     _opening->showIn(parentWidget());
+}
+
+/// What the user has set in a sheet is there the next time, but only once: it may be what the unit can't
+/// take.
+void QMAUController::unitFailed() {
+    auto &defaults = platform::UserDefaults::standard();
+    const QString last = settingsName() + "-Current";
+    if (_kind == Sheet && _wasSet)
+        defaults.setValue(last, platform::samePropertyList(defaults.value(last), settings()) ? QVariant()
+                                                                                             : settings());
+    cancel();
 }
 
 void QMAUController::moveToLastPlace() {

@@ -45,6 +45,7 @@ protected:
 private:
     QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind kind, std::unique_ptr<UnitValues> values);
     void waitForView();
+    void unitFailed();
     void moveToLastPlace();
 
     const std::shared_ptr<QMAUWrapper> _unit;

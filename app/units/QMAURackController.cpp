@@ -23,6 +23,7 @@ QMAURackController::QMAURackController() :
     _list->setFixedWidth(ListWidth);
     _list->table().setHint({});
     _list->table().setMinimumHeight(200);
+    _hint->setTextFormat(Qt::PlainText);
     _hint->setAlignment(Qt::AlignCenter);
     _hint->setForegroundRole(QPalette::PlaceholderText);
     _hint->setMinimumSize(360, 200);

@@ -3,6 +3,7 @@
 #include "app/units/OpenUnit.h"
 #include "app/units/ParameterControls.h"
 #include "app/units/UnitValues.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Binder.h"
 
 #include <QEvent>
@@ -13,7 +14,7 @@ using platform::UnitParameter;
 
 /// With a group it is a title in bold letters.
 static QLabel *labelWith(const QString &text, bool isTitle = false) {
-    auto *label = new QLabel(QString(text).replace('&', "&&"));
+    auto *label = new QLabel(text);
     label->setTextFormat(Qt::PlainText);
     if (isTitle) {
         QFont bold = label->font();
@@ -36,7 +37,7 @@ QMAUView::QMAUView(UnitValues &values) {
         QWidget *control = controlFor(parameter);
         const bool saysItself = parameter.kind == UnitParameter::Kind::Trigger;
         QLabel *label = labelWith(saysItself ? QString() : parameter.name);
-        label->setToolTip(parameter.help);
+        label->setToolTip(platform::asToolTip(parameter.help));
         rows->addRow(label, control);
     }
     if (rows->rowCount() == 0)

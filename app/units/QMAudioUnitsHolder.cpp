@@ -1,5 +1,7 @@
 #include "app/units/QMAudioUnitsHolder.h"
 
+#include "app/units/Effects.h"
+
 #include <QCoreApplication>
 #include <algorithm>
 
@@ -87,7 +89,7 @@ QString QMAudioUnitsHolder::kindName() const {
         known == std::end(Kinds) ? QT_TRANSLATE_NOOP("QMAudioUnitsHolder", "Other") : known->name);
 }
 
-QString QMAudioUnitsHolder::identifier() const { return name + "-QM-" + manufacturer(); }
+QString QMAudioUnitsHolder::identifier() const { return identifierOf(name, manufacturer()); }
 
 QString QMAudioUnitsHolder::prefsIdentifier() const {
     return "QMAUSettings-" + manufacturer() + ':' + name + ":v3";

@@ -1,6 +1,7 @@
 #include "app/units/UnitMenu.h"
 
 #include "app/units/QMAudioUnitsHolder.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Mnemonics.h"
 #include "platform/events/Threads.h"
 
@@ -19,12 +20,9 @@ struct Texts {
 };
 } // namespace
 
-/// Names are shown as they are: "&" marks no key.
-static QString plain(QString name) { return name.replace('&', "&&").replace('\t', ' '); }
-
 static void addAll(QMenu &menu, const Units &units, const AddUnit &add) {
     for (const QMAudioUnitsHolder &unit : units)
-        add(menu, plain(unit.name), unit);
+        add(menu, platform::asTitle(unit.name), unit);
     platform::addMnemonics(menu);
 }
 
@@ -32,7 +30,7 @@ static void addAll(QMenu &menu, const Units &units, const AddUnit &add) {
 template <class Fill>
 static void addGroups(QMenu &menu, const QMap<QString, Units> &groups, const Fill &fill) {
     for (const auto &[title, units] : groups.asKeyValueRange())
-        fill(*menu.addMenu(plain(title)), units);
+        fill(*menu.addMenu(platform::asTitle(title)), units);
     platform::addMnemonics(menu);
 }
 

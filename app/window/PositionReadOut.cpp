@@ -31,10 +31,7 @@ void PositionReadOut::paintEvent(QPaintEvent *) {
     option.text.clear();
     painter.drawComplexControl(QStyle::CC_ToolButton, option);
     painter.setPen(palette().color(QPalette::ButtonText));
-    const QFontMetrics metrics = fontMetrics();
-    const double left = (width() - drawEvenly(nullptr, font(), {}, text())) / 2;
-    const int baseline = (height() + metrics.ascent() - metrics.descent()) / 2;
-    drawEvenly(&painter, font(), {left, double(baseline)}, text());
+    drawEvenly(painter, rect(), Qt::AlignHCenter, text());
 }
 
 #include "moc_PositionReadOut.cpp"

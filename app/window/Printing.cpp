@@ -4,13 +4,16 @@
 #include "app/window/QMDocumentSoundView.h"
 #include "app/window/QMTrackListView.h"
 #include "app/window/QMTrackView.h"
+#include "platform/desktop/Appearance.h"
 
 #include <QPainter>
 #include <QPointer>
 
 void paintOnPage(QMTrackListView &tracks, QPainter &painter, const QSizeF &page) {
+    const platform::OnPaper onPaper;
     const double scale = fitToPage(painter, page, tracks.size());
     const auto setPrinting = [&](bool printing) {
+        tracks.setPalette(printing ? platform::OnPaper::palette() : QPalette());
         for (const QMTrackView *view : tracks.trackViews()) {
             view->soundView()->setPatient(printing);
             view->soundView()->setPixelsPerPoint(printing ? scale : 0);

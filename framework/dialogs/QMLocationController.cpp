@@ -1,5 +1,6 @@
 #include "framework/dialogs/QMLocationController.h"
 
+#include "platform/base/Text.h"
 #include "platform/desktop/Forms.h"
 #include "platform/system/UserDefaults.h"
 #include "platform/system/Volumes.h"
@@ -116,7 +117,7 @@ void QMLocationController::fill() {
     addItem(tr("Other..."), Other);
     addItem(tr("Clear Favorites"), Clear);
     setCurrentIndex(findData(_location));
-    setToolTip(_location);
+    setToolTip(platform::asToolTip(_location));
 }
 
 /// Folders come and go, and other lists have new favourites.

@@ -3,6 +3,7 @@
 #include "framework/dialogs/QMEditPresetsController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/PropertyList.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Mnemonics.h"
 #include "platform/system/UserDefaults.h"
 
@@ -47,9 +48,6 @@ static qsizetype indexOf(const QVariantList &presets, const QVariant &preset) {
         std::ranges::find_if(presets, [&](const QVariant &other) { return isSame(other, preset); });
     return place == presets.end() ? -1 : place - presets.begin();
 }
-
-/// Names are shown as they are: "&" marks no key.
-static QString plain(QString name) { return name.replace('&', "&&").replace('\t', ' '); }
 
 QMSettingsController::QMSettingsController(QMSettingsOwner *owner, QPushButton *button) :
     QObject(button), _owner(owner), _button(button) {
@@ -150,7 +148,7 @@ void QMSettingsController::rememberCurrent(const QVariantMap &preset) {
 
 void QMSettingsController::renameButton() {
     const QString name = nameOf(_current);
-    const QString title = name.isEmpty() ? tr("Not a Preset") : plain(name);
+    const QString title = name.isEmpty() ? tr("Not a Preset") : platform::asTitle(name);
     _button->setText(_button->fontMetrics().elidedText(title, Qt::ElideRight, 300));
 }
 
@@ -158,7 +156,7 @@ void QMSettingsController::rebuildMenu(QMenu &menu) {
     menu.addAction(tr("Not a Preset"))->setEnabled(false);
     for (const QVariant &preset : settings())
         if (const QString name = nameOf(preset); !name.isEmpty())
-            menu.addAction(plain(name), this, [this, preset] {
+            menu.addAction(platform::asTitle(name), this, [this, preset] {
                 if (_owner->commitEditing())
                     setCurrent(preset.toMap());
             });

@@ -26,13 +26,13 @@ Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &
     return apply(track, selected, task);
 }
 
-/// Markers belong to the first track, and stay with its sound. What was changed there is selected now, and
-/// has so many frames more than before.
-static void moveMarkers(QMBatchSound &sound, int64_t growth) {
+/// They stay with the sound of that track. What was changed there is selected now, and has so many frames
+/// more than before.
+static void moveMarkers(QMBatchSound &sound, const QMTrack &leader, int64_t growth) {
     const auto before = platform::archivedObject<QMMarkerList>(sound.metadata.value("QMMarkerList"));
     if (!before || growth == 0)
         return;
-    const QMSoundSelection changed = sound.tracks.front()->sound()->selection();
+    const QMSoundSelection changed = leader.sound()->selection().shiftedBy(leader.offset());
     const auto markers = std::make_shared<QMMarkerList>(before->markers());
     markers->follow({.range = {changed.start(), changed.end() - growth},
                      .newLength = changed.length(),
@@ -41,16 +41,19 @@ static void moveMarkers(QMBatchSound &sound, int64_t growth) {
     sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
 }
 
+/// Tracks without sound stay as they are beside others.
 Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {
-    const int64_t length = sound.tracks.empty() ? 0 : sound.tracks.front()->sound()->length();
+    const auto leader = markerTrack(sound.tracks);
+    const int64_t length = leader ? leader->sound()->length() : 0;
     QMTaskSplitter steps(task, int(sound.tracks.size()));
     for (const auto &track : sound.tracks) {
-        if (const Result<> done = applyTo(*track, track->sound()->selection(), steps); !done)
-            return done.error();
+        if (track->sound()->length() > 0 || length == 0)
+            if (const Result<> done = applyTo(*track, track->sound()->selection(), steps); !done)
+                return done.error();
         steps.startNextTask();
     }
-    if (!sound.tracks.empty())
-        moveMarkers(sound, sound.tracks.front()->sound()->length() - length);
+    if (leader)
+        moveMarkers(sound, *leader, leader->sound()->length() - length);
     return sound;
 }
 

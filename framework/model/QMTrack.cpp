@@ -535,3 +535,12 @@ Result<std::shared_ptr<QMTrack>> QMTrack::convertToQuality(const QMSoundQuality 
         envelope->replaceVolumesWith(inClips(envelope->volumes(), before.clips(), after.clips()));
     return track;
 }
+
+std::shared_ptr<QMTrack> markerTrack(const std::vector<std::shared_ptr<QMTrack>> &tracks,
+                                     const std::shared_ptr<const void> &edited) {
+    const auto place = [&](const auto &track) {
+        return std::pair(track->sound()->length() == 0 && track != edited, track->offset());
+    };
+    const auto first = std::ranges::min_element(tracks.rbegin(), tracks.rend(), {}, place);
+    return first == tracks.rend() ? nullptr : *first;
+}

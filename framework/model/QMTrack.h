@@ -143,3 +143,9 @@ private:
     std::vector<std::shared_ptr<QMVolumeList>> _envelopes;
     std::vector<std::shared_ptr<QMEffectUnit>> _effects;
 };
+
+/// Markers stay with the sound of one track: the last of those that begin first. One without sound leads only
+/// where no other has any, unless it was just edited, as that may have taken its sound. Null: there are no
+/// tracks.
+std::shared_ptr<QMTrack> markerTrack(const std::vector<std::shared_ptr<QMTrack>> &tracks,
+                                     const std::shared_ptr<const void> &edited = nullptr);

@@ -23,7 +23,7 @@ static QString stampOf(const LilvPlugins *plugins) {
     QCryptographicHash hash(QCryptographicHash::Sha1);
     for (const QString &bundle : bundles)
         for (const QFileInfo &file : QDir(bundle).entryInfoList(QDir::Files, QDir::Name))
-            hash.addData(QString("%1 %2 %3\\n")
+            hash.addData(QString("%1 %2 %3\n")
                              .arg(file.filePath())
                              .arg(file.size())
                              .arg(file.lastModified().toMSecsSinceEpoch())

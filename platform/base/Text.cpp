@@ -92,4 +92,6 @@ QString asToolTip(const QString &text) {
     return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>";
 }
 
+QString asTitle(QString text) { return text.replace('&', "&&").replace('\t', ' '); }
+
 } // namespace platform

@@ -32,4 +32,7 @@ int compareNames(const QString &a, const QString &b);
 /// For tool tips, which might take plain text for markup, and only break the lines of that.
 QString asToolTip(const QString &text);
 
+/// For entries of menus and for buttons, where "&" would mark a key, and a tab the shortcut.
+QString asTitle(QString text);
+
 } // namespace platform

@@ -1,6 +1,7 @@
 #include "platform/desktop/CommandAction.h"
 
 #include "platform/base/Log.h"
+#include "platform/base/Text.h"
 #include "platform/desktop/Mnemonics.h"
 #include "platform/desktop/Refresh.h"
 
@@ -72,7 +73,7 @@ void CommandAction::showTitle(const QString &title) {
     if (title == _item.title)
         return setText(_text);
     const qsizetype key = _text.indexOf('\t');
-    setText(QString(title).replace('&', "&&") + (key < 0 ? QString() : _text.mid(key)));
+    setText(asTitle(title) + (key < 0 ? QString() : _text.mid(key)));
 }
 
 void askWhenOpened(QMenu *menu) {

@@ -4,120 +4,12 @@
 <context>
     <name>keys</name>
     <message>
-        <source>downmix</source>
-        <translation>All tracks will be mixed into one.</translation>
-    </message>
-    <message>
-        <source>multitrack structure alteration</source>
-        <translation>The tracks will become channels of one file.</translation>
-    </message>
-    <message>
-        <source>save clips</source>
-        <translation>Clips will be joined, and the gaps between them become silence.</translation>
-    </message>
-    <message>
-        <source>apply envelope</source>
-        <translation>Volume envelopes will be applied to the sound for good.</translation>
-    </message>
-    <message>
-        <source>save effects</source>
-        <translation>Effects will be applied to the sound for good.</translation>
-    </message>
-    <message>
-        <source>metadata lost</source>
-        <translation>Title, artist and other tags will be lost.</translation>
-    </message>
-    <message>
-        <source>movie lost</source>
-        <translation>The video will be lost.</translation>
-    </message>
-    <message>
-        <source>markers lost</source>
-        <translation>Markers will be lost.</translation>
-    </message>
-    <message>
-        <source>artwork lost</source>
-        <translation>The cover picture will be lost.</translation>
-    </message>
-    <message>
         <source>Unfaithful representation</source>
         <translation>This format cannot keep everything</translation>
     </message>
     <message>
         <source>Unfaithful representation proceed</source>
         <translation>This format cannot keep everything. Save anyway?</translation>
-    </message>
-    <message>
-        <source>Not Wave</source>
-        <translation>This is not a WAV file.</translation>
-    </message>
-    <message>
-        <source>Unsupported Wave</source>
-        <translation>This kind of WAV file cannot be read.</translation>
-    </message>
-    <message>
-        <source>Not AIFF</source>
-        <translation>This is not an AIFF file.</translation>
-    </message>
-    <message>
-        <source>Unsupported AIFF</source>
-        <translation>This kind of AIFF file cannot be read.</translation>
-    </message>
-    <message>
-        <source>Too many tracks</source>
-        <translation>A WAV file cannot hold that many tracks.</translation>
-    </message>
-    <message>
-        <source>no converter</source>
-        <translation>This sound cannot be converted to the chosen format.</translation>
-    </message>
-    <message>
-        <source>conversion error</source>
-        <translation>The sound could not be converted (error %1).</translation>
-    </message>
-    <message>
-        <source>Conversion problem</source>
-        <translation>The sound could not be converted.</translation>
-    </message>
-    <message>
-        <source>Converter problem</source>
-        <translation>The file could not be written.</translation>
-    </message>
-    <message>
-        <source>Changed bitrate</source>
-        <translation>The encoder does not offer this bit rate. It uses %1 kbit/s.</translation>
-    </message>
-    <message>
-        <source>killed ffmpeg</source>
-        <translation>ffmpeg ended unexpectedly.</translation>
-    </message>
-    <message>
-        <source>FFMpeg error</source>
-        <translation>ffmpeg reports: </translation>
-    </message>
-    <message>
-        <source>killed mpg123</source>
-        <translation>The file has too many errors to be read.</translation>
-    </message>
-    <message>
-        <source>QuickTime cannot open file</source>
-        <translation>The file cannot be opened.</translation>
-    </message>
-    <message>
-        <source>DRM protected file</source>
-        <translation>The file is protected against copying.</translation>
-    </message>
-    <message>
-        <source>Error 95</source>
-        <translation>The file has become too large.</translation>
-    </message>
-    <message>
-        <source>Generic I/O</source>
-        <translation>The file could not be read or written.</translation>
-    </message>
-    <message>
-        <source>Generic Error</source>
-        <translation>An unknown error occurred.</translation>
     </message>
     <message>
         <source>Message for long record.</source>
@@ -142,10 +34,6 @@
     <message>
         <source>wmav2</source>
         <translation>Windows Media Audio 2</translation>
-    </message>
-    <message>
-        <source>OpenFileErrorGeneric</source>
-        <translation>Some effects of this document could not be applied.</translation>
     </message>
     <message>
         <source>Really Import Raw</source>
@@ -184,24 +72,8 @@
         <translation>The copy carries another margin for cross-fades than this track uses. Its ends may be audible. Copy the sound again to avoid this.</translation>
     </message>
     <message>
-        <source>Split Clip Description</source>
-        <translation>Splits the clip at the insertion point</translation>
-    </message>
-    <message>
-        <source>Scheduler Description</source>
-        <translation>Plans recordings</translation>
-    </message>
-    <message>
         <source>Infos</source>
         <translation>Info</translation>
-    </message>
-    <message>
-        <source>FF</source>
-        <translation>Forward</translation>
-    </message>
-    <message>
-        <source>FR</source>
-        <translation>Rewind</translation>
     </message>
     <message>
         <source>Export to iTunes Library</source>
@@ -228,42 +100,6 @@
         <translation>Choose a folder in which you may write.</translation>
     </message>
     <message>
-        <source>Quality string</source>
-        <translation>%1 bit / %2 kHz</translation>
-    </message>
-    <message>
-        <source>Insert Silence singular</source>
-        <translation>Insert 1 Second of Silence</translation>
-    </message>
-    <message>
-        <source>Insert Silence plural</source>
-        <translation>Insert %1 Seconds of Silence</translation>
-    </message>
-    <message>
-        <source>Search for crack</source>
-        <translation>Search for clicks</translation>
-    </message>
-    <message>
-        <source>No more crack found.</source>
-        <translation>No more clicks were found.</translation>
-    </message>
-    <message>
-        <source>A search for cracks is already in progress.</source>
-        <translation>A search for clicks is already running.</translation>
-    </message>
-    <message>
-        <source>AudioUnit Failed</source>
-        <translation>An effect of this track could not be started</translation>
-    </message>
-    <message>
-        <source>AudioUnit Explanation Mono</source>
-        <translation>It may not work with mono sound. Convert the track to stereo, or remove the effect.</translation>
-    </message>
-    <message>
-        <source>AudioUnit Explanation</source>
-        <translation>It may not support this sample rate. Change the sound quality, or remove the effect.</translation>
-    </message>
-    <message>
         <source>Audio Units</source>
         <translation>Effect Units</translation>
     </message>
@@ -276,20 +112,12 @@
         <translation>Effect Unit Rack</translation>
     </message>
     <message>
-        <source>Audio Units Rack...</source>
-        <translation>Effect Unit Rack...</translation>
-    </message>
-    <message>
         <source>Apply Audio Unit %1</source>
         <translation>Apply Effect Unit %1</translation>
     </message>
     <message>
         <source>Apply Audio Units Rack</source>
         <translation>Apply Effect Unit Rack</translation>
-    </message>
-    <message>
-        <source>Unknown Audio Unit</source>
-        <translation>Unknown Effect Unit</translation>
     </message>
     <message>
         <source>The Audio Unit %1 could not be loaded.</source>
@@ -304,10 +132,6 @@
         <translation>This does not seem to be a preset file of an effect unit</translation>
     </message>
     <message>
-        <source>Audio Unit cannot handle channels</source>
-        <translation>The effect &apos;%1&apos; does not work with %2 sound.</translation>
-    </message>
-    <message>
         <source>The Audio Unit is not installed</source>
         <translation>The effect %1 is not installed</translation>
     </message>
@@ -316,40 +140,12 @@
         <translation>The effects %1 are not installed</translation>
     </message>
     <message>
-        <source>The Audio Unit is not initialised</source>
-        <translation>The effect %1 could not be started</translation>
-    </message>
-    <message>
-        <source>The Audio Units are not initialised</source>
-        <translation>The effects %1 could not be started</translation>
-    </message>
-    <message>
         <source>Maybe 32-Bit only.</source>
         <translation>It may have been removed.</translation>
     </message>
     <message>
-        <source>Maybe not supported.</source>
-        <translation>It may not support this sound.</translation>
-    </message>
-    <message>
         <source>Make sure that it is installed in the Audio/Plug-Ins/Components folder of your Library</source>
         <translation>Install it, then try again.</translation>
-    </message>
-    <message>
-        <source>Recommendation to quit</source>
-        <translation>Save your documents, then quit and open Velmora Pro again.</translation>
-    </message>
-    <message>
-        <source>Sample rate switch</source>
-        <translation>Sample rate changed to %1 kHz</translation>
-    </message>
-    <message>
-        <source>Access Explanation</source>
-        <translation>The system does not let Velmora Pro record. Allow it in the system settings, then record again.</translation>
-    </message>
-    <message>
-        <source>Open Privacy Settings...</source>
-        <translation>Open System Settings...</translation>
     </message>
     <message>
         <source>Recording task</source>
@@ -402,14 +198,6 @@
     <message>
         <source>Explanation recording</source>
         <translation>If you quit, it ends now and is saved. Quit anyway?</translation>
-    </message>
-    <message>
-        <source>Current Fequency</source>
-        <translation>Frequency</translation>
-    </message>
-    <message>
-        <source>Shows the frequencyat the mouse location</source>
-        <translation>Shows the frequency at the pointer</translation>
     </message>
     <message>
         <source>IceCast</source>
@@ -689,7 +477,7 @@
     </message>
     <message>
         <source>QMDenoisingType-Desc</source>
-        <translation>Fewer artefacts, less precise removal.</translation>
+        <translation>Fewer artifacts, less precise removal.</translation>
     </message>
     <message>
         <source>QMDenoisingAlgorithm-Name</source>
@@ -856,13 +644,6 @@
     <message>
         <source>Velmora</source>
         <translation>Velmora Document</translation>
-    </message>
-</context>
-<context>
-    <name>QMWaveFormat</name>
-    <message>
-        <source>Wave</source>
-        <translation>WAV</translation>
     </message>
 </context>
 <context>

@@ -395,7 +395,7 @@ const struct {
                 {"SonogramPalettes", sonogramPalettes},
                 {"Oscilloscope", [] { return liveWindow("oscilloscope:"); }},
                 {"RealTimeSpectrum", [] { return liveWindow("realTimeSpectrum:"); }},
-                {"MultibandAnalyser", [] { return liveWindow("multibandRTA:"); }},
+                {"MultibandAnalyzer", [] { return liveWindow("multibandRTA:"); }},
                 {"RealTimeWaveform", [] { return liveWindow("showRTW:"); }},
                 {"Waterfall", [] { return liveWindow("showWaterfall:"); }},
                 {"WaterfallSettings", waterfallSettings},

@@ -106,9 +106,3 @@ void LiveView::shadeLanes(QPainter &painter, int lanes) const {
     for (int i = 0; i < lanes; ++i)
         painter.fillRect(QRectF(0, i * lane, _plot.width(), lane / 2), shade);
 }
-
-QColor mixed(const QColor &ground, const QColor &color, double part) {
-    const auto mix = [part](float from, float to) { return from + (to - from) * float(part); };
-    return QColor::fromRgbF(mix(ground.redF(), color.redF()), mix(ground.greenF(), color.greenF()),
-                            mix(ground.blueF(), color.blueF()));
-}

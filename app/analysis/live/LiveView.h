@@ -53,6 +53,3 @@ private:
     QPixmap _background; ///< null: it has to be painted
     QString _message;
 };
-
-/// One colour, let through to that part, on another one.
-QColor mixed(const QColor &ground, const QColor &color, double part);

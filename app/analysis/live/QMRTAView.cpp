@@ -1,6 +1,7 @@
 #include "app/analysis/live/QMRTAView.h"
 
 #include "app/analysis/live/QMRealTimeCapture.h"
+#include "app/display/Looks.h"
 #include "framework/editor/QMVelmoraController.h"
 
 #include <QPainter>
@@ -69,11 +70,11 @@ std::vector<LiveView::Line> QMRTAView::rows() const {
 /// A bar is seen from afar, and the marker on it tells the level.
 void QMRTAView::paintPlot(QPainter &painter, const QRect &) {
     const QColor color = QMVelmoraController::colorForKey("QMInsertionColor");
-    const QColor ground = QMVelmoraController::colorForKey("QMBackgroundColor");
+    const QRgb ground = QMVelmoraController::colorForKey("QMBackgroundColor").rgb();
     const double band = double(plot().width()) / double(_energies.size()),
                  unit = std::min(band / 5, 8 * scale());
     painter.setPen(QPen(color, scale()));
-    painter.setBrush(mixed(ground, color, 0.5));
+    painter.setBrush(QColor(over(ground, color, 0.5)));
     for (size_t i = 0; i < _energies.size(); ++i) {
         const double height = 1 + level(int(i)) / _range;
         if (height <= 0)
@@ -81,7 +82,7 @@ void QMRTAView::paintPlot(QPainter &painter, const QRect &) {
         const QPointF top((double(i) + 0.5) * band, (1 - height) * plot().height());
         painter.setRenderHint(QPainter::Antialiasing, false);
         painter.fillRect(QRectF(top.x() - 0.35 * band, top.y(), 0.7 * band, plot().height() - top.y()),
-                         mixed(ground, color, 0.3));
+                         QColor(over(ground, color, 0.3)));
         painter.setRenderHint(QPainter::Antialiasing);
         painter.drawEllipse(top, unit, unit);
         painter.drawLine(top - QPointF(2 * unit, 0), top + QPointF(2 * unit, 0));

@@ -1,6 +1,7 @@
 #include "app/analysis/live/QMRealTimeSpectrumView.h"
 
 #include "app/analysis/live/QMRealTimeCapture.h"
+#include "app/display/Looks.h"
 #include "framework/dsp/WindowResponse.h"
 #include "framework/editor/QMVelmoraController.h"
 
@@ -92,7 +93,7 @@ std::vector<double> QMRealTimeSpectrumView::levels(const std::vector<double> &am
 
 void QMRealTimeSpectrumView::paintPlot(QPainter &painter, const QRect &) {
     const QColor color = QMVelmoraController::colorForKey("QMWaveformColor");
-    const QColor area = mixed(QMVelmoraController::colorForKey("QMBackgroundColor"), color, 0.35);
+    const QColor area = over(QMVelmoraController::colorForKey("QMBackgroundColor").rgb(), color, 0.35);
     const double base = plot().height() / double(_channels);
     for (size_t channel = 0; channel < _amplitudes.size(); ++channel) {
         const double height = channel == 0 ? -base : base;

@@ -67,6 +67,8 @@ void QMWaterfallController::buildViews() {
     edge->setContentsMargins(10, 2, 10, 8);
     edge->addWidget(_input);
     auto *problem = new QLabel;
+    problem->setTextFormat(Qt::PlainText);
+    problem->setWordWrap(true);
     connect(_input, &LiveInput::problemChanged, problem, &QLabel::setText);
     edge->addWidget(problem, 1);
     edge->addWidget(_plot->makeReadOut());

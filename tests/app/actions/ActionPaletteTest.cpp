@@ -73,7 +73,7 @@ struct ActionPaletteTest : testing::Test {
     bool possible = true;
     ActionPalette palette;
     ActionTable *last = tableOf("Recent");
-    ActionTable *favouriteTable = tableOf("Favourites");
+    ActionTable *favouriteTable = tableOf("Favorites");
 };
 
 /// As the entry in the menu asks.
@@ -114,9 +114,9 @@ TEST_F(ActionPaletteTest, DoesWhatIsDoubleClickedOrChosenWithReturn) {
 TEST_F(ActionPaletteTest, KeepsRenamesAndRemovesFavourites) {
     record("Echo");
     record("Reverse");
-    click(&palette, "Add to Favourites");
+    click(&palette, "Add to Favorites");
     clickRow(last, 0);
-    click(&palette, "Add to Favourites");
+    click(&palette, "Add to Favorites");
     press(Qt::Key_Delete);
     EXPECT_EQ(favourites(), QStringList({"Reverse", "Echo"})) << "Delete is for the list with the focus";
 

@@ -128,6 +128,26 @@ TEST(QMSoundDocument, KeepsMarkersWithTheSoundThatTheyAreAt) {
     closeAll();
 }
 
+/// Where else could they stay?
+TEST(QMSoundDocument, KeepsMarkersWithTheOnlyTrackThatHasSound) {
+    platform::UserDefaults::standard().setValue("QMSmartEdit", false);
+    const auto track = trackOf(1000);
+    const auto document = QMSoundDocument::documentFromTracks({track}, {}, {}, {{"A", 100}, {"B", 900}});
+    platform::perform({.command = "newTrack:"}, document.get());
+    ASSERT_EQ(document->tracks().size(), 2);
+    track->sound()->setSelection({0, 400});
+    track->clear();
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"B", 500}));
+    document->shiftTrack(track, 300);
+    track->sound()->setSelection({0, 200});
+    track->clear();
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"B", 500 - 200}));
+    track->sound()->selectAll();
+    track->clear();
+    EXPECT_THAT(document->markers()->markers(), IsEmpty());
+    closeAll();
+}
+
 TEST(QMSoundDocument, KeepsMarkersWhereAClipIsPartedAndJoined) {
     const auto track = trackOf(50'000);
     const auto document =

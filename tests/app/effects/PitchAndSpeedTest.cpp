@@ -87,16 +87,21 @@ TEST(QMSoundTouchAction, KeepsMarkersWithTheirSoundInABatch) {
     setSmartEdits(0);
     const auto markers =
         std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"within", 40'000, 0}, {"behind", 80'000, 0}});
-    const auto track = trackOf(dataOf(tone(90'000)));
-    track->sound()->setSelection({30'000, 60'000});
     QMSoundTouchAction action;
     action.setSettings(QVariantMap{{"logspeed", 1.0}});
-    const auto done = action.perform({{track}, {{"QMMarkerList", platform::archivedValue(markers)}}},
-                                     *QMTaskController::taskWithName(""));
-    ASSERT_TRUE(done);
-    const auto moved = platform::archivedObject<QMMarkerList>(done->metadata["QMMarkerList"])->markers();
-    EXPECT_EQ(moved[0].position, 35'000);
-    EXPECT_EQ(moved[1].position, 65'000);
+    const auto empty = trackOf(dataOf<float>({}));
+    for (const bool isAlone : {true, false}) {
+        const auto track = trackOf(dataOf(tone(90'000)));
+        track->sound()->setSelection({30'000, 60'000});
+        track->setOffset(isAlone ? 0 : 1000);
+        const auto done = action.perform({isAlone ? QMTracks{track} : QMTracks{empty, track, empty},
+                                          {{"QMMarkerList", platform::archivedValue(markers)}}},
+                                         *QMTaskController::taskWithName(""));
+        ASSERT_TRUE(done) << "between tracks without sound: " << !isAlone;
+        const auto moved = platform::archivedObject<QMMarkerList>(done->metadata["QMMarkerList"])->markers();
+        EXPECT_EQ(moved[0].position, 35'000 + track->offset() / 2);
+        EXPECT_EQ(moved[1].position, 65'000);
+    }
 }
 
 TEST(QMSoundTouchAction, RefusesWhatNoDialogOffers) {

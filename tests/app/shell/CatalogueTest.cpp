@@ -9,8 +9,8 @@ TEST(Catalogue, HasATextForWhatStandsForOne) {
         return QCoreApplication::translate(context, source);
     };
     EXPECT_EQ(text("QMSoundDocument", "MergeNext"), "Merge with Next Track") << "whoever asks";
-    EXPECT_EQ(text("QMWaveFormat", "Wave"), "WAV");
-    EXPECT_EQ(text("QMWaveGenerator", "Wave"), "Wave") << "only the format is called otherwise";
+    EXPECT_EQ(text("QMVelmoraFormat", "Velmora"), "Velmora Document");
+    EXPECT_EQ(text("MainMenu", "Velmora"), "Velmora") << "only the format is called otherwise";
     EXPECT_EQ(text("channels", "fl"), "Front Left");
     EXPECT_EQ(text("QMSoundDocument", "Merge Clips"), "Merge Clips") << "most texts are in the code";
 }

@@ -70,6 +70,30 @@ TEST_F(UnitWindow, ChangesTheUnitWithThePlainView) {
     EXPECT_EQ(dialog->shownSettings()->value("level"), 0.5);
 }
 
+/// The unit ends after so many frames: what the user has set must neither be lost nor end it for ever.
+TEST(UnitSheet, KeepsWhatWasSetWhenTheUnitEndsButNotTwice) {
+    const auto holder = *QMAudioUnitsHolder::holderForUri("urn:test:exit");
+    const QVariantMap lasting = {
+        {"params", QVariantMap{{"uri", holder.uri}, {"values", QVariantMap{{"after", 1e6}}}}}};
+    const QString last = holder.prefsIdentifier() + "-Current";
+    auto &defaults = platform::UserDefaults::standard();
+    defaults.setValue(last, lasting);
+    for (const double kept : {700.0, 0.0}) {
+        const auto unit = std::make_shared<QMAUWrapper>(holder);
+        unit->setSettings(lasting);
+        const QPointer dialog = new QMAUController(unit);
+        dialog->runNonmodal();
+        ASSERT_TRUE(comesTrue([&] { return !dialog || dialog->isVisible(); }));
+        if (kept > 0)
+            dialog->shownSettings()->setValue("after", kept);
+        EXPECT_TRUE(comesTrue([&] { return !dialog; }));
+        EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; })) << "it says so";
+        delete dialogInFront();
+        const QVariantMap values = defaults.value(last).toMap()["params"].toMap()["values"].toMap();
+        EXPECT_EQ(values["after"].toDouble(), kept);
+    }
+}
+
 TEST_F(UnitWindow, TakesPresetsFromFilesOfItsOwnUnitOnly) {
     const QString own = folder.filePath("Loud.aupreset"), foreign = folder.filePath("Foreign.aupreset");
     dialog->shownSettings()->setValue("level", 3.0);

@@ -446,4 +446,24 @@ TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
     EXPECT_EQ(lines, 2);
 }
 
+TEST_F(SoundWindow, PrintsTheSameOnADarkDesktop) {
+    auto *tracks = dynamic_cast<QMTrackListView *>(find<QMScrollView>()->widget());
+    const auto printed = [&] {
+        QImage page(tracks->size(), QImage::Format_RGB32);
+        page.fill(Qt::white);
+        QPainter painter(&page);
+        paintOnPage(*tracks, painter, page.size());
+        return page;
+    };
+    const QImage onLight = printed();
+    const QPalette light = QApplication::palette();
+    QApplication::setPalette(QPalette(Qt::white, Qt::black, Qt::gray, Qt::black, Qt::darkGray, Qt::white,
+                                      Qt::white, Qt::black, Qt::black));
+    QTest::qWait(1); // windows hear of it a little later
+    const QImage onDark = printed();
+    EXPECT_EQ(tracks->palette().color(QPalette::Window), Qt::black) << "the window stays dark";
+    QApplication::setPalette(light);
+    EXPECT_EQ(onDark, onLight);
+}
+
 } // namespace

@@ -1,4 +1,4 @@
-#include "app/analysis/QMFixedWidthTextField.h"
+#include "app/display/QMFixedWidthTextField.h"
 
 #include "app/display/Looks.h"
 
@@ -23,6 +23,5 @@ void QMFixedWidthTextField::setText(const QString &text) {
 void QMFixedWidthTextField::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.setPen(palette().color(QPalette::WindowText));
-    const QFontMetrics metrics = fontMetrics();
-    drawEvenly(&painter, font(), {0, (height() + metrics.ascent() - metrics.descent()) / 2.0}, _text);
+    drawEvenly(painter, rect(), Qt::AlignLeft, _text);
 }
