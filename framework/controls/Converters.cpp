@@ -2,7 +2,6 @@
 
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/UnitFormat.h"
-#include "framework/model/QMSoundQuality.h"
 #include "platform/desktop/Binder.h"
 
 #include <QCoreApplication>
@@ -10,7 +9,8 @@
 QVariant rateFromText(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
     const qint64 rate = text.toLongLong();
-    return QMSoundQuality({{"rate", rate}}).rate() == double(rate) ? rate : QVariant();
+    constexpr qint64 Highest = 512000; // more is a slip of the keys
+    return rate >= 1 && rate <= Highest ? rate : QVariant();
 }
 
 static QVariant positionAsText(const QVariant &value) {
