@@ -12,6 +12,8 @@ QString fixedText(double value, int digits) {
     return QString::number(std::round(value * unit) / unit + 0.0, 'f', digits);
 }
 
+QString frequencyText(double hertz, double step) { return fixedText(hertz, step < 0.1 ? 3 : 1); }
+
 void fill(QComboBox &list, const QList<std::pair<QString, int>> &entries) {
     list.clear();
     for (const auto &[title, value] : entries)

@@ -13,4 +13,6 @@ TEST(AnalysisTexts, TellResolutionsOfAnySoundApart) {
                  {100, 2048, "0.049 Hz (20 s)"}};
     for (const auto &[rate, samples, text] : cases)
         EXPECT_EQ(resolutionText(rate, samples), text);
+    EXPECT_EQ(frequencyText(440.04, 5.4), "440.0");
+    EXPECT_EQ(frequencyText(1.5034, 0.012), "1.503");
 }
