@@ -77,6 +77,13 @@ double QMSpectrumController::levelFor(double zoom) const {
     return std::clamp(zoom, std::min(ClosestZoom, whole), whole);
 }
 
+/// The frequency that is read out, or else the middle.
+double QMSpectrumController::anchor() const {
+    const QWidget *view = _plot->view();
+    return view->underMouse() ? anchorAt(view->mapFromGlobal(QCursor::pos()).x())
+                              : QMScrollableController::anchor();
+}
+
 bool QMSpectrumController::wheelZooms() const {
     return platform::UserDefaults::standard().boolean("QMCanZoomNew");
 }
@@ -84,6 +91,7 @@ bool QMSpectrumController::wheelZooms() const {
 const CommandTable &QMSpectrumController::commands() const {
     static const CommandTable table =
         CommandTable(QMScrollableController::commands())
+            .add("jumpToDocument:", &QMSpectrumController::fitToView)
             .add("printDocument:", &QMSpectrumController::printDocument)
             .add("settings:", &QMSpectrumController::settings)
             .add("runToolbarCustomizationPalette:", &QMSpectrumController::arrangeToolBar);
