@@ -12,6 +12,7 @@
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/DefaultsSettings.h"
 
+#include <QCursor>
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QScreen>

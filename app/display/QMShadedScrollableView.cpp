@@ -44,7 +44,8 @@ void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, 
         painter.setPen(palette().color(QPalette::WindowText));
         const QString text = label(index * spacing);
         const QPointF place(x + 3, baseline);
-        if (place.x() + drawEvenly(nullptr, painter.font(), place, text) <= width()) // or it tells a lie
+        // Cut off, "100" would read as "10".
+        if (place.x() + drawEvenly(nullptr, painter.font(), place, text) <= width())
             drawEvenly(&painter, painter.font(), place, text);
     }
 }
