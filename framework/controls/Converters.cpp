@@ -42,7 +42,13 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     const auto rateHelp = [] {
         return QCoreApplication::translate("Converters", "Type a number such as 44100.");
     };
-    platform::addConverter("QMSamplerateTransformer", {{}, rateFromText, rateHelp});
+    const auto recorded = [](const QVariant &text) {
+        constexpr qint64 Lowest = 500; // below, inputs deliver too late
+        const QVariant rate = rateFromText(text);
+        return rate.toLongLong() >= Lowest ? rate : QVariant();
+    };
+    platform::addConverter("QMSamplerateTransformer", {{}, recorded, rateHelp});
+    platform::addConverter("QMStoredSamplerate", {{}, rateFromText, rateHelp});
     const auto formatHelp = [] {
         return QCoreApplication::translate("Converters",
                                            "Type parts such as |60:2| for minutes and |1:2| for seconds.");

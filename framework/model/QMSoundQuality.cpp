@@ -26,13 +26,9 @@ QVariantMap QMSoundQuality::dictionary() const {
 
 QMSoundQuality QMSoundQuality::defaultQuality() {
     const platform::UserDefaults &defaults = platform::UserDefaults::standard();
-    const double rate = defaults.number("QMDefaultRate");
-    QMSoundQuality quality(QVariantMap{{"rate", rate},
-                                       {"bits", defaults.integer("QMDefaultDepth") * 8},
-                                       {"channels", defaults.integer("QMDefaultChannels")}});
-    if (isRate(rate))
-        quality.setRate(rate);
-    return quality;
+    return QMSoundQuality(QVariantMap{{"rate", defaults.number("QMDefaultRate")},
+                                      {"bits", defaults.integer("QMDefaultDepth") * 8},
+                                      {"channels", defaults.integer("QMDefaultChannels")}});
 }
 
 bool QMSoundQuality::operator==(const QMSoundQuality &other) const {
