@@ -2,6 +2,7 @@
 
 #include <QComboBox>
 #include <QCoreApplication>
+#include <algorithm>
 #include <cmath>
 
 static QString text(const char *english) { return QCoreApplication::translate("AnalysisTexts", english); }
@@ -10,6 +11,8 @@ QString fixedText(double value, int digits) {
     const double unit = std::pow(10, digits);
     return QString::number(std::round(value * unit) / unit + 0.0, 'f', digits);
 }
+
+QString frequencyText(double hertz, double step) { return fixedText(hertz, step < 0.1 ? 3 : 1); }
 
 void fill(QComboBox &list, const QList<std::pair<QString, int>> &entries) {
     list.clear();
@@ -27,8 +30,10 @@ void fillWindows(QComboBox &list) {
 }
 
 QString resolutionText(double rate, int64_t samples) {
-    const double hertz = rate / double(samples);
-    return text("%1 Hz (%2 ms)")
-        .arg(hertz, 0, 'f', hertz < 10 ? 1 : 0)
-        .arg(std::lround(1000 * double(samples) / rate));
+    const auto number = [](double value) {
+        return fixedText(value, std::clamp(1 - int(std::floor(std::log10(value))), 0, 3));
+    };
+    const double seconds = double(samples) / rate;
+    return seconds < 10 ? text("%1 Hz (%2 ms)").arg(number(1 / seconds), number(1000 * seconds))
+                        : text("%1 Hz (%2 s)").arg(number(1 / seconds), number(seconds));
 }

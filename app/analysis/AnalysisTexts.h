@@ -8,6 +8,8 @@ class QComboBox;
 
 /// Rounded to so many digits behind the point; never "-0.0".
 QString fixedText(double value, int digits);
+/// A frequency where others can be told apart from it that lie so many hertz beside it.
+QString frequencyText(double hertz, double step);
 
 // What the forms of the analysis offer in their lists:
 

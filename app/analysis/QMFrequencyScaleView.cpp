@@ -1,9 +1,11 @@
 #include "app/analysis/QMFrequencyScaleView.h"
 
+#include "app/analysis/AnalysisTexts.h"
 #include "app/display/Looks.h"
 
 #include <QPaintEvent>
 #include <QPainter>
+#include <algorithm>
 #include <cmath>
 
 QMFrequencyScaleView::QMFrequencyScaleView(QWidget *parent) : QMShadedScrollableView(parent) {
@@ -18,9 +20,9 @@ void QMFrequencyScaleView::setBinWidth(double hertz) {
     update();
 }
 
-/// 1, 2 or 5 times a power of ten from 10 Hz on, and no more than fits into 200 points.
+/// 1, 2 or 5 times a power of ten, and no more than fits into 200 points.
 QMFrequencyScaleView::Step QMFrequencyScaleView::step() const {
-    const double room = std::max(10.0, 200 * zoomLevel() * _binWidth);
+    const double room = std::max(0.001, 200 * zoomLevel() * _binWidth);
     const double power = std::pow(10, std::floor(std::log10(room)));
     if (2 * power > room)
         return {power, 5};
@@ -30,8 +32,11 @@ QMFrequencyScaleView::Step QMFrequencyScaleView::step() const {
 void QMFrequencyScaleView::paintEvent(QPaintEvent *event) {
     QMShadedScrollableView::paintEvent(event);
     QPainter painter(this);
-    drawTicks(painter, event->rect(), spacing(), step().subdivisions,
-              [this](double position) { return tr("%1 Hz").arg(std::lround(position * _binWidth)); });
+    const auto [hertz, subdivisions] = step();
+    const int digits = std::max(0, int(-std::floor(std::log10(hertz))));
+    drawTicks(painter, event->rect(), spacing(), subdivisions, [this, digits](double position) {
+        return tr("%1 Hz").arg(fixedText(position * _binWidth, digits));
+    });
 }
 
 #include "moc_QMFrequencyScaleView.cpp"

@@ -1,5 +1,6 @@
 #include "app/analysis/QMSonogramView.h"
 
+#include "app/analysis/AnalysisTexts.h"
 #include "app/analysis/Notes.h"
 
 #include <QMouseEvent>
@@ -84,7 +85,7 @@ QString QMSonogramView::readOut() const {
     if (!_pointer)
         return tr("Frequency: %1").arg("--");
     const double frequency = frequencyAt(*_pointer);
-    QString text = tr("%1 Hz").arg(frequency, 0, 'f', 1);
+    QString text = tr("%1 Hz").arg(frequencyText(frequency, highestFrequency() / _look.analysis.rows));
     if (nearestNoteFrequency(frequency) > 0)
         text += " (" + noteForFrequency(frequency) + ')';
     return tr("Frequency: %1").arg(text);

@@ -12,6 +12,7 @@
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/DefaultsSettings.h"
 
+#include <QCursor>
 #include <QHBoxLayout>
 #include <QPainter>
 #include <QScreen>
@@ -77,6 +78,13 @@ double QMSpectrumController::levelFor(double zoom) const {
     return std::clamp(zoom, std::min(ClosestZoom, whole), whole);
 }
 
+/// The frequency that is read out, or else the middle.
+double QMSpectrumController::anchor() const {
+    const QWidget *view = _plot->view();
+    return view->underMouse() ? anchorAt(view->mapFromGlobal(QCursor::pos()).x())
+                              : QMScrollableController::anchor();
+}
+
 bool QMSpectrumController::wheelZooms() const {
     return platform::UserDefaults::standard().boolean("QMCanZoomNew");
 }
@@ -84,6 +92,7 @@ bool QMSpectrumController::wheelZooms() const {
 const CommandTable &QMSpectrumController::commands() const {
     static const CommandTable table =
         CommandTable(QMScrollableController::commands())
+            .add("jumpToDocument:", &QMSpectrumController::fitToView)
             .add("printDocument:", &QMSpectrumController::printDocument)
             .add("settings:", &QMSpectrumController::settings)
             .add("runToolbarCustomizationPalette:", &QMSpectrumController::arrangeToolBar);

@@ -26,6 +26,7 @@ public:
 
 protected:
     double levelFor(double zoom) const override;
+    double anchor() const override;
     bool wheelZooms() const override;
 
 private:

@@ -60,13 +60,13 @@ Tone QMSpectrumView::toneAt(int64_t bin) const {
     return _spectrum.toneAt(bin, std::max<int64_t>(1, int64_t(zoomLevel() * 1.5)), _snaps);
 }
 
-static QString textOf(const Tone &tone) {
+static QString textOf(const Tone &tone, double binWidth) {
     return QMSpectrumView::tr("%1 Hz / %2 dB")
-        .arg(fixedText(tone.frequency, 1), fixedText(decibels(tone.amplitude), 1));
+        .arg(frequencyText(tone.frequency, binWidth), fixedText(decibels(tone.amplitude), 1));
 }
 
 QString QMSpectrumView::readOutAt(double frequency) const {
-    return textOf(toneAt(std::llround(frequency / _spectrum.binWidth())));
+    return textOf(toneAt(std::llround(frequency / _spectrum.binWidth())), _spectrum.binWidth());
 }
 
 void QMSpectrumView::point(std::optional<double> x) {
@@ -76,7 +76,7 @@ void QMSpectrumView::point(std::optional<double> x) {
         return Q_EMIT pointed("--", "--");
     const Tone tone = toneAt(binAt(*x));
     const double note = nearestNoteFrequency(tone.frequency);
-    Q_EMIT pointed(textOf(tone),
+    Q_EMIT pointed(textOf(tone, _spectrum.binWidth()),
                    note > 0 ? tr("%1 (%2 Hz)").arg(noteForFrequency(tone.frequency)).arg(note, 0, 'f', 1)
                             : "--");
 }

@@ -23,7 +23,7 @@ using platform::UserDefaults;
 static constexpr auto WindowKey = "QMRmsWindowSize"; ///< milliseconds
 
 static qint64 storedWindow() {
-    return std::clamp<qint64>(UserDefaults::standard().integer(WindowKey), 10, 10000);
+    return std::clamp<qint64>(UserDefaults::standard().integer(WindowKey), 1, 10000);
 }
 
 /// In frames.

@@ -127,8 +127,8 @@ static Result<QMSoundData> storedSound(const QMSoundQuality &quality, const QByt
 
 /// What it says must be so: nothing is adjusted.
 static bool isOneChannelOfFloats(const QVariantMap &format) {
-    const double rate = format["rate"].toDouble();
-    return format["channels"].toInt() == 1 && format["bits"].toInt() == 32 && 500 <= rate && rate <= 512000;
+    return format["channels"].toInt() == 1 && format["bits"].toInt() == 32 &&
+           QMSoundQuality::isRate(format["rate"].toDouble());
 }
 
 Result<SonogramFile> readSonogram(const QString &path, QMProcessing &task) {
@@ -143,7 +143,7 @@ Result<SonogramFile> readSonogram(const QString &path, QMProcessing &task) {
     if (!isOneChannelOfFloats(format) || samples.size() < qsizetype(sizeof(float)))
         return damaged;
     try {
-        const auto data = storedSound(QMSoundQuality(format), samples, task);
+        const auto data = storedSound({format["rate"].toDouble(), 4, 1}, samples, task);
         if (!data)
             return data.error();
         return SonogramFile{*data, content};

@@ -11,8 +11,10 @@ SonogramSettingsSheet::SonogramSettingsSheet(SonogramParameters &parameters, dou
     fillWindows(*findChild<QComboBox *>("spectrumWindow"));
     QList<std::pair<QString, int>> highest, heights;
     for (const int jump : {1, 2, 4, 8}) {
-        const double kilohertz = rate / 2000 / jump;
-        highest.emplaceBack(tr("%1 kHz").arg(kilohertz, 0, 'f', kilohertz < 10 ? 1 : 0), jump);
+        const double hertz = rate / 2 / jump, kilohertz = hertz / 1000;
+        highest.emplaceBack(kilohertz < 1 ? tr("%1 Hz").arg(hertz, 0, 'g', 3)
+                                          : tr("%1 kHz").arg(kilohertz, 0, 'f', kilohertz < 10 ? 1 : 0),
+                            jump);
     }
     for (int exponent = 8; exponent <= 11; ++exponent)
         heights.emplaceBack(tr("%1 rows").arg(1 << exponent), exponent);

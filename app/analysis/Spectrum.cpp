@@ -75,6 +75,8 @@ Blocks blocksIn(QMSoundSelection range, int64_t length, const SpectrumChoice &ch
     if (range.isEmpty())
         range = {0, length};
     const int64_t step = size * 9 / 10;
+    if (range.length() < size) // in the middle, as a window function leaves nothing at the ends
+        return {std::clamp<int64_t>(range.center() - size / 2, 0, last)};
     return {std::min(range.start(), last), 1 + std::max<int64_t>(range.length() - size, 0) / step, step};
 }
 

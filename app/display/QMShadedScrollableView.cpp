@@ -42,6 +42,10 @@ void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, 
         const double x = columnAt(index * spacing);
         painter.fillRect(QRectF(x, 0, 1, 8), large);
         painter.setPen(palette().color(QPalette::WindowText));
-        drawEvenly(&painter, painter.font(), {x + 3, baseline}, label(index * spacing));
+        const QString text = label(index * spacing);
+        const QPointF place(x + 3, baseline);
+        // Cut off, "100" would read as "10".
+        if (place.x() + drawEvenly(nullptr, painter.font(), place, text) <= width())
+            drawEvenly(&painter, painter.font(), place, text);
     }
 }

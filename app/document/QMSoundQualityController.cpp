@@ -34,8 +34,7 @@ void QMSoundQualityController::hideRounding() {
 bool QMSoundQualityController::validateDialog() {
     if (!QMSettingsDialog::validateDialog())
         return false;
-    const double rate = settings()["rate"].toDouble();
-    if (QMSoundQuality({{"rate", rate}}).rate() == rate)
+    if (QMSoundQuality::isRate(settings()["rate"].toDouble()))
         return true;
     auto *field = form()->findChild<QComboBox *>("rate")->lineEdit();
     field->setFocus();

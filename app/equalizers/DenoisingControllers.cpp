@@ -137,6 +137,13 @@ QMResponse::Gain QMFrequencyBandController::gain(const QVariantMap &settings) {
     };
 }
 
+/// The band may lie above or below all that people hear.
+void QMFrequencyBandController::setTrack(const std::shared_ptr<QMTrack> &track) {
+    QMCurveController::setTrack(track);
+    if (const double highest = rate() / 2; highest < 500 || highest > 24000)
+        form()->findChild<QMCurveView *>("curve")->setFrequencies(std::min(20.0, highest / 1000), highest);
+}
+
 QMCurveView::Curve QMFrequencyBandController::curve() const {
     return [gain = gain(settings())](double frequency) {
         constexpr double Silent = 1e-5;

@@ -58,6 +58,7 @@ public:
     static const QVariantMap defaults;
     /// Nothing between "leftfreq" and "rightfreq", with edges of "width" around them.
     static QMResponse::Gain gain(const QVariantMap &settings);
+    void setTrack(const std::shared_ptr<QMTrack> &track) override;
 
 protected:
     QMCurveView::Curve curve() const override;

@@ -18,13 +18,11 @@ using platform::Result;
 using platform::StreamDescription;
 using platform::UserDefaults;
 
-static constexpr int Separator = 7;
-
-/// In the order of the form's menu, by which settings remember them.
+/// By the numbers under which settings remember them.
 static const struct {
     quint32 formatId = StreamDescription::LinearPcm;
     quint32 flags = 0;
-    int packetBytes = 0; ///< of a channel. 0: the separator
+    int packetBytes = 0; ///< of a channel. 0: none
     int packetFrames = 1;
 } formats[] = {
     {.flags = StreamDescription::SignedInteger | StreamDescription::BigEndian, .packetBytes = 1},
@@ -38,7 +36,13 @@ static const struct {
     {.formatId = SampleDecoder::AppleAdpcm, .packetBytes = 34, .packetFrames = 64},
     {.formatId = SampleDecoder::MuLaw, .packetBytes = 1},
     {.formatId = SampleDecoder::ALaw, .packetBytes = 1},
+    {.flags = StreamDescription::SignedInteger, .packetBytes = 4},
+    {.flags = StreamDescription::SignedInteger | StreamDescription::BigEndian, .packetBytes = 4},
 };
+
+/// What the entries of the form's menu stand for.
+static constexpr int numbers[] = {0, 1, 2, 3, 4, 11, 12, 5, 6, 8, 9, 10};
+static constexpr int Compressed = 9; ///< from this entry on
 
 static StreamDescription description(int64_t index, double rate, int channels) {
     if (index < 0 || index >= int64_t(std::size(formats)))
@@ -58,8 +62,8 @@ Result<std::shared_ptr<QMFileReader>> RawImport::readerFor(const QString &path) 
     const double rate = defaults.number("QMImportRawSampleRate");
     const int64_t header = defaults.integer("QMImportRawHeaderSize");
     const int64_t channels = defaults.integer("QMImportRawChannels") + 1;
-    if (!(rate >= 500 && rate <= 512000))
-        return platform::errorWithText(tr("The sample rate must lie between 500 and 512000 Hz."));
+    if (!QMSoundQuality::isRate(rate))
+        return platform::errorWithText(tr("No sound has such a sample rate."));
     if (header < 0)
         return platform::errorWithText(tr("The size of the header can't be negative."));
     if (channels < 1 || channels > 2)
@@ -101,7 +105,10 @@ void RawImport::chooseFiles() {
 void RawImport::chooseFormat(const QStringList &paths) {
     struct Dialog : QMGenericModalController {
         Dialog() : QMGenericModalController("ImportRawData") {
-            form()->findChild<QComboBox *>("format")->insertSeparator(Separator);
+            auto *format = form()->findChild<QComboBox *>("format");
+            for (int i = 0; i < format->count(); ++i)
+                format->setItemData(i, numbers[i]);
+            format->insertSeparator(Compressed);
             bindTo(new platform::DefaultsSettings(this));
         }
     };

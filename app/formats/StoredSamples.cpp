@@ -141,7 +141,7 @@ void silenceWhatIsNoNumber(float *samples, int64_t count) {
 }
 
 bool isPossibleSound(double rate, int channels) {
-    return rate >= 1 && rate < 1e9 && channels >= 1 && channels <= platform::AudioBuffers::Most;
+    return QMSoundQuality::isRate(rate) && channels >= 1 && channels <= platform::AudioBuffers::Most;
 }
 
 static QMSoundData referTo(const std::shared_ptr<SourceFile> &file, const StoredSamples &samples) {

@@ -78,9 +78,11 @@ private:
         const int ownBits = metadata.value("QMBitdepth", 8 * first.bytes()).toInt();
         const int channels = tracks.size() > 1 ? 2 : first.channels();
         _bits = _wanted.bits.value_or(ownBits);
-        _data.emplace(QMSoundQuality({{"rate", _wanted.rate.value_or(first.rate())},
-                                      {"bits", std::max(_bits, 8 * first.bytes())},
-                                      {"channels", _wanted.channels.value_or(channels)}}));
+        QMSoundQuality quality({{"bits", std::max(_bits, 8 * first.bytes())},
+                                {"channels", _wanted.channels.value_or(channels)}});
+        const double rate = _wanted.rate.value_or(first.rate());
+        quality.setRate(QMSoundQuality::isRate(rate) ? rate : first.rate());
+        _data.emplace(quality);
     }
 
     /// What is heard of the tracks, in the quality of the result.

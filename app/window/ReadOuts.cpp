@@ -7,6 +7,7 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/QMTapController.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/system/UserDefaults.h"
 
 #include <QDoubleSpinBox>
 #include <QHBoxLayout>
@@ -58,6 +59,8 @@ ReadOuts::ReadOuts(QMSoundDocument &document) :
     addVolume();
 
     connect(&document, &QMSoundDocument::changed, this, &ReadOuts::showDocument);
+    for (const char *key : {"QMDisplayFormat", "QMDisplayUnit"})
+        platform::UserDefaults::standard().observe(this, key, &ReadOuts::unitChanged);
     const QMPlaybackController *playback = &document.playback().controller();
     connect(playback, &QMPlaybackController::playerSpeedChanged, this, &ReadOuts::showPlayback);
     connect(playback, &QMPlaybackController::playerVolumeChanged, this, &ReadOuts::showPlayback);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/events/Notifications.h"
+
 #include <QWidget>
 
 class QDoubleSpinBox;
@@ -22,6 +24,7 @@ private:
     void addVolume();
     QMDisplaySlider *addSlider(const Range &range);
     void showDocument();
+    void unitChanged(const platform::Notice &) { showDocument(); }
     void showPlayback();
 
     QMSoundDocument &_document;

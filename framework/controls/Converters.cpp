@@ -2,7 +2,6 @@
 
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/UnitFormat.h"
-#include "framework/model/QMSoundQuality.h"
 #include "platform/desktop/Binder.h"
 
 #include <QCoreApplication>
@@ -10,7 +9,8 @@
 QVariant rateFromText(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
     const qint64 rate = text.toLongLong();
-    return QMSoundQuality({{"rate", rate}}).rate() == double(rate) ? rate : QVariant();
+    constexpr qint64 Highest = 512000; // more is a slip of the keys
+    return rate >= 1 && rate <= Highest ? rate : QVariant();
 }
 
 static QVariant positionAsText(const QVariant &value) {
@@ -42,7 +42,13 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
     const auto rateHelp = [] {
         return QCoreApplication::translate("Converters", "Type a number such as 44100.");
     };
-    platform::addConverter("QMSamplerateTransformer", {{}, rateFromText, rateHelp});
+    const auto recorded = [](const QVariant &text) {
+        constexpr qint64 Lowest = 500; // below, inputs deliver too late
+        const QVariant rate = rateFromText(text);
+        return rate.toLongLong() >= Lowest ? rate : QVariant();
+    };
+    platform::addConverter("QMSamplerateTransformer", {{}, recorded, rateHelp});
+    platform::addConverter("QMStoredSamplerate", {{}, rateFromText, rateHelp});
     const auto formatHelp = [] {
         return QCoreApplication::translate("Converters",
                                            "Type parts such as |60:2| for minutes and |1:2| for seconds.");

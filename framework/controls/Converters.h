@@ -13,11 +13,12 @@ struct QMTimeBase {
 ///
 ///     QMSelectionTransformer    a position in the current track, in frames, as time
 ///     QMPositionTransformer     the same with a rate and a tempo of its own: a map of "pos", "rate", "bpm"
-///     QMSamplerateTransformer   a sample rate that sounds can have; it may be typed with "Hz"
+///     QMSamplerateTransformer   a sample rate to record with; it may be typed with "Hz"
+///     QMStoredSamplerate        the same for sounds that exist, which can have lower ones
 ///     QMDisplayFormat           a format of times that makes sense
 ///
 /// The editor calls this before it opens its first window.
 void addConverters(const std::function<QMTimeBase()> &currentTrack);
 
-/// What "QMSamplerateTransformer" takes: "44100 Hz", too. Not valid: no sound has that rate.
+/// What "QMStoredSamplerate" takes: "44100 Hz", too. Not valid: no sound has that rate.
 QVariant rateFromText(const QVariant &entered);

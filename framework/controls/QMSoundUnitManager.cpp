@@ -112,7 +112,7 @@ static Ticks decimalTicks(double step, int64_t wanted) {
 Ticks QMSoundUnitManager::scaleSpacings(double wanted, double rate, double tempo) {
     if (!currentFormat().isValid())
         return {wanted, 1};
-    const double unit = framesPerUnit(rate < 1000 ? 44100 : rate, tempo);
+    const double unit = framesPerUnit(rate < 1 ? 44100 : rate, tempo);
     std::vector<double> steps = currentFormat().factors();
     for (double &step : steps)
         step *= unit;

@@ -41,24 +41,16 @@ double windowResponse(WindowFunction function, double distance) {
 
 double windowMean(WindowFunction function) { return windowResponse(function, 0); }
 
-namespace {
-
-struct Fit {
-    double explained; ///< power of what was measured
-    double amplitude;
-};
-
-Fit fitAt(double offset, const std::array<double, 5> &magnitudes, WindowFunction function) {
+/// How much of the power of what was measured a tone so far from the middle would explain.
+static double explained(double offset, const std::array<double, 5> &magnitudes, WindowFunction function) {
     double product = 0, power = 0;
     for (int i = 0; i < 5; ++i) {
         const double expected = std::abs(windowResponse(function, i - 2 - offset));
         product += expected * magnitudes[size_t(i)];
         power += expected * expected;
     }
-    return {product * product / power, product / power};
+    return product * product / power;
 }
-
-} // namespace
 
 /// By golden-section search.
 FittedTone fitTone(const std::array<double, 5> &magnitudes, WindowFunction function) {
@@ -66,11 +58,16 @@ FittedTone fitTone(const std::array<double, 5> &magnitudes, WindowFunction funct
     double from = -0.6, to = 0.6; // a tone further away has its peak in another bin
     while (to - from > 1e-5) {
         const double left = to - Section * (to - from), right = from + Section * (to - from);
-        if (fitAt(left, magnitudes, function).explained < fitAt(right, magnitudes, function).explained)
+        if (explained(left, magnitudes, function) < explained(right, magnitudes, function))
             from = left;
         else
             to = right;
     }
     const double offset = (from + to) / 2;
-    return {offset, fitAt(offset, magnitudes, function).amplitude};
+    double power = 0;
+    for (const double magnitude : magnitudes)
+        power += magnitude * magnitude;
+    // A peak that is wider than that of a tone, such as noise or a sweep, is as strong as its bin.
+    const bool isTone = explained(offset, magnitudes, function) > 0.9 * power;
+    return {offset, magnitudes[2] / windowResponse(function, isTone ? offset : 0)};
 }

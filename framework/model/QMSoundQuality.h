@@ -21,6 +21,9 @@ public:
     /// That of new documents, which the user chooses.
     static QMSoundQuality defaultQuality();
 
+    /// Whether a sound can have it: some instruments take a hundred samples a second, others millions.
+    static bool isRate(double rate) { return rate >= 1 && rate < 1e9; }
+
     /// Rates are equal when nobody could hear the difference: within a thousandth of a hertz.
     bool operator==(const QMSoundQuality &other) const;
 

@@ -141,6 +141,15 @@ assert abs(struct.unpack('<f', samples[400:404])[0] - (700 + 1) / 65536) < 1e-4
     EXPECT_EQ(UserDefaults::standard().number("QMSonoGain"), 10);
 }
 
+TEST_F(QMSonogramDocumentTest, OpensSavedOnesOfSoundsWithLowRates) {
+    source = QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector<int16_t>(5000), 1, 100))});
+    ASSERT_TRUE(saves(*makeSonogram(), "a.velsono"));
+    const auto opened =
+        std::dynamic_pointer_cast<QMSonogramDocument>(QMSonogramDocument::openFile(pathOf("a.velsono")));
+    ASSERT_TRUE(comesTrue([&] { return opened->window() != nullptr; }));
+    EXPECT_EQ(opened->sound()->quality().rate(), 100);
+}
+
 TEST_F(QMSonogramDocumentTest, RefusesFilesThatMakeNoSense) {
     ASSERT_TRUE(saves(*makeSonogram(), "a.velsono"));
     const QVariantMap right = archive();

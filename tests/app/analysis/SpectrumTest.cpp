@@ -43,6 +43,14 @@ TEST(Spectrum, MeasuresTonesBetweenItsBins) {
     }
 }
 
+TEST(Spectrum, ReadsWidePeaksAsHighAsTheyAreDrawn) {
+    for (const WindowFunction window : AllWindows) {
+        const Spectrum spectrum = {
+            .bins = std::vector<std::complex<float>>(Size / 2 + 1, 0.1F), .rate = Rate, .window = window};
+        EXPECT_DOUBLE_EQ(spectrum.toneAt(200, 3, true).amplitude, spectrum.amplitude(200)) << int(window);
+    }
+}
+
 /// A bin with a tone that fits in, whose text is what other programs get.
 TEST(Spectrum, WritesFullScaleAsZeroDecibels) {
     const struct {
@@ -80,6 +88,8 @@ TEST(Spectrum, TakesTheBlocksThatWereChosen) {
     EXPECT_EQ(loudest(SpectrumChoice::Start, {10 * Size - 5, 10 * Size}), 9); // the last whole block
     EXPECT_EQ(loudest(SpectrumChoice::End, {0, 5}), 0);
     EXPECT_EQ(loudest(SpectrumChoice::WholeSelection, {4 * Size, 5 * Size}), 4);
+    EXPECT_EQ(loudest(SpectrumChoice::WholeSelection, {5 * Size - 300, 5 * Size - 100}), 4)
+        << "what is selected, not what follows it";
 
     const Spectrum all = spectrumOf(data, {Size, WindowFunction::Hann, SpectrumChoice::WholeSelection});
     for (const int64_t bin : {20, 30, 70, 110})

@@ -22,6 +22,22 @@ std::vector<int> columnsOf(QWidget &view, const QColor &colour, int row) {
     return columns;
 }
 
+TEST(QMScaleView, CutsNoLabel) {
+    QMScaleView scale;
+    scale.setRate(1000);
+    scale.setZoomLevel(5); // a second is 200 points
+    scale.setDisplaySelection(false);
+    for (const int width : {410, 500}) {
+        scale.resize(width, 30);
+        const QImage image = scale.grab().toImage();
+        bool hasLabel = false;
+        for (int x = 402; x < width; ++x)
+            for (int y = 10; y < 30; ++y)
+                hasLabel |= image.pixel(x, y) != image.pixel(390, y);
+        EXPECT_EQ(hasLabel, width == 500) << width;
+    }
+}
+
 TEST(QMScaleView, HasAPositionInTheSameColumnAsAllOtherViews) {
     constexpr int64_t length = 2'000'000, click = 1'234'567;
     const QColor red = QMMarker::colorForIndex(1, false);

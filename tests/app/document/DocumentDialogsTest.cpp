@@ -129,6 +129,16 @@ TEST_F(DocumentDialogs, ChangeTheDepthAndTheSamplesOnlyOnRequest) {
     EXPECT_EQ(document->bytes(), 4);
 }
 
+TEST_F(DocumentDialogs, ChangeSoundsOfInstrumentsWithOtherRates) {
+    for (const double rate : {100.0, 1e6}) {
+        const auto document =
+            QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector<int16_t>(1000), 1, rate))});
+        answer(open(*document, "characteristics:"), {{"depth", 8}});
+        EXPECT_EQ(document->bits(), 8);
+        EXPECT_EQ(document->rate(), rate);
+    }
+}
+
 TEST_F(DocumentDialogs, KeepWhatTheUserDoesWhileTheRateChanges) {
     const auto document = QMSoundDocument::documentFromTracks({track(44100 * 60)});
     auto *dialog = open(*document, "characteristics:");

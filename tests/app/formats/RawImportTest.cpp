@@ -43,6 +43,8 @@ TEST(RawImport, ReadsEveryFormatThatTheMenuOffers) {
         {6, {"-e", "float", "-b", "32", "-B"}, 1e-6},
         {9, {"-e", "mu-law"}, 0.03},
         {10, {"-e", "a-law"}, 0.03},
+        {11, {"-e", "signed", "-b", "32", "-L"}, 1e-6},
+        {12, {"-e", "signed", "-b", "32", "-B"}, 1e-6},
     };
     for (const auto &[format, options, tolerance] : cases) {
         const QString path = folder.filePath("a.raw");
@@ -80,8 +82,9 @@ TEST(RawImport, SkipsTheHeaderAndAnIncompleteFrame) {
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write(QByteArray(44, 'x') + QByteArray::fromHex("0000004000c000"));
     file.close();
-    set(1, 1, 44);
+    set(1, 1, 44, 100);
     const QMSoundData data = imported(path);
+    EXPECT_EQ(data.quality().rate(), 100);
     ASSERT_EQ(data.length(), 3);
     float samples[3];
     data.read(samples, 0, 3);
@@ -100,7 +103,7 @@ TEST(RawImport, RefusesWhatMakesNoSound) {
     EXPECT_FALSE(isRefused());
     set(7, 1, 0);
     EXPECT_TRUE(isRefused()) << "the line in the menu";
-    set(11, 1, 0);
+    set(13, 1, 0);
     EXPECT_TRUE(isRefused());
     set(1, 1, 99);
     EXPECT_TRUE(isRefused()) << "nothing behind the header";

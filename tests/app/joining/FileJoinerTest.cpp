@@ -47,4 +47,7 @@ TEST_F(FileJoinerTest, PutsOneBehindTheOtherWithTheirMarkers) {
     const JoinedFiles other = join({"Three.wav", "One.wav"}, {.rate = 44100, .channels = 2});
     EXPECT_EQ(other.data.quality(), QMSoundQuality(44100, 4, 2));
     EXPECT_EQ(other.data.length(), 2 * 44100);
+
+    write("Slow.wav", dataOf(std::vector<int16_t>(50), 1, 100));
+    EXPECT_EQ(join({"Slow.wav", "Slow.wav"}).data.length(), 100) << "at their own rate";
 }

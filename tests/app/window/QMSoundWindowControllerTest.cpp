@@ -24,6 +24,7 @@
 #include "tests/support/Samples.h"
 
 #include <QContextMenuEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
@@ -210,6 +211,18 @@ TEST_F(SoundWindow, WhatIsSelectedCanBeTyped) {
     type(fields[SelectionField::Length], "5", Qt::Key_Escape);
     EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
     EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
+}
+
+TEST_F(SoundWindow, TellsTheLengthInTheUnitsThatAreChosenNow) {
+    const auto tells = [this](const QString &duration) {
+        return std::ranges::any_of(window->findChildren<QLabel *>(), [&](const QLabel *label) {
+            return label->text().startsWith("Duration " + duration + ' ');
+        });
+    };
+    UserDefaults::standard().setValue("QMDisplayFormat", "|1:1| s");
+    EXPECT_TRUE(comesTrue([&] { return tells("10 s"); }));
+    UserDefaults::standard().setValue("QMDisplayFormat", {});
+    EXPECT_TRUE(comesTrue([&] { return tells("00'10''000"); }));
 }
 
 TEST_F(SoundWindow, ZoomsAroundWhatTheUserWorksOn) {

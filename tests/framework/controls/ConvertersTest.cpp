@@ -62,10 +62,12 @@ TEST_F(ConvertersTest, TakeSampleRatesWithAndWithoutTheirUnit) {
         EXPECT_EQ(settings.value("rate"), 48000) << text;
         settings.setValue("rate", 44100);
     }
-    for (const char *text : {"44.1 kHz", "44100.5", "Hz", ""}) {
+    for (const char *text : {"44.1 kHz", "44100.5", "Hz", "", "100", "4410000"}) {
         type(rate, text);
         EXPECT_FALSE(binder.commit()) << text;
     }
+    EXPECT_EQ(rateFromText("100"), 100) << "as some instruments have";
+    EXPECT_FALSE(rateFromText("0").isValid());
 }
 
 } // namespace

@@ -190,9 +190,11 @@ TEST_F(QMSoundUnitManagerTest, PutsTicksAtRoundTimes) {
         {61, 60, 5},         {130, 120, 2},      {800, 600, 5},
     };
     for (const auto &[wanted, spacing, subdivisions] : cases) {
-        const auto ticks = QMSoundUnitManager::scaleSpacings(wanted * 48000, 48000, 120);
-        EXPECT_NEAR(ticks.spacing / 48000, spacing, 1e-9) << wanted;
-        EXPECT_EQ(ticks.subdivisions, subdivisions) << wanted;
+        for (const double rate : {48000.0, 100.0}) {
+            const auto ticks = QMSoundUnitManager::scaleSpacings(wanted * rate, rate, 120);
+            EXPECT_NEAR(ticks.spacing / rate, spacing, 1e-9) << wanted;
+            EXPECT_EQ(ticks.subdivisions, subdivisions) << wanted;
+        }
     }
 }
 
