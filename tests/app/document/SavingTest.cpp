@@ -326,8 +326,10 @@ TEST_F(Saving, AsksBeforeAFileLosesSomething) {
     for (const QString answer : {"Cancel", "Save"}) {
         platform::perform({.command = "saveDocument:"}, document.get());
         ASSERT_TRUE(comesTrue([] { return dialogInFront(); }));
-        EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->informativeText(),
-                  "The tracks will become channels of one file.");
+        EXPECT_EQ(
+            qobject_cast<QMessageBox *>(dialogInFront())->informativeText(),
+            "The tracks will become channels of one file, and not a mix. For that, choose Track > Bounce "
+            "to New Document first.");
         click(dialogInFront(), answer);
         EXPECT_TRUE(comesTrue([&] { return !dialogInFront() && !document->isSaving(); }));
         EXPECT_EQ(*platform::readFile(document->path()) == before, answer == "Cancel");
