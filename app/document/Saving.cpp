@@ -16,6 +16,8 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QFileInfo>
+#include <algorithm>
+#include <cmath>
 
 using platform::Error;
 using platform::Result;
@@ -137,8 +139,10 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
     if (!now)
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
-    if (Result<> written = write(*now, path, choice, *task); !written)
+    float mixPeak = 0;
+    if (Result<> written = write(*now, path, choice, *task, mixPeak); !written)
         return written;
+    platform::inMain([&] { tellIfTooLoud(mixPeak); });
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
             takeOver(path, choice,
@@ -197,7 +201,7 @@ void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, 
 
 /// Where only tags and markers are new, the rest of the file is copied.
 Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task) {
+                                QMProcessing &task, float &mixPeak) {
     const QMSoundFormat &format = *choice.format;
     if (now.isOnDisk(choice)) {
         Result<> written = format.setMetadata(now.metadata, now.path, path, task);
@@ -205,14 +209,29 @@ Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const 
         if (written || written.error().isCancelled() || now.metadata[QMSoundFormat::MoreThanStereo].toBool())
             return written;
     }
-    return write(static_cast<const Contents &>(now), path, choice, task);
+    return write(static_cast<const Contents &>(now), path, choice, task, &mixPeak);
 }
 
 Result<> QMSoundDocument::write(const Contents &contents, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task) {
+                                QMProcessing &task, float *mixPeak) {
     const QVariantMap metadata = choice.format->metadataFrom(contents.origin, contents.metadata);
-    return choice.format->writer()->writeTracks(contents.tracks, path, withChanges(metadata, choice.changes),
-                                                task);
+    const auto writer = choice.format->writer();
+    Result<> written =
+        writer->writeTracks(contents.tracks, path, withChanges(metadata, choice.changes), task);
+    if (mixPeak)
+        *mixPeak = writer->mixPeak();
+    return written;
+}
+
+void QMSoundDocument::tellIfTooLoud(float mixPeak) {
+    const double excess = 20 * std::log10(double(std::max(mixPeak, 1.0F)));
+    if (excess >= 0.5) // nobody hears less
+        QMErrorPresenter::showMessage(tr("The mix is too loud."),
+                                      tr("At its loudest moment it was cut off by %1 dB, which can be heard "
+                                         "as a crackle. Turn the tracks "
+                                         "down by as much, and do it again.")
+                                          .arg(excess, 0, 'f', 1),
+                                      window());
 }
 
 /// The document is now what lies in a file.

@@ -124,6 +124,8 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
     }
     const auto mix = QMMixerSource::mixTracks(tracks);
     quality.setChannels(int(mix->format().channels));
+    if (quality.bytes() < 4 || !keepsOvershoots())
+        _mix = mix;
     return QMAudioConverter::convertedTo(quality.format(), mix);
 }
 
@@ -146,6 +148,8 @@ Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> 
         return ended;
     return endWrite();
 }
+
+float QMSoundFormatWriter::mixPeak() const { return _mix ? _mix->peak() : 0; }
 
 void QMSoundFormatWriter::limit(float *samples, int64_t count) const {
     const float most = keepsOvershoots() ? std::numeric_limits<float>::max() : 1;

@@ -233,6 +233,10 @@ struct MixingFormat : TitledFormat {
             given = metadata;
             return TitledFormat::Writer::startWriteFile(path, metadata);
         }
+        platform::Result<std::shared_ptr<QMAudioSource>>
+        sourceForTracks(const Tracks &tracks, const QVariantMap &metadata) override {
+            return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
+        }
     };
     std::unique_ptr<QMSoundFormatWriter> writer() const override { return std::make_unique<Writer>(); }
     static inline QVariantMap given;
@@ -280,6 +284,21 @@ TEST_F(Saving, AsksBeforeTracksCloseOfWhichOnlyTheMixIsSaved) {
     EXPECT_TRUE(comesTrue([&] { return closed.has_value(); }));
     EXPECT_TRUE(*closed);
     EXPECT_EQ(open(folder.filePath("a.mixing.velm"))->tracks().size(), 2U);
+}
+
+TEST_F(Saving, TellsThatAMixIsTooLoud) {
+    for (const int16_t level : {16'000, 25'000}) {
+        const auto loud = [&] { return trackOf(dataOf(std::vector<int16_t>(100, level))); };
+        const auto document = QMSoundDocument::documentFromTracks({loud(), loud()});
+        document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveTo, {std::make_shared<MixingFormat>()});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving() && (dialogInFront() || level < 20'000); }));
+        if (auto *alert = qobject_cast<QMessageBox *>(dialogInFront())) {
+            EXPECT_EQ(alert->text(), "The mix is too loud.");
+            EXPECT_TRUE(alert->informativeText().contains("3.7 dB"))
+                << alert->informativeText().toStdString();
+            click(alert, "OK");
+        }
+    }
 }
 
 TEST_F(Saving, KeepsTheTagsOfADocumentWithoutTracks) {
