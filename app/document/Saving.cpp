@@ -139,10 +139,10 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
     if (!now)
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
-    float mixPeak = 0;
-    if (Result<> written = write(*now, path, choice, *task, mixPeak); !written)
+    float peak = 0;
+    if (Result<> written = write(*now, path, choice, *task, peak); !written)
         return written;
-    platform::inMain([&] { tellIfTooLoud(mixPeak); });
+    platform::inMain([&] { tellIfTooLoud(peak); });
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
             takeOver(path, choice,
@@ -201,7 +201,7 @@ void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, 
 
 /// Where only tags and markers are new, the rest of the file is copied.
 Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task, float &mixPeak) {
+                                QMProcessing &task, float &peak) {
     const QMSoundFormat &format = *choice.format;
     if (now.isOnDisk(choice)) {
         Result<> written = format.setMetadata(now.metadata, now.path, path, task);
@@ -209,29 +209,28 @@ Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const 
         if (written || written.error().isCancelled() || now.metadata[QMSoundFormat::MoreThanStereo].toBool())
             return written;
     }
-    return write(static_cast<const Contents &>(now), path, choice, task, &mixPeak);
+    return write(static_cast<const Contents &>(now), path, choice, task, &peak);
 }
 
 Result<> QMSoundDocument::write(const Contents &contents, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task, float *mixPeak) {
+                                QMProcessing &task, float *peak) {
     const QVariantMap metadata = choice.format->metadataFrom(contents.origin, contents.metadata);
     const auto writer = choice.format->writer();
     Result<> written =
         writer->writeTracks(contents.tracks, path, withChanges(metadata, choice.changes), task);
-    if (mixPeak)
-        *mixPeak = writer->mixPeak();
+    if (peak)
+        *peak = writer->peak();
     return written;
 }
 
-void QMSoundDocument::tellIfTooLoud(float mixPeak) {
-    const double excess = 20 * std::log10(double(std::max(mixPeak, 1.0F)));
-    if (excess >= 0.5) // nobody hears less
-        QMErrorPresenter::showMessage(tr("The mix is too loud."),
-                                      tr("At its loudest moment it was cut off by %1 dB, which can be heard "
-                                         "as a crackle. Turn the tracks "
-                                         "down by as much, and do it again.")
-                                          .arg(excess, 0, 'f', 1),
-                                      window());
+void QMSoundDocument::tellIfTooLoud(float peak) {
+    const double excess = 20 * std::log10(double(std::max(peak, 1.0F)));
+    if (excess < 2) // hardly anybody hears it
+        return;
+    const QString text =
+        tr("At its loudest moment it was cut off by %1 dB, which can be heard as a crackle. Turn "
+           "it down by as much, and do it again.");
+    QMErrorPresenter::showMessage(tr("The sound is too loud."), text.arg(excess, 0, 'f', 1), window());
 }
 
 /// The document is now what lies in a file.

@@ -8,6 +8,7 @@
 #include "framework/playback/QMMixerSource.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "framework/sources/PeakMeter.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMEffectUnit.h"
 #include "framework/sources/QMQuantiser.h"
@@ -148,7 +149,7 @@ static Result<std::shared_ptr<QMSound>> mixFrom(int64_t start, const QMTracks &t
         for (const Track &track : tracks)
             proxies.push_back(
                 QMTrackProxy::proxyForTrack(*track, start, track->offset() + track->sound()->length()));
-        return QMMixerSource::mixTracks(proxies, quality.channels());
+        return std::make_shared<PeakMeter>(QMMixerSource::mixTracks(proxies, quality.channels()));
     });
     const auto sound = QMSound::soundFromSource(mix, quality, &task);
     if (peak)

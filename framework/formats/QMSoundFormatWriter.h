@@ -7,8 +7,8 @@
 #include <memory>
 #include <vector>
 
+class PeakMeter;
 class QMAudioSource;
-class QMMixerSource;
 class QMProcessing;
 class QMSoundQuality;
 class QMTrack;
@@ -52,9 +52,9 @@ public:
     int ditheringLevel() const { return _ditheringLevel; }
     void setDitheringLevel(int bits) { _ditheringLevel = bits; }
 
-    /// The highest level of the tracks that were mixed for the file. Above 1, the file has it cut off. 0
-    /// where none were mixed, or the file keeps what is louder.
-    float mixPeak() const;
+    /// The highest level of what was written. Above 1, the file has it cut off. 0: nothing was too loud for
+    /// it.
+    float peak() const;
 
     /// Holds floats to what the file can have. What is not a finite number becomes silence.
     void limit(float *samples, int64_t count) const;
@@ -78,5 +78,5 @@ private:
                                     const QVariantMap &metadata, QMProcessing &task);
 
     int _ditheringLevel = 0;
-    std::shared_ptr<QMMixerSource> _mix; ///< null: its peak doesn't matter
+    std::shared_ptr<PeakMeter> _meter; ///< null: nothing is too loud for the file
 };

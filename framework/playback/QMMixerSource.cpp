@@ -57,7 +57,6 @@ std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::s
 
 void QMMixerSource::start() {
     _position = 0;
-    _peak = 0;
     for (const Voice &voice : _voices)
         voice.input.source->start();
 }
@@ -82,13 +81,6 @@ static void add(const AudioBuffers &from, const QMSpeakers &speakers, const Audi
         addChannel(1, speakers.right);
 }
 
-static float peakOf(const float *samples, int64_t count) {
-    float peak = 0;
-    for (int64_t i = 0; i < count; i++)
-        peak = std::max(peak, std::abs(samples[i]));
-    return peak;
-}
-
 bool QMMixerSource::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     const int64_t wanted = std::min(frames, BlockFrames);
     platform::parallel(int(_voices.size()), [&](int i) {
@@ -101,8 +93,6 @@ bool QMMixerSource::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     buffers.silence(0, frames * int64_t(sizeof(float)));
     for (const Voice &voice : _voices)
         add(voice.block.buffers(), voice.input.speakers, buffers, voice.frames);
-    for (int channel = 0; channel < buffers.count(); channel++)
-        _peak = std::max(_peak, peakOf(buffers.samples<float>(channel), frames));
     _position += frames;
     return frames > 0 && !error();
 }

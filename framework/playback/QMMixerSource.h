@@ -35,9 +35,6 @@ public:
     double approximatePos() const override;
     int64_t currentPos() const override { return _position; }
 
-    /// The highest level that came out since start(). Above 1 it is too loud for files and devices.
-    float peak() const { return _peak; }
-
 private:
     struct Voice {
         Input input;
@@ -48,5 +45,4 @@ private:
     const platform::StreamDescription _format;
     std::vector<Voice> _voices;
     int64_t _position = 0;
-    float _peak = 0;
 };

@@ -251,13 +251,13 @@ TEST_F(Editing, BouncesAllTracksAndKeepsMarkers) {
     EXPECT_EQ(document->undoManager()->undoName(), "Flatten Document");
 }
 
-TEST_F(Editing, TellsThatAMixIsTooLoud) {
+TEST_F(Editing, TellsWhatIsTooLoud) {
     for (const QString command : {"mergeTrack:", "flattenToNew:", "flatten:"}) {
         const auto document =
             QMSoundDocument::documentFromTracks({steadyTrack(25'000, 1000), steadyTrack(25'000, 1000)});
         ASSERT_TRUE(perform(*document, command));
         ASSERT_TRUE(comesTrue([] { return dialogInFront(); })) << command.toStdString();
-        EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->text(), "The mix is too loud.");
+        EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->text(), "The sound is too loud.");
         click(dialogInFront(), "OK");
     }
 }

@@ -237,6 +237,7 @@ struct MixingFormat : TitledFormat {
         sourceForTracks(const Tracks &tracks, const QVariantMap &metadata) override {
             return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
         }
+        bool keepsOvershoots() const override { return false; }
     };
     std::unique_ptr<QMSoundFormatWriter> writer() const override { return std::make_unique<Writer>(); }
     static inline QVariantMap given;
@@ -286,17 +287,24 @@ TEST_F(Saving, AsksBeforeTracksCloseOfWhichOnlyTheMixIsSaved) {
     EXPECT_EQ(open(folder.filePath("a.mixing.velm"))->tracks().size(), 2U);
 }
 
-TEST_F(Saving, TellsThatAMixIsTooLoud) {
-    for (const int16_t level : {16'000, 25'000}) {
-        const auto loud = [&] { return trackOf(dataOf(std::vector<int16_t>(100, level))); };
-        const auto document = QMSoundDocument::documentFromTracks({loud(), loud()});
+TEST_F(Saving, TellsWhatIsTooLoud) {
+    const auto steady = [](auto level) { return trackOf(dataOf(std::vector(100, level))); };
+    const struct {
+        const char *what;
+        QMSoundDocument::Tracks tracks;
+        const char *excess; ///< null: fits
+    } cases[] = {{"a mix", {steady(int16_t(25'000)), steady(int16_t(25'000))}, "3.7 dB"},
+                 {"a mix that fits", {steady(int16_t(16'000)), steady(int16_t(16'000))}, nullptr},
+                 {"one track of floats", {steady(2.0F)}, "6.0 dB"}};
+    for (const auto &[what, tracks, excess] : cases) {
+        const auto document = QMSoundDocument::documentFromTracks(tracks);
         document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveTo, {std::make_shared<MixingFormat>()});
-        EXPECT_TRUE(comesTrue([&] { return !document->isSaving() && (dialogInFront() || level < 20'000); }));
-        if (auto *alert = qobject_cast<QMessageBox *>(dialogInFront())) {
-            EXPECT_EQ(alert->text(), "The mix is too loud.");
-            EXPECT_TRUE(alert->informativeText().contains("3.7 dB"))
-                << alert->informativeText().toStdString();
-            click(alert, "OK");
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving() && (dialogInFront() || !excess); })) << what;
+        const auto *alert = qobject_cast<QMessageBox *>(dialogInFront());
+        ASSERT_EQ(alert != nullptr, excess != nullptr) << what;
+        if (alert) {
+            EXPECT_TRUE(alert->informativeText().contains(excess)) << alert->informativeText().toStdString();
+            click(dialogInFront(), "OK");
         }
     }
 }
