@@ -264,6 +264,12 @@ void QMSoundView::changeEvent(QEvent *event) {
 
 int64_t QMSoundView::frameAt(double x) const { return std::llround(screenToPos(x)); }
 
+std::optional<int64_t> QMSoundView::catchNear(double x, const std::vector<int64_t> &catches) const {
+    const auto distance = [&](int64_t place) { return std::abs(posToScreen(double(place)) - x); };
+    const auto nearest = std::ranges::min_element(catches, {}, distance);
+    return nearest == catches.end() || distance(*nearest) > Reach ? std::nullopt : std::optional(*nearest);
+}
+
 uint16_t QMSoundView::channelsAt(double y) const {
     const double strip = std::min(6.0, height() / 24.0);
     if (_data.quality().channels() == 2 && y < strip)
@@ -360,11 +366,9 @@ public:
 private:
     /// The place there, or one that is close to it, unless the user holds Ctrl.
     int64_t caught(double x) const {
-        const auto distance = [&](int64_t place) { return std::abs(_view.posToScreen(double(place)) - x); };
-        const auto nearest = std::ranges::min_element(_catches, {}, distance);
         const bool isFree = QGuiApplication::keyboardModifiers() & Qt::ControlModifier;
-        return nearest == _catches.end() || isFree || distance(*nearest) > Reach ? _view.frameAt(x)
-                                                                                 : *nearest;
+        const auto place = isFree ? std::nullopt : _view.catchNear(x, _catches);
+        return place.value_or(_view.frameAt(x));
     }
 
     void select(int64_t from, int64_t to) {

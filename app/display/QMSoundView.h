@@ -70,8 +70,10 @@ protected:
     /// What a double click selects around a place on the timeline, and a third click.
     virtual void selectPart(int64_t place) { selectClip(place); }
     virtual void selectClip(int64_t place);
-    /// Where on the timeline the mouse catches while it selects.
+    /// Where on the timeline the mouse catches while it drags.
     virtual std::vector<int64_t> catches() const { return {}; }
+    /// The nearest of these places, if it is close enough to catch.
+    std::optional<int64_t> catchNear(double x, const std::vector<int64_t> &catches) const;
     /// How the pointer looks over a place.
     virtual QCursor cursorAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
 

@@ -70,8 +70,11 @@ void QMMixdownCommands::mergeTrack() {
                                            [&](const auto &track) { return _document.indexOf(track) < 0; });
             }))
             return platform::Result<>();
-        return useInMain(merged(tracks, master, task),
-                         [&](const Track &merged) { _document.replaceTracks(tracks, {merged}); });
+        float peak = 0;
+        return useInMain(merged(tracks, master, task, &peak), [&](const Track &merged) {
+            _document.replaceTracks(tracks, {merged});
+            _document.tellIfTooLoud(peak);
+        });
     };
     _document.editInBackground(_document.currentTrack(), tr("Merge tracks"), merge);
 }
@@ -79,7 +82,9 @@ void QMMixdownCommands::mergeTrack() {
 void QMMixdownCommands::bounceDocument(const Use &use) {
     const auto bounce = [=, this](const auto &, const auto &, QMProcessing &task) {
         const Tracks tracks = platform::inMain([&] { return _document.tracks(); });
-        return useInMain(mixOfAll(tracks, task), use);
+        float peak = 0;
+        return useInMain(mixOfAll(tracks, task, &peak),
+                         [&](const Track &mix) { use(mix)->tellIfTooLoud(peak); });
     };
     _document.editInBackground(_document.currentTrack(), tr("Bounce Document"), bounce);
 }
@@ -88,13 +93,15 @@ void QMMixdownCommands::flatten() {
     bounceDocument([this](const auto &track) {
         _document.setTracks({track}, _document.markers()->markers(), _document.bits());
         _document.undoManager()->setName(tr("Flatten Document"));
+        return &_document;
     });
 }
 
 void QMMixdownCommands::flattenToNew() {
     bounceDocument([this](const auto &track) {
-        QMSoundDocument::documentFromTracks({track}, {}, _document.metadata(),
-                                            _document.markers()->markers());
+        return QMSoundDocument::documentFromTracks({track}, {}, _document.metadata(),
+                                                   _document.markers()->markers())
+            .get();
     });
 }
 

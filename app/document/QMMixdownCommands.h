@@ -23,6 +23,7 @@ private:
     void clearEnvelope();
 
     QMSoundDocument::Tracks tracksToMerge() const;
-    using Use = std::function<void(const std::shared_ptr<QMTrack> &)>;
+    /// Answers the document that has the mix now.
+    using Use = std::function<QMSoundDocument *(const std::shared_ptr<QMTrack> &)>;
     void bounceDocument(const Use &use);
 };

@@ -153,7 +153,9 @@ public:
     void exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
                     const std::shared_ptr<QMTrack> &only = nullptr);
     static platform::Result<> write(const Contents &contents, const QString &path, const SaveChoice &choice,
-                                    QMProcessing &task);
+                                    QMProcessing &task, float *peak = nullptr);
+    /// Tells of sound that had to be cut off. The peak is its highest level; 1 is the most that samples hold.
+    void tellIfTooLoud(float peak);
     bool isEdited() const override;
     bool isUntouched() const override;
     void close() override;
@@ -250,7 +252,7 @@ private:
     Writing writing(const QString &path, SaveKind kind, const SaveChoice &choice);
     platform::Result<> write(const QString &path, SaveKind kind, const SaveChoice &choice);
     static platform::Result<> write(const Snapshot &now, const QString &path, const SaveChoice &choice,
-                                    QMProcessing &task);
+                                    QMProcessing &task, float &peak);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
     bool waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);
     void takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk);

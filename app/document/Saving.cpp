@@ -17,6 +17,8 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QFileInfo>
+#include <algorithm>
+#include <cmath>
 
 using platform::Error;
 using platform::Result;
@@ -138,8 +140,10 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
     if (!now)
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
-    if (Result<> written = write(*now, path, choice, *task); !written)
+    float peak = 0;
+    if (Result<> written = write(*now, path, choice, *task, peak); !written)
         return written;
+    platform::inMain([&] { tellIfTooLoud(peak); });
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
             takeOver(path, choice,
@@ -198,7 +202,7 @@ void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, 
 
 /// Where only tags and markers are new, the rest of the file is copied.
 Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task) {
+                                QMProcessing &task, float &peak) {
     const QMSoundFormat &format = *choice.format;
     if (now.isOnDisk(choice)) {
         Result<> written = format.setMetadata(now.metadata, now.path, path, task);
@@ -206,14 +210,28 @@ Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const 
         if (written || written.error().isCancelled() || now.metadata[QMSoundFormat::MoreThanStereo].toBool())
             return written;
     }
-    return write(static_cast<const Contents &>(now), path, choice, task);
+    return write(static_cast<const Contents &>(now), path, choice, task, &peak);
 }
 
 Result<> QMSoundDocument::write(const Contents &contents, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task) {
+                                QMProcessing &task, float *peak) {
     const QVariantMap metadata = choice.format->metadataFrom(contents.origin, contents.metadata);
-    return choice.format->writer()->writeTracks(contents.tracks, path, withChanges(metadata, choice.changes),
-                                                task);
+    const auto writer = choice.format->writer();
+    Result<> written =
+        writer->writeTracks(contents.tracks, path, withChanges(metadata, choice.changes), task);
+    if (peak)
+        *peak = writer->peak();
+    return written;
+}
+
+void QMSoundDocument::tellIfTooLoud(float peak) {
+    const double excess = 20 * std::log10(double(std::max(peak, 1.0F)));
+    if (excess < 2) // hardly anybody hears it
+        return;
+    const QString text =
+        tr("At its loudest moment it was cut off by %1 dB, which can be heard as a crackle. Turn "
+           "it down by as much, and do it again.");
+    QMErrorPresenter::showMessage(tr("The sound is too loud."), text.arg(excess, 0, 'f', 1), window());
 }
 
 /// The document is now what lies in a file.

@@ -8,6 +8,7 @@
 #include "framework/playback/QMMixerSource.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "framework/sources/PeakMeter.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMEffectUnit.h"
 #include "framework/sources/QMQuantiser.h"
@@ -140,14 +141,20 @@ Result<QMTracks> splitChannels(const Track &track, QMProcessing &task) {
 // --- What is heard
 
 /// What tracks play from a place of the timeline on, as it is now.
-static std::shared_ptr<QMAudioSource> mixFrom(int64_t start, const QMTracks &tracks, int channels) {
-    return madeOf(*tracks.front(), [&] {
+static Result<std::shared_ptr<QMSound>> mixFrom(int64_t start, const QMTracks &tracks,
+                                                const QMSoundQuality &quality, QMProcessing &task,
+                                                float *peak) {
+    const auto mix = madeOf(*tracks.front(), [&] {
         QMTracks proxies;
         for (const Track &track : tracks)
             proxies.push_back(
                 QMTrackProxy::proxyForTrack(*track, start, track->offset() + track->sound()->length()));
-        return QMMixerSource::mixTracks(proxies, channels);
+        return std::make_shared<PeakMeter>(QMMixerSource::mixTracks(proxies, quality.channels()));
     });
+    const auto sound = QMSound::soundFromSource(mix, quality, &task);
+    if (peak)
+        *peak = quality.bytes() == 4 ? 0 : mix->peak();
+    return sound;
 }
 
 /// Whether the tracks are heard from the same single place.
@@ -157,10 +164,10 @@ static bool areInOnePlace(const QMTracks &tracks) {
     });
 }
 
-Result<Track> mixOfAll(const QMTracks &tracks, QMProcessing &task) {
+Result<Track> mixOfAll(const QMTracks &tracks, QMProcessing &task, float *peak) {
     QMSoundQuality quality = tracks.back()->sound()->quality();
     quality.setChannels(areInOnePlace(tracks) ? 1 : 2);
-    const auto sound = QMSound::soundFromSource(mixFrom(0, tracks, quality.channels()), quality, &task);
+    const auto sound = mixFrom(0, tracks, quality, task, peak);
     if (!sound)
         return sound.error();
     const Track mix = QMTrack::trackForSound(*sound);
@@ -169,7 +176,7 @@ Result<Track> mixOfAll(const QMTracks &tracks, QMProcessing &task) {
     return mix;
 }
 
-Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &task) {
+Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &task, float *peak) {
     int64_t start = master->offset();
     for (const Track &track : tracks)
         start = std::min(start, track->offset());
@@ -178,7 +185,7 @@ Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &
     // The front left one leaves room beside it.
     const int channels = areInOnePlace(tracks) && type > 0 ? 1 : 2;
     quality.setChannels(channels);
-    const auto sound = QMSound::soundFromSource(mixFrom(start, tracks, channels), quality, &task);
+    const auto sound = mixFrom(start, tracks, quality, task, peak);
     if (!sound)
         return sound.error();
     const Track merged = QMTrack::trackForSound(*sound);

@@ -41,11 +41,13 @@ platform::Result<std::shared_ptr<QMTrack>> withChannels(const std::shared_ptr<QM
 platform::Result<QMTracks> splitChannels(const std::shared_ptr<QMTrack> &track, QMProcessing &task);
 
 /// What is heard of all tracks, from the beginning of the timeline on. One channel, if all are heard from the
-/// same single place.
-platform::Result<std::shared_ptr<QMTrack>> mixOfAll(const QMTracks &tracks, QMProcessing &task);
+/// same single place. The peak is the highest level that was cut off at 1, or 0 where samples hold any level.
+platform::Result<std::shared_ptr<QMTrack>> mixOfAll(const QMTracks &tracks, QMProcessing &task,
+                                                    float *peak = nullptr);
 /// What some tracks play, as one that is called as the master, and heard where that was.
 platform::Result<std::shared_ptr<QMTrack>> merged(const QMTracks &tracks,
-                                                  const std::shared_ptr<QMTrack> &master, QMProcessing &task);
+                                                  const std::shared_ptr<QMTrack> &master, QMProcessing &task,
+                                                  float *peak = nullptr);
 /// What a track plays by itself: its volume in the mix, and whether it is muted, are left out.
 platform::Result<std::shared_ptr<QMSound>> playedBy(const std::shared_ptr<QMTrack> &track, bool withEffects,
                                                     QMProcessing &task);

@@ -66,7 +66,7 @@ bool QMCrossfadeAction::canChange(const QMTrack &track, const QMSoundSelection &
 Result<> QMCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                   QMProcessing &task) const {
     const int64_t place = selected.start();
-    const int64_t end = track.extendSelection({place, place}, fadingFrames(track)).end();
+    const int64_t end = track.withSurroundings({place, place}, fadingFrames(track)).end();
     const int64_t start = place - (end - place);
     if (start < 0 || start == end)
         return platform::errorWithText(tr("There is too little sound around the insertion point."));

@@ -30,7 +30,8 @@ std::optional<QVariantMap> PlainFormat::metadataForFile(const QString &path) con
 QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons;
     if (tracks.size() > 1 && !speakersForTracks(tracks).kept)
-        reasons += tr("The tracks will become channels of one file.");
+        reasons += tr("The tracks will become channels of one file, and not a mix. For that, choose Track > "
+                      "Bounce to New Document first.");
     return reasons + volumesLost(tracks) + movieLost(metadata) + clipsLost(tracks) + envelopesLost(tracks) +
            effectsLost(tracks);
 }

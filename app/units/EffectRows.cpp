@@ -56,8 +56,12 @@ QVariant EffectRows::data(const QModelIndex &index, int role) const {
     const QMEffectUnit &effect = *_effects[size_t(index.row())];
     if (role == Qt::DisplayRole)
         return effect.name();
-    if (role == Qt::ToolTipRole)
-        return effect.isInstalled() ? platform::asToolTip(effect.manufacturer()) : tr("Not installed");
+    if (role == Qt::ToolTipRole) {
+        QStringList lines{effect.name(), effect.isInstalled() ? effect.manufacturer() : tr("Not installed")};
+        if (_canBypass && effect.isInstalled())
+            lines += tr("Double-click to change its settings");
+        return platform::asToolTip(lines.join('\n'));
+    }
     if (role == Qt::CheckStateRole && _canBypass)
         return effect.bypass() ? Qt::Unchecked : Qt::Checked;
     return {};

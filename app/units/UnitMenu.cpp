@@ -9,6 +9,8 @@
 #include <QMap>
 #include <QMenu>
 #include <QPointer>
+#include <QScreen>
+#include <algorithm>
 
 using Units = std::vector<QMAudioUnitsHolder>;
 
@@ -57,6 +59,15 @@ static void addUnits(QMenu &menu, const Units &units, const AddUnit &add) {
     addGroups(menu, makers, [&](QMenu &inner, const Units &ofMaker) { addOfMaker(inner, ofMaker, add); });
 }
 
+/// It was placed when it was shorter.
+static void keepOnScreen(QMenu &menu) {
+    const QRect screen = menu.screen()->availableGeometry();
+    QRect place(menu.pos(), menu.sizeHint());
+    place.moveBottom(std::min(place.bottom(), screen.bottom()));
+    place.moveRight(std::min(place.right(), screen.right()));
+    menu.move(std::max(place.left(), screen.left()), std::max(place.top(), screen.top()));
+}
+
 namespace {
 
 /// The end of a menu.
@@ -78,8 +89,11 @@ private:
         platform::async([self = QPointer(this)] {
             platform::InstalledUnits::allWaiting();
             platform::inMainAsync([self] {
-                if (self)
-                    self->update();
+                if (!self)
+                    return;
+                self->update();
+                if (self->_menu.isVisible())
+                    keepOnScreen(self->_menu);
             });
         });
     }

@@ -16,6 +16,7 @@
 #include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QPainterPath>
@@ -324,13 +325,14 @@ public:
         _view(view),
         _pressed(view.frameAt(pressed.x())),
         _move(view._content, _pressed - view.shift()),
-        _start(_move.clip().start + view.shift()) {
+        _start(_move.clip().start + view.shift()),
+        _catches(view.catches()) {
         view.setCursor(Qt::ClosedHandCursor);
     }
     ~ClipDrag() override { _view.unsetCursor(); }
 
     void moveTo(const QPointF &point) override {
-        const int64_t way = _view.frameAt(point.x()) - _pressed;
+        const int64_t way = caught(_view.frameAt(point.x()) - _pressed);
         QWidget *const under = _view.window()->childAt(_view.mapTo(_view.window(), point.toPoint()));
         auto *const other = dynamic_cast<QMDocumentSoundView *>(under);
         _target = other && &other->_document == &_view._document && other != &_view ? other : nullptr;
@@ -350,10 +352,23 @@ public:
     void cancel() override { _view.showTrack(); }
 
 private:
+    /// The way there, or to where an end of the clip meets something close by, unless the user holds Shift.
+    int64_t caught(int64_t way) const {
+        if (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier)
+            return way;
+        std::optional<int64_t> nearest;
+        for (const int64_t end : {_start, _start + _move.clip().length()})
+            if (const auto place = _view.catchNear(_view.posToScreen(double(end + way)), _catches);
+                place && (!nearest || std::abs(*place - end - way) < std::abs(*nearest - way)))
+                nearest = *place - end;
+        return nearest.value_or(way);
+    }
+
     QMDocumentSoundView &_view;
     const int64_t _pressed; // on the timeline, as all below
     const ClipMove _move;
     const int64_t _start;
+    const std::vector<int64_t> _catches;
     int64_t _distance = 0;
     int64_t _copiedTo = 0;
     QPointer<QMDocumentSoundView> _target;

@@ -4,6 +4,7 @@
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/Forms.h"
 
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QTabBar>
@@ -12,6 +13,12 @@
 
 using platform::Strip;
 
+/// What a title needs: the desktop puts the program's name behind it, and buttons around it.
+static int widthOfTitle(const QWidget &window) {
+    const QString title = window.windowTitle() + " — " + QApplication::applicationDisplayName();
+    return window.fontMetrics().horizontalAdvance(title) + 120;
+}
+
 QMGenericModalController::QMGenericModalController(const QString &form) :
     _formName(form), _form(new QWidget(this)), _footer(new QHBoxLayout) {
     platform::loadForm(form, _form);
@@ -19,6 +26,7 @@ QMGenericModalController::QMGenericModalController(const QString &form) :
     if (_form->layout())
         _form->layout()->setContentsMargins({});
     auto *layout = new QVBoxLayout(this);
+    layout->addStrut(widthOfTitle(*this));
     layout->addWidget(_form);
     layout->addLayout(_footer);
 

@@ -9,6 +9,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackVolumeReader.h"
 #include "framework/playback/QMMixerSource.h"
+#include "framework/sources/PeakMeter.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "framework/sources/QMQuantiser.h"
 #include "platform/base/Errors.h"
@@ -122,14 +123,15 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
         const auto &track = tracks.front();
         if (track->effects().empty() && !track->isShaped())
             return QMSoundReader::readSound(track->sound());
-        return QMAudioConverter::convertedTo(quality.format(), std::make_shared<QMTrackVolumeReader>(track));
+        _meter = std::make_shared<PeakMeter>(std::make_shared<QMTrackVolumeReader>(track));
+        return QMAudioConverter::convertedTo(quality.format(), _meter);
     }
     const SpeakerOrder speakers = speakersForTracks(tracks);
     if (speakers.kept && setSpeakers(speakers.mask, int(speakers.order.size())))
         return sourceOfChannels(tracks, speakers.order);
-    const auto mix = QMMixerSource::mixTracks(tracks);
-    quality.setChannels(int(mix->format().channels));
-    return QMAudioConverter::convertedTo(quality.format(), mix);
+    _meter = std::make_shared<PeakMeter>(QMMixerSource::mixTracks(tracks));
+    quality.setChannels(int(_meter->format().channels));
+    return QMAudioConverter::convertedTo(quality.format(), _meter);
 }
 
 Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> &original,
@@ -143,7 +145,12 @@ Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> 
     int64_t blockBytes = BlockBytes;
     if (Result<> started = startWriteData(source->approximateFrames(), quality, blockBytes); !started)
         return started;
-    if (quality.bytes() == 4 && _ditheringLevel >= 4 && _ditheringLevel < 24)
+    const bool isFloat = quality.bytes() == 4;
+    if (isFloat && keepsOvershoots())
+        _meter = nullptr;
+    else if (isFloat && !_meter)
+        source = _meter = std::make_shared<PeakMeter>(source);
+    if (isFloat && _ditheringLevel >= 4 && _ditheringLevel < 24)
         source = QMQuantiser::quantised(source, _ditheringLevel, true);
     if (Result<> written = writeBlocks(*source, blockBytes, task); !written)
         return written;
@@ -151,6 +158,8 @@ Result<> QMSoundFormatWriter::writeNewFile(const std::shared_ptr<QMAudioSource> 
         return ended;
     return endWrite();
 }
+
+float QMSoundFormatWriter::peak() const { return _meter ? _meter->peak() : 0; }
 
 void QMSoundFormatWriter::limit(float *samples, int64_t count) const {
     const float most = keepsOvershoots() ? std::numeric_limits<float>::max() : 1;

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+class PeakMeter;
 class QMAudioSource;
 class QMProcessing;
 class QMSoundQuality;
@@ -54,6 +55,10 @@ public:
     int ditheringLevel() const { return _ditheringLevel; }
     void setDitheringLevel(int bits) { _ditheringLevel = bits; }
 
+    /// The highest level of what was written. Above 1, the file has it cut off. 0: nothing was too loud for
+    /// it.
+    float peak() const;
+
     /// Holds floats to what the file can have. What is not a finite number becomes silence.
     void limit(float *samples, int64_t count) const;
 
@@ -77,4 +82,5 @@ private:
                                     const QVariantMap &metadata, QMProcessing &task);
 
     int _ditheringLevel = 0;
+    std::shared_ptr<PeakMeter> _meter; ///< null: nothing is too loud for the file
 };

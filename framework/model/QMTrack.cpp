@@ -472,10 +472,11 @@ static void splitAt(QMTrackContent &content, int64_t position) {
 void QMTrack::splitClip() { splitClip(_sound->selection()); }
 
 void QMTrack::splitClip(const QMSoundSelection &selection) {
-    change(Texts::tr("Split Clip"), [&](QMTrackContent &content) {
-        splitAt(content, selection.start());
-        splitAt(content, selection.end());
-    });
+    QMTrackContent split = content();
+    splitAt(split, selection.start());
+    splitAt(split, selection.end());
+    if (split.gaps != gaps()) // clips may end there already
+        change(Texts::tr("Split Clip"), [&](QMTrackContent &content) { content = split; });
 }
 
 void QMTrack::mergeClips(const QMGap &gap) {

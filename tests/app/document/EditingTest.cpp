@@ -7,6 +7,7 @@
 #include "tests/support/Hands.h"
 #include "tests/support/Judge.h"
 
+#include <QMessageBox>
 #include <gmock/gmock.h>
 
 using testing::Each;
@@ -248,6 +249,17 @@ TEST_F(Editing, BouncesAllTracksAndKeepsMarkers) {
         EXPECT_EQ(each->metadata()["QMTitle"], "Song");
     }
     EXPECT_EQ(document->undoManager()->undoName(), "Flatten Document");
+}
+
+TEST_F(Editing, TellsWhatIsTooLoud) {
+    for (const QString command : {"mergeTrack:", "flattenToNew:", "flatten:"}) {
+        const auto document =
+            QMSoundDocument::documentFromTracks({steadyTrack(25'000, 1000), steadyTrack(25'000, 1000)});
+        ASSERT_TRUE(perform(*document, command));
+        ASSERT_TRUE(comesTrue([] { return dialogInFront(); })) << command.toStdString();
+        EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->text(), "The sound is too loud.");
+        click(dialogInFront(), "OK");
+    }
 }
 
 TEST_F(Editing, DeletesTheSameTimeInAllTracks) {

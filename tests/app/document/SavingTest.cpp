@@ -233,6 +233,11 @@ struct MixingFormat : TitledFormat {
             given = metadata;
             return TitledFormat::Writer::startWriteFile(path, metadata);
         }
+        platform::Result<std::shared_ptr<QMAudioSource>>
+        sourceForTracks(const Tracks &tracks, const QVariantMap &metadata) override {
+            return QMSoundFormatWriter::sourceForTracks(tracks, metadata);
+        }
+        bool keepsOvershoots() const override { return false; }
     };
     std::unique_ptr<QMSoundFormatWriter> writer() const override { return std::make_unique<Writer>(); }
     static inline QVariantMap given;
@@ -282,6 +287,28 @@ TEST_F(Saving, AsksBeforeTracksCloseOfWhichOnlyTheMixIsSaved) {
     EXPECT_EQ(open(folder.filePath("a.mixing.velm"))->tracks().size(), 2U);
 }
 
+TEST_F(Saving, TellsWhatIsTooLoud) {
+    const auto steady = [](auto level) { return trackOf(dataOf(std::vector(100, level))); };
+    const struct {
+        const char *what;
+        QMSoundDocument::Tracks tracks;
+        const char *excess; ///< null: fits
+    } cases[] = {{"a mix", {steady(int16_t(25'000)), steady(int16_t(25'000))}, "3.7 dB"},
+                 {"a mix that fits", {steady(int16_t(16'000)), steady(int16_t(16'000))}, nullptr},
+                 {"one track of floats", {steady(2.0F)}, "6.0 dB"}};
+    for (const auto &[what, tracks, excess] : cases) {
+        const auto document = QMSoundDocument::documentFromTracks(tracks);
+        document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveTo, {std::make_shared<MixingFormat>()});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving() && (dialogInFront() || !excess); })) << what;
+        const auto *alert = qobject_cast<QMessageBox *>(dialogInFront());
+        ASSERT_EQ(alert != nullptr, excess != nullptr) << what;
+        if (alert) {
+            EXPECT_TRUE(alert->informativeText().contains(excess)) << alert->informativeText().toStdString();
+            click(dialogInFront(), "OK");
+        }
+    }
+}
+
 TEST_F(Saving, KeepsTheTagsOfADocumentWithoutTracks) {
     const QString path = folder.filePath("a.velm");
     const auto task = QMTaskController::taskWithName("");
@@ -326,8 +353,10 @@ TEST_F(Saving, AsksBeforeAFileLosesSomething) {
     for (const QString answer : {"Cancel", "Save"}) {
         platform::perform({.command = "saveDocument:"}, document.get());
         ASSERT_TRUE(comesTrue([] { return dialogInFront(); }));
-        EXPECT_EQ(qobject_cast<QMessageBox *>(dialogInFront())->informativeText(),
-                  "The tracks will become channels of one file.");
+        EXPECT_EQ(
+            qobject_cast<QMessageBox *>(dialogInFront())->informativeText(),
+            "The tracks will become channels of one file, and not a mix. For that, choose Track > Bounce "
+            "to New Document first.");
         click(dialogInFront(), answer);
         EXPECT_TRUE(comesTrue([&] { return !dialogInFront() && !document->isSaving(); }));
         EXPECT_EQ(*platform::readFile(document->path()) == before, answer == "Cancel");

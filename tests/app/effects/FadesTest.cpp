@@ -104,6 +104,20 @@ TEST(Crossfades, PutOneStretchOverTheOther) {
     }
 }
 
+/// Most of all it is wanted where clips of two takes meet.
+TEST(Crossfades, JoinTouchingClips) {
+    setSmartEdits(0);
+    setCurve(QMFadingsEffect::Linear);
+    QMCrossfadeAction around;
+    const QVariantMap settings{{"duration", 300 / 44100.0}};
+    const Counting whole(2000), split(2000);
+    split.track->splitClip({900, 900});
+    ASSERT_TRUE(apply(around, *whole.track, {900, 900}, settings));
+    ASSERT_TRUE(apply(around, *split.track, {900, 900}, settings));
+    EXPECT_EQ(floatsOf(*split.track), floatsOf(*whole.track));
+    EXPECT_TRUE(split.track->gaps().empty());
+}
+
 TEST(Crossfades, SayWhatIsMissing) {
     QMTransitionAction left(QMTransitionAction::Left), right(QMTransitionAction::Right);
     QMCrossfadeAction around;

@@ -7,6 +7,7 @@
 #include "app/window/QMTrackView.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
@@ -177,6 +178,24 @@ TEST_F(TrackViews, CopyAClipIntoAnotherTrack) {
     EXPECT_TRUE(comesTrue([&] { return clips(1).size() == 4; }));
     EXPECT_THAT(clips(1), ElementsAre(0, 50, 70, 80));
     EXPECT_EQ(clips().size(), 8);
+}
+
+TEST_F(TrackViews, KeepADraggedClipInTimeWithTheOthers) {
+    drag(at(35), at(35.3, 0.4, 1), Qt::ControlModifier); // the hand trembles on its way to the other track
+    ASSERT_TRUE(comesTrue([&] {
+        return tracks[1]->sound()->length() == 60'000 && !document->accessController()->beingAccessed();
+    }));
+    EXPECT_EQ(tracks[1]->sound()->selection(), QMSoundSelection(30'000, 40'000));
+
+    document->markers()->addMarker({"A", 36'000, 0});
+    drag(at(35), at(31.2), Qt::ControlModifier); // its end is close to the marker
+    EXPECT_EQ(tracks[0]->content().clips()[1].end, 36'000);
+
+    press(at(33), Qt::ControlModifier);
+    send(QEvent::MouseMove, at(33.9), Qt::ControlModifier);
+    send(QEvent::MouseMove, at(33.2), Qt::ControlModifier | Qt::ShiftModifier);
+    send(QEvent::MouseButtonRelease, at(33.2), Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(tracks[0]->content().clips()[1].end, 36'200);
 }
 
 TEST_F(TrackViews, DragThePointsOfAnEnvelope) {

@@ -168,6 +168,17 @@ TEST(QMTrack, NobodyHearsASplit) {
         ASSERT_NEAR(sample, 10'000, 2);
 }
 
+TEST(QMTrack, SplitsOnlyOnceInAPlace) {
+    const auto track = steadyTrack(10'000);
+    track->splitClip({5000, 5000});
+    const auto undo = std::make_shared<QMUndoManager>(track->accessController());
+    track->setUndoManager(undo);
+    for (const int64_t border : {0, 5000, 10'000})
+        track->splitClip({border, border});
+    EXPECT_FALSE(undo->canUndo());
+    EXPECT_EQ(track->gaps().size(), 1U);
+}
+
 TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
     setSmartEdits(20);
     const std::function<void(QMTrack &)> moves[] = {

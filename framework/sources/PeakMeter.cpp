@@ -1,0 +1,28 @@
+#include "framework/sources/PeakMeter.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+/// Floats without a sign are in the order of their bits, and many of those are compared at a time.
+static float peakOf(const float *samples, int64_t count) {
+    uint32_t highest = 0;
+    for (int64_t i = 0; i < count; i++)
+        highest = std::max(highest, std::bit_cast<uint32_t>(samples[i]) & 0x7FFFFFFF);
+    const auto peak = std::bit_cast<float>(highest);
+    return std::isfinite(peak) ? peak : 0;
+}
+
+void PeakMeter::start() {
+    _peak = 0;
+    QMBasicAudioTransformer::start();
+}
+
+bool PeakMeter::retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) {
+    if (!QMBasicAudioTransformer::retrieveData(buffers, frames))
+        return false;
+    if (_format.isFloat())
+        for (int i = 0; i < buffers.count(); i++)
+            _peak = std::max(_peak, peakOf(buffers.samples<float>(i), frames * buffers[i].channels));
+    return true;
+}
