@@ -29,7 +29,9 @@ void BatchWork::process(const BatchFile &file, QMProcessing &task) {
     const QString name = QFileInfo(file.path).fileName();
     task.setTaskName(tr("Process file '%1'").arg(name));
     Job job = {.file = file,
-               .names = {.baseName = QFileInfo(name).completeBaseName(), .groups = file.groups}};
+               .names = {.baseName = QFileInfo(name).completeBaseName(),
+                         .extension = QFileInfo(name).suffix(),
+                         .groups = file.groups}};
     Result<> made;
     try {
         made = make(job, task);
