@@ -273,6 +273,8 @@ TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
     EXPECT_EQ(ended.error(), result.error());
 }
 
+TEST_F(QMWaveFormatTest, TellsOfAFileWithoutItsEnd) { tellsOfAFileWithoutItsEnd("wav"); }
+
 TEST_F(QMWaveFormatTest, BearsDamagedFiles) {
     std::vector<QByteArray> files;
     for (const QStringList &kind :
