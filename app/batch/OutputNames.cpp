@@ -33,7 +33,9 @@ QString NameSource::expanded(const QString &pattern) const {
 
 QString outputName(const QMBatchProcessor &processor, const NameSource &source, const QMSoundFormat &format) {
     const QString usual = format.defaultExtension();
-    const bool isSame = source.extension.contains(usual, Qt::CaseInsensitive); // such as "WAV" or "aiff"
+    const bool staysAsItIs = !processor.format && processor.actions.empty() &&
+                             format.validExtensions().contains(source.extension.toLower());
+    const bool isSame = staysAsItIs || source.extension.contains(usual, Qt::CaseInsensitive); // as "WAV" does
     const QString extension = isSame ? source.extension : usual;
     const bool isNew = processor.doChangeName && !processor.newName.isEmpty();
     QString name = isNew ? source.expanded(processor.newName) : source.baseName;

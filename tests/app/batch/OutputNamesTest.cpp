@@ -1,6 +1,7 @@
 #include "app/batch/OutputNames.h"
 
 #include "app/batch/QMBatchProcessor.h"
+#include "app/formats/QMAUFormat.h"
 #include "app/formats/QMWaveFormat.h"
 
 #include <QFile>
@@ -34,6 +35,9 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
     processor.newName = "";
     for (const auto &[old, name] : {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.wav"}})
         EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, QMWaveFormat()), name);
+    EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.snd");
+    processor.format = std::make_shared<QMAUFormat>();
+    EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.au");
     processor.newName = umlauts;
     EXPECT_LE(QFile::encodeName(outputName(processor, song, QMWaveFormat())).size(), 250);
     EXPECT_TRUE(outputName(processor, song, QMWaveFormat()).endsWith(".wav"));
