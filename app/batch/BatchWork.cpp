@@ -25,11 +25,16 @@ struct BatchWork::Job {
     bool keepsSource = false;
 };
 
+/// With the folders that tell it from others of its name.
+static QString nameOf(const BatchFile &file) { return file.prefix + QFileInfo(file.path).fileName(); }
+
 void BatchWork::process(const BatchFile &file, QMProcessing &task) {
     const QString name = QFileInfo(file.path).fileName();
     task.setTaskName(tr("Process file '%1'").arg(name));
     Job job = {.file = file,
-               .names = {.baseName = QFileInfo(name).completeBaseName(), .groups = file.groups}};
+               .names = {.baseName = QFileInfo(name).completeBaseName(),
+                         .extension = QFileInfo(name).suffix(),
+                         .groups = file.groups}};
     Result<> made;
     try {
         made = make(job, task);
@@ -39,7 +44,7 @@ void BatchWork::process(const BatchFile &file, QMProcessing &task) {
     if (made && _processor.deleteOriginal && !job.keepsSource)
         removeSource(file);
     if (!made && !made.error().isCancelled())
-        _report.failOf(job.name.isEmpty() ? name : job.name, made.error().text);
+        _report.failOf(file.prefix + (job.name.isEmpty() ? name : job.name), made.error().text);
     task.progressTask(1);
 }
 
@@ -96,7 +101,7 @@ Result<QMBatchSound> BatchWork::read(Job &job, QMProcessing &task) {
         return platform::errorWithText(tr("There is no sound in it."));
     if (reader->missesParts()) {
         job.keepsSource = true;
-        _report.warnOf(QFileInfo(job.file.path).fileName(),
+        _report.warnOf(nameOf(job.file),
                        tr("The file is damaged. What is missing is silent, and the original stays."));
     }
     sound.tracks = std::move(*tracks);
@@ -123,10 +128,10 @@ void BatchWork::act(Job &job, QMBatchSound &sound, QMProcessing &steps) {
             return;
         if (!done) {
             job.keepsSource = true;
-            return _report.failOf(job.name, done.error().text);
+            return _report.failOf(job.file.prefix + job.name, done.error().text);
         }
         if (!sound.warning.isEmpty())
-            return _report.warnOf(job.name, sound.warning);
+            return _report.warnOf(job.file.prefix + job.name, sound.warning);
     }
 }
 
@@ -141,19 +146,23 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     if (Result<> written = writing(path); !written)
         return written;
     const auto lock = platform::lockFile(path, platform::IfFree); // it is another file by now
-    const auto old = _places.place(path, job.name, job.file, job.keepsSource);
-    if (!old)
-        return old.error();
+    const auto placed = _places.place(path, job.name, job.file, job.keepsSource);
+    if (!placed)
+        return placed.error();
 
     const QString place = QFileInfo(*folder).fileName();
-    if (*old == OutputPlaces::StaysHere) {
+    if (placed->old == OutputPlaces::StaysHere) {
         job.keepsSource = true;
         _report.fail(tr("'%1' is already in '%2' and cannot be moved to the trash. The new file has another "
                         "name.")
                          .arg(job.name, place));
-    } else if (*old == OutputPlaces::InTrash ||
-               (*old == OutputPlaces::SourceInTrash && !_processor.deleteOriginal)) {
+    } else if (placed->old == OutputPlaces::InTrash ||
+               (placed->old == OutputPlaces::SourceInTrash && !_processor.deleteOriginal)) {
         _report.warn(tr("'%1' was already in '%2'. The old file is in the trash.").arg(job.name, place));
+    } else if (placed->name != job.name) {
+        _report.warnOf(
+            nameOf(job.file),
+            tr("The new file is called '%1', since there is another '%2'.").arg(placed->name, job.name));
     }
     return {};
 }
@@ -185,7 +194,6 @@ void BatchWork::removeSource(const BatchFile &file) {
     if (FileState::of(file.path) != file.state)
         return;
     if (const Result<> removed = platform::moveToTrash(file.path); !removed)
-        _report.warnOf(QFileInfo(file.path).fileName(),
-                       tr("The original stays where it is, since the trash can't take it: %1")
-                           .arg(removed.error().text));
+        _report.warnOf(nameOf(file), tr("The original stays where it is, since the trash can't take it: %1")
+                                         .arg(removed.error().text));
 }

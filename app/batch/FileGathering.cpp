@@ -4,10 +4,13 @@
 #include "app/batch/QMBatchProcessor.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/base/Text.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QDir>
+#include <QMimeDatabase>
 #include <QRegularExpression>
+#include <filesystem>
 #include <set>
 
 namespace {
@@ -40,6 +43,7 @@ private:
         const QDir content(folder.filePath());
         if (!content.isReadable())
             return _report.failOf(folder.fileName(), tr("This folder can't be read."));
+        reportUnreadableNames(folder, prefix);
         const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
         for (const QFileInfo &entry : content.entryInfoList(all, QDir::Name | QDir::IgnoreCase)) {
             if (_task.cancelled())
@@ -50,22 +54,50 @@ private:
         }
     }
 
+    /// Old disks have names that are no UTF-8. Qt leaves these out wherever it lists files.
+    void reportUnreadableNames(const QFileInfo &folder, const QString &prefix) {
+        const QByteArray path = QFile::encodeName(folder.filePath());
+        std::error_code error;
+        for (std::filesystem::directory_iterator entry(path.toStdString(), error), end;
+             !error && entry != end; entry.increment(error)) {
+            const std::string bytes = entry->path().filename();
+            if (platform::decodeText(bytes, platform::Encoding::Utf8))
+                continue;
+            const QString name = QString::fromLatin1(bytes);
+            std::error_code none;
+            if (entry->is_directory(none) ? _processor.recursive : isNamedAsSound(name))
+                _report.failOf(prefix + name,
+                               tr("Its name has letters in an old encoding. Rename it first."));
+        }
+    }
+
+    static bool isNamedAsSound(const QString &name) {
+        const QString extension = QFileInfo(name).suffix().toLower();
+        return QMSoundFormatManager::sharedInstance().formatForExtension(extension) != nullptr;
+    }
+
+    /// Something to hear that no format reads. Playlists are texts.
+    static bool isOtherSound(const QString &name) {
+        const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+        return type.name().startsWith("audio/") && !type.inherits("text/plain");
+    }
+
     /// What the Trash holds, what the Mac keeps beside its files, and what is still being written.
     static bool isOfSystem(const QString &name) {
         return name.startsWith(".Trash") || name.startsWith("._") || name.startsWith(".velmora-");
     }
 
     void addFile(const QFileInfo &file, const QString &prefix) {
-        const QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
-        const bool isNamedAsSound = formats.formatForExtension(file.suffix().toLower()) != nullptr;
         const bool withExtension = platform::UserDefaults::standard().value("QMParseFileExtensions").toBool();
         const auto match = _filter.match(withExtension ? file.fileName() : file.completeBaseName());
         if (_processor.doFilterFiles && !match.hasMatch())
             return;
-        if (!file.isFile() && isNamedAsSound)
-            return _report.failOf(file.fileName(),
+        if (!file.isFile() && isNamedAsSound(file.fileName()))
+            return _report.failOf(prefix + file.fileName(),
                                   file.exists() ? tr("This is not a file.") : tr("There is no such file."));
-        const auto format = formats.formatForFile(file.filePath());
+        const auto format = QMSoundFormatManager::sharedInstance().formatForFile(file.filePath());
+        if (!format && file.isFile() && isOtherSound(file.fileName()))
+            _report.warnOf(prefix + file.fileName(), tr("Sounds of this kind can't be read."));
         if (format && isNew(file))
             files.push_back({file.filePath(), prefix, format, FileState::of(file.filePath()),
                              _processor.doFilterFiles ? match.capturedTexts() : QStringList()});

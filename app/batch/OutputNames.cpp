@@ -32,13 +32,17 @@ QString NameSource::expanded(const QString &pattern) const {
 }
 
 QString outputName(const QMBatchProcessor &processor, const NameSource &source, const QMSoundFormat &format) {
-    const QString extension = format.defaultExtension();
+    const QString usual = format.defaultExtension();
+    const bool staysAsItIs = !processor.format && processor.actions.empty() &&
+                             format.validExtensions().contains(source.extension.toLower());
+    const bool isSame = staysAsItIs || source.extension.contains(usual, Qt::CaseInsensitive); // as "WAV" does
+    const QString extension = isSame ? source.extension : usual;
     const bool isNew = processor.doChangeName && !processor.newName.isEmpty();
     QString name = isNew ? source.expanded(processor.newName) : source.baseName;
     name.replace('/', '-').remove(QChar::Null);
     if (name.trimmed().isEmpty()) // the file would be hidden
         name = source.baseName;
-    if (isNew && QFileInfo(name).suffix().contains(extension, Qt::CaseInsensitive) &&
+    if (isNew && QFileInfo(name).suffix().contains(usual, Qt::CaseInsensitive) &&
         QFile::encodeName(name).size() <= MostNameBytes)
         return name;
     return platform::beginningOfName(name, MostNameBytes - extension.size() - 1) + '.' + extension;

@@ -21,8 +21,8 @@ static QString numbered(const QString &name, int number) {
     return number == 1 ? name : name.chopped(end.size()) + '-' + QString::number(number) + end;
 }
 
-Result<OutputPlaces::Old> OutputPlaces::place(const QString &finished, const QString &name,
-                                              const BatchFile &source, bool keepsSource) {
+Result<OutputPlaces::Placed> OutputPlaces::place(const QString &finished, const QString &name,
+                                                 const BatchFile &source, bool keepsSource) {
     const std::lock_guard lock(_mutex);
     const QDir folder = QFileInfo(finished).dir();
     const QString wanted = folder.filePath(name);
@@ -41,7 +41,6 @@ Result<OutputPlaces::Old> OutputPlaces::place(const QString &finished, const QSt
             return moved.error();
     }
     _taken.insert(FileState::of(path).id());
-    if (!isReplaced)
-        return mayReplace ? StaysHere : None;
-    return isOwn ? SourceInTrash : InTrash;
+    const Old kept = mayReplace ? StaysHere : None, replaced = isOwn ? SourceInTrash : InTrash;
+    return Placed{QFileInfo(path).fileName(), isReplaced ? replaced : kept};
 }

@@ -18,10 +18,14 @@ public:
         SourceInTrash, ///< and that was the source
         StaysHere      ///< and the new file has another name, since the Trash can't take it
     };
+    struct Placed {
+        QString name; ///< of the file now
+        Old old;
+    };
     /// Moves a finished file, which lies in that folder, to its name there, or to one with a number behind
     /// it. Where the source has to stay, it is treated as any other.
-    platform::Result<Old> place(const QString &finished, const QString &name, const BatchFile &source,
-                                bool keepsSource);
+    platform::Result<Placed> place(const QString &finished, const QString &name, const BatchFile &source,
+                                   bool keepsSource);
 
 private:
     std::mutex _mutex;              ///< guards the places, too

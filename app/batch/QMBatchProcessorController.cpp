@@ -155,8 +155,10 @@ QString QMBatchProcessorController::whatBecomesOfOriginals() const {
     const QMBatchProcessor &processor = _document->processor();
     if (processor.deleteOriginal)
         return tr("Originals go to the trash");
-    if (!processor.location.isEmpty() || processor.doChangeName)
+    if (!processor.location.isEmpty())
         return tr("Originals stay as they are");
+    if (processor.doChangeName)
+        return tr("Originals stay. Those that keep their name are replaced and go to the trash");
     if (!processor.format)
         return tr("Originals are replaced and go to the trash");
     return tr("Originals stay, unless they are “%1” already: these are replaced and go to the trash")

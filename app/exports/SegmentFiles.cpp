@@ -52,7 +52,8 @@ private:
         Contents contents = contentsOf(_segments[index], _document);
         if (_numbered) {
             contents.metadata["QMTrack"] = QString("%1/%2").arg(index + 1).arg(_segments.size());
-            contents.metadata["QMTitle"] = QFileInfo(name).completeBaseName();
+            const QString title = _segments[index].name.trimmed(); // file names can't have every letter
+            contents.metadata["QMTitle"] = title.isEmpty() ? QFileInfo(name).completeBaseName() : title;
         }
         const Result<> written = QMSoundDocument::write(contents, _folder.filePath(name), _choice, task);
         if (written || written.error().isCancelled())

@@ -120,6 +120,8 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
     _isCompressed = !description;
     if (!description)
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
+    if (chunks->missing >= description->bytesPerPacket)
+        notePartsMissing();
     describeSamples(*description, format.bits, metadata);
     if (!description->isPcm() && description->framesPerPacket == 1)
         metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // which the next save takes

@@ -61,6 +61,12 @@ bool chunksFollow(CFile &file, int64_t position) {
     return position >= length;
 }
 
+/// Programs that can't go back to the head, since they write into a pipe, promise as much as there can be.
+bool isPromise(int64_t size) {
+    constexpr int64_t Slack = 1 << 16, Halfway = int64_t(1) << 31;
+    return (size > Halfway - Slack && size <= Halfway) || (size > ToTheEnd - Slack && size <= ToTheEnd);
+}
+
 /// How long the samples really are: files of more than 4 GiB say so elsewhere, and a program that was stopped
 /// while it recorded says nothing.
 int64_t sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
@@ -107,9 +113,12 @@ std::optional<WaveChunks> WaveChunks::read(CFile &file) {
                 continue;
             }
         }
-        if (chunk->id == Data)
+        const int64_t left = file.GetStreamLength() - chunk->start;
+        if (chunk->id == Data) {
             chunk->size = sizeOfSamples(file, *chunk, all.find(fourChars("ds64")));
-        chunk->size = std::min(chunk->size, file.GetStreamLength() - chunk->start);
+            all.missing = isPromise(chunk->size) ? 0 : std::max<int64_t>(chunk->size - left, 0);
+        }
+        chunk->size = std::min(chunk->size, left);
         all.chunks.push_back(*chunk);
         position = behind(file, *chunk);
     }

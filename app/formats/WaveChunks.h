@@ -14,6 +14,7 @@ struct WaveChunks {
     };
     quint32 form = 0;          ///< "RIFF" or one of its successors, "RF64" and "BW64"
     std::vector<Chunk> chunks; ///< in their order, with those that follow the form
+    int64_t missing = 0;       ///< bytes of the samples, when the end of the file has gone
 
     /// The first one.
     std::optional<Chunk> find(quint32 id) const;

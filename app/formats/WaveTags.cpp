@@ -28,15 +28,11 @@ constexpr Key InfoKeys[] = {
     {fourChars("ITRK"), "QMTrack"},       {fourChars("GENR"), "QMGenre"},
     {fourChars("IALB"), "QMAlbum"},       {fourChars("ILYR"), "QMLyrics"},
     {fourChars("AART"), "QMAlbumArtist"}, {fourChars("IURL"), "QMPodcastURL"},
-    {fourChars("ISRC"), "QMISRC"},
+    {fourChars("ISRC"), "QMISRC"},        {fourChars("IGNR"), "QMGenre"}, // where most programs
+    {fourChars("IPRD"), "QMAlbum"},                                       // look for these
 };
 /// What other programs write.
-constexpr Key OtherInfoKeys[] = {
-    {fourChars("IGNR"), "QMGenre"},
-    {fourChars("PODC"), "QMPodcastURL"},
-    {fourChars("IPRD"), "QMAlbum"},
-    {fourChars("IPRT"), "QMTrack"},
-};
+constexpr Key OtherInfoKeys[] = {{fourChars("PODC"), "QMPodcastURL"}, {fourChars("IPRT"), "QMTrack"}};
 
 constexpr char KeptWaveChunks[] = "QMWaveChunks";
 

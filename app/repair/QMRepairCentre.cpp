@@ -165,6 +165,13 @@ double QMRepairCentre::zoom() const { return std::exp(-_zoom->value() / 100.0); 
 
 // --- Finding
 
+/// Behind what is selected. Where nothing lies there, since an effect has just changed all, from its
+/// beginning.
+static int64_t searchStart(const QMSoundSelection &selected, const QMSound &sound) {
+    const bool isClick = QMInterpolateAction::isShort(selected.length(), sound.quality().rate());
+    return selected.end() < sound.length() || isClick ? selected.end() : selected.start();
+}
+
 void QMRepairCentre::findNext() {
     const auto track = this->track();
     if (!track)
@@ -172,7 +179,7 @@ void QMRepairCentre::findNext() {
     const auto sound = track->sound();
     if (!_search.expired())
         return QMErrorPresenter::showMessage(tr("A search for clicks is already in progress."));
-    if (sound->selection().end() >= sound->length())
+    if (searchStart(sound->selection(), *sound) >= sound->length())
         return QMErrorPresenter::showMessage(
             tr("The insertion point is already too near the end of the sound."));
 
@@ -182,7 +189,7 @@ void QMRepairCentre::findNext() {
     const auto find = [search, sensitivity](const auto &track, const QMSoundSelection &selected,
                                             QMProcessing &task) -> platform::Result<> {
         const auto sound = track->sound();
-        const auto found = findCrack(sound->data(), selected.end(), sensitivity, task);
+        const auto found = findCrack(sound->data(), searchStart(selected, *sound), sensitivity, task);
         if (!found)
             return found.error();
         if (*found)

@@ -35,7 +35,7 @@ StartWindow::StartWindow() {
     column->addStretch();
     column->addWidget(hint, 0, Qt::AlignCenter);
     auto *buttons = new QHBoxLayout;
-    auto *open = button(QMVelmoraApplication::tr("&Open..."), {.command = "openDocument:"});
+    auto *open = button(QMVelmoraApplication::tr("Open..."), {.command = "openDocument:"});
     open->setFocus();
     buttons->addStretch();
     buttons->addWidget(open);

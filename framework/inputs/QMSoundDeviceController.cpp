@@ -61,7 +61,8 @@ void QMSoundDeviceController::fill() {
     _model.clear();
     for (const QMDeviceDescription &device : _devices) {
         const bool isBold = device.text("bold") == "1";
-        const bool saysMore = !isBold && device.text("device") != device.text("source");
+        const bool saysMore = !isBold && device.text("device") != device.text("source") &&
+                              device.text("device") != device.text("port");
         auto *source = makeItem(device.text("source"), device);
         QFont font = _table->font();
         font.setBold(isBold);

@@ -125,7 +125,8 @@ TEST_F(BatchRunTest, GivesEachResultAPlaceOfItsOwn) {
         write(name, 5);
     _processor.recursive = true;
     _processor.location = path("out");
-    EXPECT_EQ(run({"in"}), "");
+    EXPECT_THAT(run({"in"}), testing::MatchesRegex(
+                                 ".* '[12]/a.wav': The new file is called 'a-2.wav', since there is .*"));
     EXPECT_THAT(names("out"), ElementsAre("a-2.wav", "a.wav", "b.wav", "c.wav"));
     _processor.hierarchy = true;
     EXPECT_THAT(run({"in"}), HasSubstr("'b.wav' was already in 'out'"));
@@ -149,11 +150,14 @@ TEST_F(BatchRunTest, TellsWhatItCantReadAndDoesTheOthers) {
     ASSERT_EQ(mkfifo(QFile::encodeName(path("in/pipe.wav")), 0600), 0);
     ASSERT_TRUE(QFile::link(path("in"), path("in/deep/loop")));
     ASSERT_TRUE(QFile::link(path("nowhere"), path("in/gone.wav")));
+    for (const char *name : {"in/deep/old.voc", "in/list.m3u", "in/deep/\xC5sa.wav", "in/\xC5sa.txt"})
+        ASSERT_EQ(mknod(QFile::encodeName(path(".")) + "/" + name, S_IFREG | 0600, 0), 0);
     _processor.recursive = true;
     _processor.location = path("out");
-    EXPECT_THAT(run({"in"}),
-                AllOf(HasSubstr("'damaged.wav'"), HasSubstr("'pipe.wav': This is not a file."),
-                      HasSubstr("'loop'"), HasSubstr("'gone.wav'"), testing::Not(HasSubstr("notes"))));
+    EXPECT_THAT(run({"in"}), AllOf(HasSubstr("'damaged.wav'"), HasSubstr("'pipe.wav': This is not a file."),
+                                   HasSubstr("'loop'"), HasSubstr("'gone.wav'"), HasSubstr("'deep/old.voc'"),
+                                   HasSubstr("'deep/Åsa.wav': Its name"),
+                                   testing::Not(testing::ContainsRegex("notes|list|txt"))));
     EXPECT_THAT(names("out"), ElementsAre("good too.wav", "good.wav"));
 
     EXPECT_EQ(run({"in/notes.txt"}), "Warning: No sound files were found.");

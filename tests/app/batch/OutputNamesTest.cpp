@@ -1,6 +1,7 @@
 #include "app/batch/OutputNames.h"
 
 #include "app/batch/QMBatchProcessor.h"
+#include "app/formats/QMAUFormat.h"
 #include "app/formats/QMWaveFormat.h"
 
 #include <QFile>
@@ -8,6 +9,7 @@
 
 TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
     const NameSource song = {"Take 12",
+                             "wav",
                              {{"QMTitle", "A/B %artist"}, {"QMArtist", "Ann"}, {"QMTrack", 3}},
                              {"Take 12", "Take", "12"}};
     const QString umlauts = QString(200, QChar(0xE4));
@@ -30,6 +32,12 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
         processor.newName = pattern;
         EXPECT_EQ(outputName(processor, song, QMWaveFormat()), name) << pattern;
     }
+    processor.newName = "";
+    for (const auto &[old, name] : {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.wav"}})
+        EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, QMWaveFormat()), name);
+    EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.snd");
+    processor.format = std::make_shared<QMAUFormat>();
+    EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.au");
     processor.newName = umlauts;
     EXPECT_LE(QFile::encodeName(outputName(processor, song, QMWaveFormat())).size(), 250);
     EXPECT_TRUE(outputName(processor, song, QMWaveFormat()).endsWith(".wav"));
@@ -41,5 +49,5 @@ TEST(OutputMetadata, TakesTheBatchesTagsAndKeepsTheOthers) {
     processor.metadata = {{"QMTitle", "%title (Remastered)"}, {"QMComment", "%nil"}, {"QMAlbum", "%album"}};
     processor.removeArtwork = true;
     const QVariantMap expected = {{"QMTitle", "A/B (Remastered)"}, {"QMYear", "%nil"}};
-    EXPECT_EQ(outputMetadata(processor, {"x", own, {}}, own), expected);
+    EXPECT_EQ(outputMetadata(processor, {"x", "wav", own, {}}, own), expected);
 }

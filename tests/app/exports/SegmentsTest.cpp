@@ -115,9 +115,9 @@ TEST_F(SegmentsTest, AreTheWholeWhenTheyArePutTogether) {
     };
     std::vector<int16_t> together;
     QVariantMap metadata;
-    for (const char *name : {"Song/One.wav", "Song/Two.wav", "Song/Two-1.wav"}) {
-        std::ranges::copy(read(name, metadata), std::back_inserter(together));
-        EXPECT_EQ(metadata["QMTitle"], QFileInfo(name).completeBaseName());
+    for (const auto &[name, title] : {std::pair("One", "One"), {"Two", "Two"}, {"Two-1", "Two"}}) {
+        std::ranges::copy(read(QString("Song/%1.wav").arg(name), metadata), std::back_inserter(together));
+        EXPECT_EQ(metadata["QMTitle"], title);
         EXPECT_EQ(metadata["QMTrack"].toString().right(2), "/3");
     }
     EXPECT_EQ(together, read("whole.wav", metadata));

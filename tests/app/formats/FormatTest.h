@@ -7,6 +7,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
+#include "platform/system/Files.h"
 #include "tests/support/Judge.h"
 
 #include <QImage>
@@ -74,6 +75,19 @@ protected:
     Result<Tracks> open(const QString &path, const QMSoundFormat &format = Format()) {
         metadata.clear();
         return format.reader()->readSoundFromFile(path, metadata, *task);
+    }
+    /// But not of one that came through a pipe, and so says that it is longer.
+    void tellsOfAFileWithoutItsEnd(const QString &type) {
+        const QByteArray piped = outputOf("sox", {"-V1", "-n", "-t", type, "-", "synth", "0.1"});
+        outputOf("sox", {"-n", "-t", type, original, "synth", "0.1"});
+        const QByteArray whole = platform::readFile(original).value();
+        for (const auto &[file, isCut] :
+             {std::pair(piped, false), {whole, false}, {whole.chopped(9), true}}) {
+            ASSERT_TRUE(platform::writeFile(original, file));
+            const auto reader = Format().reader();
+            ASSERT_TRUE(reader->readSoundFromFile(original, metadata, *task));
+            EXPECT_EQ(reader->missesParts(), isCut);
+        }
     }
     Result<> save(const Tracks &tracks) { return save(tracks, saved, Format()); }
     Result<> save(const Tracks &tracks, const QString &path, const QMSoundFormat &format) {

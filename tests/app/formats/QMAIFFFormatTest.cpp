@@ -161,6 +161,8 @@ TEST_F(QMAIFFFormatTest, RefusesAtOnceWhatIsTooLong) {
     EXPECT_EQ(result.error().code, EFBIG);
 }
 
+TEST_F(QMAIFFFormatTest, TellsOfAFileWithoutItsEnd) { tellsOfAFileWithoutItsEnd("aiff"); }
+
 TEST_F(QMAIFFFormatTest, OpensARecordingThatWasInterrupted) {
     const std::vector<float> second(48000, 0.25F);
     QMAIFFWriter writer;

@@ -101,6 +101,12 @@ TEST_F(QMWaveFormatTest, PutsTracksWhereTheyAreHeard) {
 
 TEST_F(QMWaveFormatTest, KeepsMarkersAndTags) { keepsMarkersAndTags(); }
 
+TEST_F(QMWaveFormatTest, TellsOtherProgramsTheAlbumAndTheGenre) {
+    metadata = {{"QMAlbum", "Reel 7"}, {"QMGenre", "Folk"}};
+    ASSERT_TRUE(save({silence({44100, 4, 1}, 100)}));
+    EXPECT_THAT(tagsOf(saved), testing::AllOf(HasSubstr("album=Reel 7"), HasSubstr("genre=Folk")));
+}
+
 TEST_F(QMWaveFormatTest, KeepsChapters) { keepsChapters(); }
 
 TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
@@ -272,6 +278,8 @@ TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
     ASSERT_FALSE(ended);
     EXPECT_EQ(ended.error(), result.error());
 }
+
+TEST_F(QMWaveFormatTest, TellsOfAFileWithoutItsEnd) { tellsOfAFileWithoutItsEnd("wav"); }
 
 TEST_F(QMWaveFormatTest, BearsDamagedFiles) {
     std::vector<QByteArray> files;

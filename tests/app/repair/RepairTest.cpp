@@ -147,6 +147,12 @@ TEST_F(RepairCentreTest, CleansARecordWithoutTheMouse) {
     EXPECT_LT(errorIn(1), 0.02);
 }
 
+TEST_F(RepairCentreTest, SearchesAllWhenAllIsSelected) {
+    document->currentTrack()->sound()->selectAll();
+    press(Qt::Key_N);
+    EXPECT_TRUE(holds(selected(), Second));
+}
+
 TEST_F(RepairCentreTest, PlaysARepairBeforeItIsMade) {
     press(Qt::Key_N);
     EXPECT_GT(roughnessOf(Qt::Key_O), 0.3);
