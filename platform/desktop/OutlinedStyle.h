@@ -5,7 +5,8 @@
 namespace platform {
 
 /// Qt's own style, which desktops without one get. It outlines boxes and sliders darker than their window, so
-/// that nobody sees them in a dark one: there they are outlined lighter.
+/// that nobody sees them in a dark one: there they are outlined lighter. The buttons of dialogs go without
+/// its pictures, which look like nothing else in the editor.
 class OutlinedStyle : public QProxyStyle {
 public:
     OutlinedStyle() : QProxyStyle("fusion") {}
@@ -17,6 +18,8 @@ public:
                        const QWidget *widget) const override;
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
                             const QWidget *widget) const override;
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *more) const override;
 };
 
 } // namespace platform

@@ -2,16 +2,7 @@
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
-
-#include <QCoreApplication>
-#include <QElapsedTimer>
-
-static bool waitUntil(double seconds, const std::function<bool()> &isSo) {
-    QElapsedTimer time;
-    for (time.start(); !isSo() && double(time.elapsed()) < seconds * 1000;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
-    return isSo();
-}
+#include "tests/support/ComesTrue.h"
 
 /// No helper hears of it: this program's settings go with it.
 static QMRecordingScheduler &startedScheduler() {
@@ -30,9 +21,9 @@ static QString plan(Driver &driver, Words &words) {
     schedule["date"] = QDateTime::currentDateTime().addMSecs(int64_t(1000 * seconds));
     schedule.insert(words.json().toMap());
     scheduler.setSchedule({schedule});
-    if (!waitUntil(seconds + 5, [&] { return scheduler.scheduleIsRecording(schedule) != nullptr; }))
+    if (!comesTrue([&] { return scheduler.scheduleIsRecording(schedule) != nullptr; }, seconds + 5))
         throw Refusal{"It did not begin."};
-    if (!waitUntil(PlannedRecording::secondsOf(schedule) + 30, [&] { return !scheduler.holdsQuit(); }))
+    if (!comesTrue([&] { return !scheduler.holdsQuit(); }, PlannedRecording::secondsOf(schedule) + 30))
         throw Refusal{"It does not end."};
     driver.waitForWork();
     return {};
@@ -40,8 +31,8 @@ static QString plan(Driver &driver, Words &words) {
 
 static const Lines lines = {
     {"plan SECONDS [{\"KEY\": VALUE}]",
-     "Plans a recording that begins in so many seconds, and waits until it is saved and open. Keys are those "
-     "of "
-     "a schedule; what isn't named is as in a new one.",
+     "Plans a recording that begins in so many seconds, and waits until it is saved and open. Keys are "
+     "those\n"
+     "of a schedule; what isn't named is as in a new one.",
      plan},
 };

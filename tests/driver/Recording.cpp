@@ -5,20 +5,13 @@
 #include "tests/app/recording/RecordController.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
+#include "tests/support/ComesTrue.h"
 
-#include <QElapsedTimer>
 #include <QFileInfo>
-#include <thread>
 
-/// Serves the events until it is so.
 template <class Condition> static void waitUntil(const Condition &condition, qint64 seconds) {
-    QElapsedTimer time;
-    for (time.start(); !condition();) {
-        if (time.elapsed() > seconds * 1000)
-            throw Refusal{"Nothing more is recorded"};
-        QCoreApplication::processEvents();
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+    if (!comesTrue(condition, double(seconds)))
+        throw Refusal{"Nothing more is recorded"};
 }
 
 static bool isAsLongAs(const QMSoundRecorder &recorder, qint64 seconds) {

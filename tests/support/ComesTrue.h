@@ -3,11 +3,11 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 
-/// Runs the event loop until it is so. No: not within ten seconds.
-template <class Condition> bool comesTrue(const Condition &condition) {
+/// Runs the event loop until it is so. No: not within so many seconds.
+template <class Condition> bool comesTrue(const Condition &condition, double seconds = 10) {
     QElapsedTimer time;
     time.start();
-    while (!condition() && time.elapsed() < 10000)
+    while (!condition() && double(time.elapsed()) < seconds * 1000)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
     return condition();
 }
