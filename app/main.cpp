@@ -1,3 +1,4 @@
+#include "app/document/QMSoundDocument.h"
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "app/recording/planned/QMWakeupSchedulerController.h"
 #include "app/shell/FileDrops.h"
@@ -50,7 +51,7 @@ int main(int argc, char **argv) {
 #endif
     loadPlugs();
     platform::Devices::shared(); // looks for the sound server while the user looks for a file
-    platform::async(CTempFile::CleanTempFiles);
+    platform::async([] { CTempFile::CleanTempFiles(QMSoundDocument::openCopy); });
     QObject::connect(&start, &FirstStart::came, &application, &QMVelmoraApplication::open);
     if (isHidden) {
         QMRecordingScheduler::sharedInstance().startHidden(wakeUps);

@@ -193,7 +193,7 @@ Result<QString> BatchWork::folderFor(const BatchFile &file) const {
 void BatchWork::removeSource(const BatchFile &file) {
     if (FileState::of(file.path) != file.state)
         return;
-    if (const Result<> removed = platform::moveToTrash(file.path); !removed)
+    if (const auto removed = platform::moveToTrash(file.path); !removed)
         _report.warnOf(nameOf(file), tr("The original stays where it is, since the trash can't take it: %1")
                                          .arg(removed.error().text));
 }

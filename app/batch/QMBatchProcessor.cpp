@@ -1,7 +1,7 @@
 #include "app/batch/QMBatchProcessor.h"
 
-#include "framework/base/ArchivedImage.h"
 #include "framework/effects/QMBatchActionManager.h"
+#include "framework/formats/ArchivedImage.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMErrorPresenter.h"

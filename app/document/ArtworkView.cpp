@@ -1,6 +1,7 @@
 #include "app/document/ArtworkView.h"
 
 #include "app/shell/FileCommands.h"
+#include "app/shell/RecentFiles.h"
 #include "framework/formats/Artwork.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Forms.h"
@@ -10,6 +11,7 @@
 #include <QClipboard>
 #include <QContextMenuEvent>
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QMenu>
@@ -95,8 +97,9 @@ void ArtworkView::contextMenuEvent(QContextMenuEvent *event) {
 }
 
 void ArtworkView::choose() {
-    auto *panel = new QFileDialog(this, tr("Choose Artwork"),
-                                  QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+    const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    auto *panel =
+        new QFileDialog(this, tr("Choose Artwork"), QFileInfo::exists(pictures) ? pictures : recentFolder());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::HideNameFilterDetails);
     panel->setFileMode(QFileDialog::ExistingFile);

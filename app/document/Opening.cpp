@@ -178,16 +178,23 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
     return document;
 }
 
+std::shared_ptr<QMSoundDocument> QMSoundDocument::openCopy(const QString &path) {
+    const auto document = openFile(path);
+    if (document)
+        document->_isCopy = true; // which counts when the file has been read
+    return document;
+}
+
 void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata) {
     metadata["QMFilesize"] = QFileInfo(path).size();
-    const bool canWrite = _format->properties().canWrite;
-    if (!canWrite) {
+    const bool belongsToFile = _format->properties().canWrite && !_isCopy;
+    if (!belongsToFile) {
         _format = nullptr;
         setPath({});
         setName(QFileInfo(path).completeBaseName());
     }
     begin(tracks, metadata);
     Documents::shared().closeUntouched();
-    if (!canWrite)
+    if (!belongsToFile)
         noteChange();
 }

@@ -10,6 +10,7 @@
 #include "framework/services/QMUndoManager.h"
 #include "platform/events/Threads.h"
 
+#include <algorithm>
 #include <cmath>
 
 using Piece = std::shared_ptr<const QMTrackPiece>;
@@ -162,7 +163,9 @@ void QMClipboardCommands::addAsTrack(const QMTrackPiece &piece, int64_t position
 void QMClipboardCommands::pasteToNew() {
     const auto current = _document.currentTrack();
     const Piece piece = clipboard();
-    const QMSoundQuality quality = current->sound()->quality();
+    QMSoundQuality quality = current->sound()->quality();
+    // Music beside a voice stays stereo.
+    quality.setChannels(std::max(quality.channels(), piece->data.quality().channels()));
     const int64_t position = current->sound()->safeSelection().start();
     const auto edit = [=, this](const auto &, const QMSoundSelection &, QMProcessing &task) {
         return useInMain(converted(*piece, quality, task),

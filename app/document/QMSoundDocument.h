@@ -45,6 +45,8 @@ public:
     static std::shared_ptr<QMSoundDocument> newDocument(const QMSoundQuality &quality);
     /// Reads in the background. Null: no format knows the file.
     static std::shared_ptr<QMSoundDocument> openFile(const QString &path);
+    /// The same as a new document, which has to be saved somewhere else.
+    static std::shared_ptr<QMSoundDocument> openCopy(const QString &path);
     /// Not saved yet.
     static std::shared_ptr<QMSoundDocument> documentFromTracks(const Tracks &tracks, const QString &name = {},
                                                                const QVariantMap &metadata = {},
@@ -270,6 +272,7 @@ private:
     std::shared_ptr<QMTaskController> _reading;                 ///< its file
     bool _ready = false;
     bool _createdEmpty = false;
+    bool _isCopy = false;       ///< of a file that is not the document's
     QVariantMap _firstMetadata; ///< that it began with
     bool _willAnnounce = false;
 };

@@ -4,7 +4,7 @@
 #include "app/formats/KeptChunks.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/StoredSamples.h"
-#include "framework/base/ArchivedImage.h"
+#include "framework/formats/ArchivedImage.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"

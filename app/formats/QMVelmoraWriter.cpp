@@ -2,8 +2,8 @@
 
 #include "app/formats/KeptChunks.h"
 #include "app/formats/QMVelmoraFormat.h"
-#include "framework/base/ArchivedImage.h"
 #include "framework/base/CFile.h"
+#include "framework/formats/ArchivedImage.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"

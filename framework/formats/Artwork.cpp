@@ -28,12 +28,15 @@ QImage artworkFromFile(const QByteArray &file) {
     return artwork;
 }
 
+QByteArray originalOfArtwork(const QImage &artwork) {
+    const std::lock_guard lock(mutex);
+    const QByteArray *file = files().object(artwork.cacheKey());
+    return file ? *file : QByteArray();
+}
+
 QByteArray fileOfArtwork(const QImage &artwork) {
-    {
-        const std::lock_guard lock(mutex);
-        if (const QByteArray *file = files().object(artwork.cacheKey()))
-            return *file;
-    }
+    if (const QByteArray file = originalOfArtwork(artwork); !file.isEmpty())
+        return file;
     QBuffer buffer;
     artwork.save(&buffer, "PNG");
     remember(artwork, buffer.data());

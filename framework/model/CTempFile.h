@@ -15,8 +15,9 @@ public:
     void Load(void *to, int64_t position, int64_t bytes);
 
     /// For the start of the program: removes what killed runs left of sounds that lie elsewhere, and gives
-    /// back what they had recorded. Files of other copies that still run stay.
-    static void CleanTempFiles();
+    /// back what they had recorded, which the user may want to have opened. Files of other copies that still
+    /// run stay.
+    static void CleanTempFiles(const std::function<void(const QString &path)> &openRecording);
     /// For a program that ends without its exit handlers.
     static void DestroyTempFiles();
 

@@ -129,20 +129,18 @@ static QString rename(const LostFile &file) {
     return QFile::rename(file.path, path) ? path : file.path;
 }
 
-static void tellOfRecovery(const QStringList &inTrash, const QStringList &elsewhere) {
+static QString textOfRecovery(const QStringList &inTrash, const QStringList &elsewhere) {
     QStringList text;
     if (!inTrash.isEmpty())
-        text +=
-            Texts::tr("What had been recorded was recovered and placed into your trash bin. Take it out of "
-                      "there to open it:") +
-            '\n' + inTrash.join('\n');
+        text += Texts::tr("What had been recorded was recovered and placed into your trash bin:") + '\n' +
+                inTrash.join('\n');
     if (!elsewhere.isEmpty())
         text += Texts::tr("What had been recorded was recovered. You find it here:") + '\n' +
                 elsewhere.join('\n');
-    QMErrorPresenter::showMessage(Texts::tr("Crash recovery"), text.join("\n\n"));
+    return text.join("\n\n");
 }
 
-void giveBackRecordings(const QStringList &folders) {
+void giveBackRecordings(const QStringList &folders, const std::function<void(const QString &path)> &open) {
     std::vector<LostFile> recordings;
     for (LostFile &file : filesIn(folders))
         if (recordings.empty() || !join(recordings.back(), file))
@@ -152,16 +150,28 @@ void giveBackRecordings(const QStringList &folders) {
         if (recording.start == 0)
             putTag(recording, tags);
 
-    QStringList inTrash, elsewhere;
+    QStringList paths, inTrash, elsewhere;
     for (const LostFile &recording : recordings) {
         const QString path = rename(recording);
-        if (platform::moveToTrash(path))
+        const auto trashed = platform::moveToTrash(path);
+        paths += trashed.value_or(path);
+        if (trashed)
             inTrash += QFileInfo(path).fileName();
         else
             elsewhere += path;
     }
     for (const LostTag &tag : tags)
         QFile::remove(tag.path);
-    if (!recordings.empty())
-        platform::inMainAfter(1, [=] { tellOfRecovery(inTrash, elsewhere); });
+    if (recordings.empty())
+        return;
+    const auto answered = [=](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::First)
+            std::ranges::for_each(paths, open);
+    };
+    platform::inMainAfter(1, [=] {
+        QMErrorPresenter::showInfo({.message = Texts::tr("Crash recovery"),
+                                    .description = textOfRecovery(inTrash, elsewhere),
+                                    .buttons = {Texts::tr("Open"), Texts::tr("Not Now")}},
+                                   nullptr, answered);
+    });
 }

@@ -42,7 +42,7 @@ static Result<> install(const QString &program, const QString &newProgram, bool 
             return exchanged;
         return platform::Error{"VelmoraUpdater", 1, "The new version does not start."};
     }
-    if (const Result<> moved = platform::moveToTrash(newProgram); !moved)
+    if (const auto moved = platform::moveToTrash(newProgram); !moved)
         qCInfo(platform::logger) << "The next start removes the old version:" << moved.error().text;
     return {};
 }

@@ -89,7 +89,7 @@ int compareNames(const QString &a, const QString &b) {
 }
 
 QString asToolTip(const QString &text) {
-    return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped() + "</p>";
+    return text.isEmpty() ? QString() : "<p>" + text.toHtmlEscaped().replace('\n', "<br>") + "</p>";
 }
 
 QString asTitle(QString text) { return text.replace('&', "&&").replace('\t', ' '); }

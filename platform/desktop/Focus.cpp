@@ -5,9 +5,14 @@
 #include <QApplication>
 #include <QMenu>
 #include <QMenuBar>
+#include <QTimer>
 #include <QWindow>
+#include <algorithm>
+#include <chrono>
 
 namespace platform {
+
+static constexpr std::chrono::milliseconds UntilClicked(50);
 
 namespace {
 
@@ -22,6 +27,27 @@ QWidget *workWindow(QWidget *window) {
 /// Menus have the focus while they are open, but mean what had it before.
 bool isMenu(const QWidget *widget) {
     return qobject_cast<const QMenuBar *>(widget) || qobject_cast<const QMenu *>(widget);
+}
+
+/// The dialog that the user has to answer before a window can be used again, or the window itself.
+QWindow *usableWindow(QWindow *window) {
+    const QWidget *newest = QApplication::activeModalWidget();
+    if (newest && newest->windowModality() == Qt::ApplicationModal)
+        return newest->windowHandle()->isAncestorOf(window) ? window : newest->windowHandle();
+    const QWindowList windows = QGuiApplication::topLevelWindows();
+    const auto dialog = std::ranges::find_if(windows, [window](const QWindow *other) {
+        return other->isVisible() && other->modality() != Qt::NonModal && window->isAncestorOf(other);
+    });
+    return dialog == windows.end() ? window : usableWindow(*dialog);
+}
+
+/// Many window managers give the focus to a window that is clicked, also where a dialog blocks it. All keys
+/// would be lost until the user clicks on the dialog.
+void keepFocusInDialogs() {
+    QWindow *window = QGuiApplication::focusWindow();
+    QWindow *usable = window ? usableWindow(window) : nullptr;
+    if (usable != window)
+        usable->requestActivate();
 }
 
 /// From the start, since windows open before anybody asks.
@@ -45,6 +71,9 @@ Focus::Focus(QObject *parent) : QObject(parent) {
     followWindow();
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { followFocus(now); });
     connect(qApp, &QApplication::focusWindowChanged, this, &Focus::followWindow);
+    // Window managers refuse to move it on before the click has arrived here.
+    connect(qApp, &QApplication::focusWindowChanged, this,
+            [this] { QTimer::singleShot(UntilClicked, this, keepFocusInDialogs); });
 }
 
 void Focus::followFocus(QWidget *now) {

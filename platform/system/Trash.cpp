@@ -108,12 +108,13 @@ Result<Place> makePlace(const QString &path) {
 
 } // namespace
 
-Result<> moveToTrash(const QString &path) {
+Result<QString> moveToTrash(const QString &path) {
     const Result<Place> place = makePlace(path);
     if (!place)
         return place.error();
-    const Result<> moved = place->moveThere();
-    return moved ? moved : place->giveUp(moved);
+    if (const Result<> moved = place->moveThere(); !moved)
+        return place->giveUp(moved).error();
+    return QFile::decodeName(place->path);
 }
 
 Result<> replaceAndTrash(const QString &newFile, const QString &path) {

@@ -4,9 +4,9 @@
 
 namespace platform {
 
-/// Moves a file, link or folder to the Trash of its volume, from where file managers can put it back. It
-/// stays where it is when that volume can't have one.
-Result<> moveToTrash(const QString &path);
+/// Moves a file, link or folder to the Trash of its volume, from where file managers can put it back. Answers
+/// where it lies there. It stays where it is when that volume can't have one.
+Result<QString> moveToTrash(const QString &path);
 
 /// Moves a new file from the same folder to the place of an old one, which goes to the Trash. The new one
 /// gets the permissions and tags of the old one. Whenever the program is killed, the old one is in one of the

@@ -401,6 +401,17 @@ TEST_F(Editing, PastesWhereTheSoundWasCopiedFromInAnotherQuality) {
     EXPECT_EQ(document->markers()->markers().size(), 2);
 }
 
+TEST_F(Editing, KeepsMusicInStereoOnANewTrackBesideAVoice) {
+    const QMSoundData music = noise(1000, 2, 3);
+    const auto source = QMSoundDocument::documentFromTracks({trackOf(music)});
+    source->tracks()[0]->sound()->setSelection({0, 1000});
+    ASSERT_TRUE(perform(*source, "copy:"));
+    const auto document = QMSoundDocument::documentFromTracks({steadyTrack(1000, 500)});
+    ASSERT_TRUE(perform(*document, "pasteToNew:"));
+    ASSERT_EQ(document->tracks().size(), 2);
+    EXPECT_EQ(samplesOf(*document->tracks()[1]), samplesOf(music));
+}
+
 TEST_F(Editing, PastesOverWhatIsThere) {
     struct Case {
         double smart;

@@ -151,6 +151,14 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
     EXPECT_FALSE(hasMore());
 }
 
+TEST_F(Saving, ACopyIsNotSavedInTheFileThatItCameFrom) {
+    const auto copy = QMSoundDocument::openCopy(saved("a.titled")->path());
+    EXPECT_TRUE(comesTrue([&] { return copy->isReady(); }));
+    EXPECT_EQ(copy->path(), QString());
+    EXPECT_EQ(copy->displayName(), "a");
+    EXPECT_TRUE(copy->isEdited());
+}
+
 TEST_F(Saving, LeavesNothingOutThatTheUserDoesMeanwhile) {
     const auto document = saved("a.titled");
     std::counting_semaphore<> mayWrite(0);

@@ -1,5 +1,6 @@
 #include "app/formats/QMVelmoraFormat.h"
 
+#include "framework/formats/Artwork.h"
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMMarkerList.h"
@@ -14,6 +15,7 @@
 #include "tests/support/Gain.h"
 #include "tests/support/Judge.h"
 
+#include <QBuffer>
 #include <QDir>
 #include <QImage>
 #include <QTemporaryDir>
@@ -135,6 +137,16 @@ TEST_F(QMVelmoraFormatTest, KeepsAllThatADocumentHolds) {
     EXPECT_EQ(read["QMArtwork"].value<QImage>().convertToFormat(QImage::Format_RGB32),
               document.metadata["QMArtwork"].value<QImage>());
     EXPECT_EQ(platform::archivedObject<QMMarkerList>(read["QMMarkerList"])->markers(), document.markers);
+}
+
+TEST_F(QMVelmoraFormatTest, KeepsTheFileOfTheCoverForExports) {
+    Document document;
+    QBuffer jpeg;
+    document.metadata["QMArtwork"].value<QImage>().save(&jpeg, "JPEG");
+    document.metadata["QMArtwork"] = artworkFromFile(jpeg.data());
+    ASSERT_TRUE(save(document.tracks, document.metadata));
+    ASSERT_TRUE(open());
+    EXPECT_EQ(fileOfArtwork(read["QMArtwork"].value<QImage>()), jpeg.data());
 }
 
 TEST_F(QMVelmoraFormatTest, IsWrittenAsOtherProgramsExpectIt) {

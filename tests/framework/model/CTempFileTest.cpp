@@ -13,7 +13,7 @@ TEST(CTempFile, ACrashLeavesNothingOfSoundsThatLieElsewhere) {
     CTempFile inUse;
     inUse.Store("live", 0, 4);
 
-    CTempFile::CleanTempFiles();
+    CTempFile::CleanTempFiles({});
     EXPECT_FALSE(QFile::exists(folder + "Temp_Velm_000042.velmoratemp"));
     EXPECT_TRUE(QFile::exists(folder + "somebody else's"));
     EXPECT_TRUE(QFile::exists(inUse.GetFileRec().GetFullName()));

@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QMessageBox>
+#include <QPushButton>
 #include <atomic>
 #include <random>
 #include <thread>
@@ -59,7 +60,7 @@ bool isTold(const QString &text) {
     return comesTrue([&] {
         if (auto *alert = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
             told = alert->informativeText();
-            alert->accept();
+            alert->defaultButton()->click();
         }
         return told.contains(text); // others may still be told of a test before
     });
@@ -78,12 +79,14 @@ TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     const QString folder = *platform::temporaryFolder();
     EXPECT_EQ(filesIn(folder).size(), 5);
 
-    CTempFile::CleanTempFiles();
+    QString opened;
+    CTempFile::CleanTempFiles([&](const QString &path) { opened = path; });
 
     EXPECT_EQ(filesIn(folder), QStringList());
     ASSERT_EQ(filesIn(trash).size(), 1);
     EXPECT_GE(framesInOrder(trash + '/' + filesIn(trash).front()), 600 * Rate);
     EXPECT_TRUE(isTold(filesIn(trash).front()));
+    EXPECT_TRUE(comesTrue([&] { return opened == trash + '/' + filesIn(trash).front(); }));
 }
 
 TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
@@ -141,7 +144,7 @@ TEST(QMRecordedData, AFullDiskCostsNothingOfWhatIsThere) {
             while (recordMore(recording)) {}
         });
 
-        CTempFile::CleanTempFiles(); // without room to put the files together
+        CTempFile::CleanTempFiles([](const QString &) {}); // without room to put the files together
 
         const QString recovered = folder + "/Recovered/";
         int64_t frames = 0;

@@ -19,7 +19,7 @@ TEST(Trash, TakesFilesAndKnowsWhereTheyWere) {
     const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash";
     for (const char *content : {"first", "second"}) {
         ASSERT_TRUE(writeFile(path, content));
-        ASSERT_TRUE(moveToTrash(path));
+        EXPECT_EQ(*readFile(*moveToTrash(path)), content);
         EXPECT_FALSE(QFile::exists(path));
     }
     EXPECT_EQ(*readFile(trash + "/files/100 % Söng.wav"), "first");

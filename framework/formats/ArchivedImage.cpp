@@ -1,4 +1,6 @@
-#include "framework/base/ArchivedImage.h"
+#include "framework/formats/ArchivedImage.h"
+
+#include "framework/formats/Artwork.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -8,7 +10,10 @@ using platform::ArchiveDecoder;
 using platform::archivedValue;
 using platform::ArchiveEncoder;
 
-// An image has several representations, each in a pair with a number. That of a bitmap is a TIFF file.
+// An image has several representations, each in a pair with a number. That of a bitmap is a TIFF file. Beside
+// it lies the file that the picture came from, which is often a tenth of the size and goes into the sounds
+// that are exported.
+static constexpr auto Original = "QMOriginalFile";
 
 namespace {
 
@@ -23,6 +28,8 @@ public:
         writer.write(_image);
         encoder.setObject("NSTIFFRepresentation", file.data());
         encoder.setInteger("NSInternalLayoutDirection", 0);
+        if (const QByteArray original = originalOfArtwork(_image); !original.isEmpty())
+            encoder.setObject(Original, original);
     }
 
 private:
@@ -45,6 +52,8 @@ private:
 };
 
 QVariant decodeBitmap(const ArchiveDecoder &decoder) {
+    if (const QImage original = artworkFromFile(decoder.value(Original).toByteArray()); !original.isNull())
+        return original;
     return QImage::fromData(decoder.value("NSTIFFRepresentation").toByteArray());
 }
 
