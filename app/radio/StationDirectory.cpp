@@ -119,7 +119,6 @@ Result<Genres> genresInListing(const QByteArray &listing) {
     return genres;
 }
 
-/// Nothing: there is none.
 static Result<Genres> genresInFile(const QString &path) {
     const auto listing = platform::readFile(path);
     return listing ? genresInListing(*listing) : listing.error();

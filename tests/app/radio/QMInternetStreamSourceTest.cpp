@@ -93,11 +93,14 @@ protected:
 };
 
 struct Titles : QObject {
+    explicit Titles(const std::shared_ptr<QMRecorderSource> &from) : source(from) {
+        Notifications::observe(this, QMRecorderSource::TitleChanged, from, &Titles::hear);
+    }
     void hear(const Notice &notice) {
         const auto title = notice.details.value<QMRecorderSource::Title>();
         all.emplace_back(title.text, double(source->frameAt(title.begin).value_or(-1)) / 44100);
     }
-    std::shared_ptr<QMRecorderSource> source;
+    const std::shared_ptr<QMRecorderSource> source;
     std::vector<std::pair<QString, double>> all; ///< and when they began, in seconds
 };
 
@@ -138,9 +141,7 @@ TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
     for (const auto &[path, extension, quality, expected] : cases) {
         SCOPED_TRACE(path);
         const auto source = sourceFor(server.url(path));
-        Titles titles;
-        titles.source = source;
-        Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
+        const Titles titles(source);
         const Ending ending(*source);
         Puller puller(source);
         ending.wait();
@@ -167,9 +168,7 @@ TEST_F(InternetStream, TakesANewTitleAndRateFromOggStations) {
     const QByteArray rest = part("44100", "Before").mid(5000); // one tunes in at any time
     const WebServer server({{"/live.ogg", {.content = rest + part("48000", "One") + part("22050", "Two")}}});
     const auto source = sourceFor(server.url("/live.ogg"));
-    Titles titles;
-    titles.source = source;
-    Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
+    const Titles titles(source);
     const Ending ending(*source);
     Puller puller(source);
     ending.wait();
@@ -206,9 +205,7 @@ TEST_F(InternetStream, GoesOnWhenItsConnectionBreaks) {
     const QByteArray mp3 = sound("mp3");
     const WebServer server({{"/", {.content = mp3, .missing = 1}}});
     const auto source = sourceFor(server.url("/"));
-    Titles titles;
-    titles.source = source;
-    Notifications::observe(&titles, QMRecorderSource::TitleChanged, source, &Titles::hear);
+    const Titles titles(source);
     Puller puller(source);
     EXPECT_TRUE(comesTrue([&] {
         devices.run(0.1);
