@@ -175,7 +175,7 @@ QByteArray DiscLayout::contents(const QString &soundFile) const {
         contents += "CD_TEXT { LANGUAGE_MAP { 0 : EN }" + texts(settings["title"].toString(), {}) + " }\n";
     int64_t place = 0;
     for (const DiscTrack &track : tracks) {
-        contents += "\nTRACK AUDIO\n";
+        contents += "\nTRACK AUDIO\nCOPY\n"; // other programs may copy it
         const auto [title, performer] = partsOf(track.name, settings["marker"].toInt());
         if (hasTexts)
             contents += "CD_TEXT {" + texts(title, performer) + " }\n";

@@ -13,6 +13,7 @@
 #include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/base/Errors.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QFileInfo>
@@ -85,7 +86,7 @@ void QMSoundDocument::saveWhereChosen(SaveKind kind, const std::shared_ptr<const
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
     panel->setDirectory(path().isEmpty() ? recentFolder() : QFileInfo(path()).path());
     const QString title = path().isEmpty() ? _metadata["QMTitle"].toString() : QString();
-    panel->setName(title.isEmpty() ? displayName() : QString(title).replace('/', '-'));
+    panel->setName(title.isEmpty() ? displayName() : platform::fileNameFor(title, panel->directory().path()));
 
     const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
     connect(panel, &QDialog::finished, this, [self, panel, kind, saved](int result) {

@@ -68,12 +68,14 @@ static std::shared_ptr<const QMSoundFormat> lastFormat(const QString &key, const
     return last ? last : document.format();
 }
 
-static void prepare(QMSoundSaveController &panel, const QString &formatKey, const QString &name,
-                    const QMSoundDocument &document) {
+static void prepare(QMSoundSaveController &panel, const QString &formatKey, const QMSoundDocument &document) {
     panel.setAttribute(Qt::WA_DeleteOnClose);
     panel.setFormat(lastFormat(formatKey, document));
     panel.setDirectory(document.path().isEmpty() ? recentFolder() : QFileInfo(document.path()).path());
-    panel.setName(QString(name).replace('/', '-'));
+}
+
+static QString nameOf(const QMSoundDocument &document) {
+    return QFileInfo(document.displayName()).completeBaseName();
 }
 
 void QMExportCommands::askWhere(const QString &title, const QString &addition, const QString &formatKey,
@@ -83,8 +85,13 @@ void QMExportCommands::askWhere(const QString &title, const QString &addition, c
         contents.metadata, contents.origin,
         part.track ? QMSoundDocument::Tracks{part.track} : contents.tracks, _document.window());
     panel->setWindowTitle(title);
-    const QString name = QFileInfo(_document.displayName()).completeBaseName();
-    prepare(*panel, formatKey, addition.isEmpty() ? name : QString("%1 (%2)").arg(name, addition), _document);
+    prepare(*panel, formatKey, _document);
+    const QDir folder = panel->directory();
+    const QString name = nameOf(_document), file = name + '.' + panel->format()->defaultExtension();
+    const bool isFree = addition.isEmpty() && !folder.exists(file); // or it may be the document's own
+    const QString number = tr("Track %1").arg(_document.indexOf(part.track) + 1);
+    const QString whole = QString("%1 (%2)").arg(name, addition.isEmpty() ? number : addition);
+    panel->setName(platform::fileNameFor(isFree ? name : whole, folder.path()));
     QObject::connect(panel, &QDialog::accepted, &_document, [this, panel, formatKey, part] {
         UserDefaults::standard().setValue(formatKey, panel->format()->formatName());
         write(part, panel->selectedFiles().value(0), {panel->format(), panel->changes()});
@@ -109,7 +116,8 @@ void QMExportCommands::splitAccordingToMarkers() {
     const Contents contents = _document.contents();
     auto *panel = new SplitPanel(contents.metadata, contents.origin, contents.tracks,
                                  _document.markers()->markers(), _document.window());
-    prepare(*panel, "QMSplitFormat", QFileInfo(_document.displayName()).completeBaseName(), _document);
+    prepare(*panel, "QMSplitFormat", _document);
+    panel->setName(platform::fileNameFor(nameOf(_document), panel->directory().path()));
     QObject::connect(panel, &QDialog::accepted, &_document, [this, panel] {
         UserDefaults::standard().setValue("QMSplitFormat", panel->format()->formatName());
         split(panel->folder(), {panel->format(), panel->changes()});
@@ -145,7 +153,7 @@ static Result<> writeToLibrary(const Contents &contents, const QString &title, c
     if (Result<> written = QMSoundDocument::write(contents, file->path(), choice, task); !written)
         return written;
     for (std::vector<Segment> songs = {{0, 0, title}};; songs.push_back(songs.front())) {
-        const QString name = fileNames(songs, "m4a").back();
+        const QString name = fileNames(songs, "m4a", folder.path()).back();
         const Result<> moved = platform::moveToFreePath(file->path(), folder.filePath(name));
         if (moved || moved.error().code != EEXIST)
             return moved;
@@ -175,7 +183,7 @@ void QMExportCommands::exportToLibrary() {
     if (!format->settingsForMetadata(metadata, contents.tracks.front()->sound()->quality()))
         return;
     if (metadata["QMTitle"].toString().isEmpty())
-        metadata["QMTitle"] = QFileInfo(_document.displayName()).completeBaseName();
+        metadata["QMTitle"] = nameOf(_document);
     const QString title = metadata["QMTitle"].toString();
     const SaveChoice choice = {format, changesBetween(before, metadata)};
     const auto task = QMTaskController::taskWithName(tr("Export to iTunes Library"));

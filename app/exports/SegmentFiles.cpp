@@ -23,22 +23,23 @@ namespace {
 class Writing {
     Q_DECLARE_TR_FUNCTIONS(SegmentFiles)
 public:
-    Writing(const Contents &document, const std::vector<Segment> &segments,
+    Writing(const Contents &document, const std::vector<Segment> &segments, const QDir &folder,
             const QMSoundDocument::SaveChoice &choice, bool numbered, QMProcessing &task) :
         _document(document),
         _segments(segments),
+        _folder(folder),
         _choice(choice),
         _numbered(numbered && segments.size() > 1),
         _task(task),
-        _names(fileNames(segments, choice.format->defaultExtension())) {}
+        _names(fileNames(segments, choice.format->defaultExtension(), folder.path())) {}
 
-    Result<> run(const QDir &folder) {
+    Result<> run() {
         QMTaskMultiSplitter tasks(_task, int(_segments.size()));
         platform::parallel(int(_segments.size()), [&](int index) {
             const platform::OneOfMany here;
             if (_hasFailed || _task.cancelled())
                 return;
-            const Result<> written = write(size_t(index), folder, *tasks.retrieveNextSlave());
+            const Result<> written = write(size_t(index), *tasks.retrieveNextSlave());
             if (!written && !_hasFailed.exchange(true))
                 _failure = written;
         });
@@ -46,14 +47,14 @@ public:
     }
 
 private:
-    Result<> write(size_t index, const QDir &folder, QMProcessing &task) const {
+    Result<> write(size_t index, QMProcessing &task) const {
         const QString name = _names[qsizetype(index)];
         Contents contents = contentsOf(_segments[index], _document);
         if (_numbered) {
             contents.metadata["QMTrack"] = QString("%1/%2").arg(index + 1).arg(_segments.size());
             contents.metadata["QMTitle"] = QFileInfo(name).completeBaseName();
         }
-        const Result<> written = QMSoundDocument::write(contents, folder.filePath(name), _choice, task);
+        const Result<> written = QMSoundDocument::write(contents, _folder.filePath(name), _choice, task);
         if (written || written.error().isCancelled())
             return written;
         return platform::errorWithText(tr("'%1' could not be written.").arg(name) + ' ' +
@@ -62,6 +63,7 @@ private:
 
     const Contents &_document;
     const std::vector<Segment> &_segments;
+    const QDir _folder;
     const QMSoundDocument::SaveChoice &_choice;
     const bool _numbered;
     QMProcessing &_task;
@@ -107,7 +109,7 @@ Result<> writeSegments(const Contents &document, const std::vector<Segment> &seg
     if (!sound)
         return sound.error();
     steps.startNextTask();
-    if (Result<> written = Writing(*sound, segments, choice, numbered, steps).run(files); !written)
+    if (Result<> written = Writing(*sound, segments, files, choice, numbered, steps).run(); !written)
         return written;
     if (place.exists())
         return platform::replaceAndTrash(files.path(), path);

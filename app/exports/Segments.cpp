@@ -46,9 +46,9 @@ std::vector<Segment> Splitting::segmentsOf(Markers markers, int64_t length) cons
 }
 
 /// As much of a name as a file can have.
-static QString cleaned(QString name, const QString &otherwise) {
+static QString cleaned(const QString &text, const QString &folder, const QString &otherwise) {
     constexpr qsizetype MostBytes = 230; // with room for a number and the extension
-    name.replace('/', '-').replace(':', '-');
+    QString name = platform::fileNameFor(text, folder).replace(':', '-');
     name.removeIf([](QChar letter) { return letter.category() == QChar::Other_Control; });
     while (name.startsWith('.')) // or the file would be hidden
         name.remove(0, 1);
@@ -56,12 +56,13 @@ static QString cleaned(QString name, const QString &otherwise) {
     return name.isEmpty() ? otherwise : name;
 }
 
-QStringList fileNames(const std::vector<Segment> &segments, const QString &extension) {
+QStringList fileNames(const std::vector<Segment> &segments, const QString &extension, const QString &folder) {
     QStringList names;
     QSet<QString> taken;        // whatever the case: some disks don't tell letters apart by it
     QHash<QString, int> counts; // of each name so far
     for (const Segment &segment : segments) {
-        const QString name = cleaned(segment.name, QMMarker::nameWithNumber(size_t(names.size()) + 1));
+        const QString name =
+            cleaned(segment.name, folder, QMMarker::nameWithNumber(size_t(names.size()) + 1));
         QString candidate;
         do {
             const int count = counts[name]++;

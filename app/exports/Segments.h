@@ -19,8 +19,8 @@ struct Splitting {
     std::vector<Segment> segmentsOf(QMMarkerList::Markers markers, int64_t length) const;
 };
 
-/// A file name for each, with that extension: all differ, and the disk can have them.
-QStringList fileNames(const std::vector<Segment> &segments, const QString &extension);
+/// A file name for each, with that extension: all differ, and the folder's disk can have them.
+QStringList fileNames(const std::vector<Segment> &segments, const QString &extension, const QString &folder);
 
 /// What of a document lies in a segment, counted from its start, with exactly so many frames.
 QMSoundDocument::Contents contentsOf(const Segment &segment, const QMSoundDocument::Contents &document);

@@ -1,7 +1,7 @@
 #include "app/formats/FileFragment.h"
 
-#include "app/formats/PackedFragment.h"
 #include "app/formats/StoredSamples.h"
+#include "framework/model/PackedFragment.h"
 #include "platform/audio/SampleConversion.h"
 
 #include <QCoreApplication>

@@ -1,9 +1,9 @@
 #include "app/formats/StoredSamples.h"
 
 #include "app/formats/FileFragment.h"
-#include "app/formats/PackedFragment.h"
 #include "app/formats/SampleDecoder.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "framework/model/PackedFragment.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/audio/AudioBuffers.h"
 #include "platform/base/Errors.h"

@@ -291,7 +291,7 @@ void QMMarkerCommands::exportMarkers() {
     panel->setAcceptMode(QFileDialog::AcceptSave);
     panel->setNameFilters({tr("Cue Sheets") + " (*.cue)"});
     panel->setDefaultSuffix("cue");
-    const QString name = _document.displayName().replace('/', '-');
+    const QString name = platform::fileNameFor(_document.displayName(), panel->directory().path());
     panel->selectFile(QFileInfo(name).completeBaseName() + " (" + tr("Markers") + ").cue");
     QObject::connect(panel, &QFileDialog::fileSelected, &_document,
                      [this](const QString &path) { exportMarkersTo(path); });

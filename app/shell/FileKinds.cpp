@@ -1,5 +1,7 @@
 #include "app/shell/FileKinds.h"
 
+#include "platform/system/Files.h"
+
 #include <QFileDialog>
 #include <QFileInfo>
 #include <algorithm>
@@ -19,6 +21,6 @@ void offerKinds(QFileDialog &panel, const QString &name, const QList<FileKind> &
         panel.selectFile((isKnown ? file.completeBaseName() : file.fileName()) + '.' + suffix);
     };
     QObject::connect(&panel, &QFileDialog::filterSelected, &panel, follow);
-    panel.selectFile(QString(name).replace('/', '-'));
+    panel.selectFile(platform::fileNameFor(name, panel.directory().path()));
     follow(filters.value(0));
 }

@@ -26,7 +26,7 @@ inline platform::Result<QString> findCodecTool(const QString &name) {
 platform::Result<QString> textFromTool(const QString &program, const QStringList &arguments,
                                        QMProcessing &task);
 
-/// Hands on what a decoder writes to its standard output: interleaved floats of that quality, about so many
+/// Hands on what a decoder writes to its standard output: interleaved frames of that quality, about so many
 /// seconds. A function takes them, whole frames in blocks of any length, and may throw a QMStorageError. Who
 /// wants to know what the tool told meanwhile gives a place for its words.
 platform::Result<> readFromTool(const QString &program, const QStringList &arguments,

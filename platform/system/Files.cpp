@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
+#include <QRegularExpression>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
@@ -264,6 +265,15 @@ Result<> FileReplacement::commit() {
     _lock = OpenFile();
     fsync(openFile(QFileInfo(std::exchange(_path, {})).path(), O_RDONLY | O_DIRECTORY));
     return {};
+}
+
+QString fileNameFor(const QString &text, const QString &folder) {
+    static const QRegularExpression refused(R"([\x01-\x1F"*:<>?\\|])");
+    QString name = text;
+    name.replace('/', '-').remove(QChar::Null);
+    if (name.contains(refused) && !FileReplacement::beginIn(folder, "?"))
+        name.replace(refused, "-");
+    return name;
 }
 
 QString beginningOfName(QString name, qsizetype bytes) {

@@ -94,6 +94,9 @@ private:
 /// For the start of the program: removes the new contents that killed ones left, wherever they lie.
 void removeUnfinished();
 
+/// Makes any text the name of a file in a folder: "-" stands for what its disk refuses. Memory cards refuse
+/// more than others, so that is tried out; where it can't be, as in a missing folder, all of it goes.
+QString fileNameFor(const QString &text, const QString &folder);
 /// The beginning of a name, at most so many bytes of it.
 QString beginningOfName(QString name, qsizetype bytes);
 /// The end of a name, at most so many bytes of it: names with something put before them must not get too

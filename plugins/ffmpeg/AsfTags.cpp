@@ -108,7 +108,7 @@ void putCover(Tag &tag, const QImage &artwork) {
 class AsfTags : public FileTags {
 public:
     Extent read(const QString &path, const Media &media, double rate, QVariantMap &metadata) const override {
-        TagLib::ASF::File file(platform::systemPath(path).constData(), false);
+        TagLib::ASF::File file(platform::systemPath(path).constData());
         if (!file.isValid())
             return {};
         const PropertyMap properties = file.properties();
@@ -122,7 +122,11 @@ public:
             metadata[Kept] = texts;
         const auto markers = markersFromChapters(media.chapters, rate, textOf(tag, Markers));
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-        return extentFromGapless(textOf(tag, Length));
+        Extent extent = extentFromGapless(textOf(tag, Length));
+        constexpr int Padding = 1000; // milliseconds of the length that may be none of the sound
+        if (!media.hasPicture())      // which may last longer
+            extent.least = int64_t((file.audioProperties()->lengthInMilliseconds() - Padding) * rate / 1000);
+        return extent;
     }
 
     Result<> add(const QString &path, const QVariantMap &metadata,

@@ -2,6 +2,7 @@
 
 #include "framework/formats/QMSoundFormatFile.h"
 #include "platform/base/Errors.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <array>
 #include <cerrno>
@@ -29,31 +30,28 @@ void startCaf(CFile &file) {
 
 namespace {
 
-/// The fixed part of an ADTS frame's header.
-struct AdtsHeader {
-    int profile, rateIndex, channels, bytes, frameBytes;
+/// What stands before a frame of plain AAC.
+struct AacHeader {
+    MpegFrame frame;
+    int bytes, profile, rateIndex, channels;
 
-    static std::optional<AdtsHeader> in(CFile &file) {
+    static std::optional<AacHeader> in(CFile &file) {
         std::array<quint8, 7> b{};
-        if (file.ReadData(b.data(), b.size()) < int64_t(b.size()) || b[0] != 0xFF || (b[1] & 0xF6) != 0xF0)
+        file.ReadData(b.data(), b.size());
+        const std::optional<MpegFrame> frame = MpegFrame::at(b);
+        if (!frame || frame->layer != MpegFrame::Aac)
             return {};
-        return AdtsHeader{b[2] >> 6, b[2] >> 2 & 15, (b[2] & 1) << 2 | b[3] >> 6, b[1] & 1 ? 7 : 9,
-                          (b[3] & 3) << 11 | b[4] << 3 | b[5] >> 5};
-    }
-    double rate() const {
-        constexpr std::array<int, 13> Rates = {96000, 88200, 64000, 48000, 44100, 32000, 24000,
-                                               22050, 16000, 12000, 11025, 8000,  7350};
-        return Rates[std::min<size_t>(size_t(rateIndex), Rates.size() - 1)];
+        return AacHeader{*frame, b[1] & 1 ? 7 : 9, b[2] >> 6, b[2] >> 2 & 15, (b[2] & 1) << 2 | b[3] >> 6};
     }
 };
 
 constexpr int FramesInPacket = 1024;
 
-void writeFormat(CFile &file, const AdtsHeader &sound) {
+void writeFormat(CFile &file, const AacHeader &sound) {
     file.StartWriteChunk(fourChars("desc"));
     constexpr quint32 LowComplexity = 2;
-    file << sound.rate() << fourChars("aac ") << LowComplexity << quint32(0) << quint32(FramesInPacket)
-         << quint32(sound.channels) << quint32(0);
+    file << double(sound.frame.rate) << fourChars("aac ") << LowComplexity << quint32(0)
+         << quint32(FramesInPacket) << quint32(sound.channels) << quint32(0);
     file.FinishWriteChunk();
 
     // What decoders have to know: descriptors within each other. Their lengths have four bytes, as in the
@@ -82,18 +80,18 @@ void addSize(QByteArray &table, int size) {
 
 platform::Result<> cafFromAdts(const QString &adts, const QString &caf, Extent extent) {
     CFile from(CFileRec(adts), CFile::ReadOnly), to(CFileRec(caf), CFile::ReadWrite);
-    std::optional<AdtsHeader> frame = AdtsHeader::in(from);
-    if (!frame)
+    std::optional<AacHeader> header = AacHeader::in(from);
+    if (!header)
         return platform::errorWithCode(EINVAL);
     startCaf(to);
-    writeFormat(to, *frame);
+    writeFormat(to, *header);
     to.StartWriteChunk(fourChars("data"));
     to << quint32(0); // never edited
     QByteArray sizes;
     int64_t packets = 0;
-    for (; frame && frame->frameBytes > frame->bytes; frame = AdtsHeader::in(from)) {
-        from.SetMarker(frame->bytes - 7, CStream::Relative);
-        const QByteArray packet = from.ReadBytes(frame->frameBytes - frame->bytes);
+    for (; header && header->frame.bytes > header->bytes; header = AacHeader::in(from)) {
+        from.SetMarker(header->bytes - 7, CStream::Relative);
+        const QByteArray packet = from.ReadBytes(header->frame.bytes - header->bytes);
         to.WriteData(packet.constData(), packet.size());
         addSize(sizes, int(packet.size()));
         packets++;

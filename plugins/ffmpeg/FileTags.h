@@ -10,6 +10,7 @@
 struct Extent {
     int64_t first = 0;
     int64_t frames = -1; ///< -1: up to the end
+    int64_t least = 0;   ///< what comes out of a whole file is no shorter
 };
 
 /// As a tag says it that many programs know ("iTunSMPB").

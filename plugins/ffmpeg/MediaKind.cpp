@@ -1,5 +1,7 @@
 #include "plugins/ffmpeg/MediaKind.h"
 
+#include "plugins/shared/MpegFrames.h"
+
 #include <QCoreApplication>
 #include <algorithm>
 
@@ -43,16 +45,10 @@ bool isAsf(QByteArrayView beginning) {
 }
 bool isAc3(QByteArrayView beginning) { return beginning.startsWith("\x0B\x77"); }
 
-/// The length of the ADTS frame at the start; 0: there is none.
-qsizetype adtsFrame(QByteArrayView bytes) {
-    if (bytes.size() < 7 || quint8(bytes[0]) != 0xFF || (quint8(bytes[1]) & 0xF6) != 0xF0)
-        return 0;
-    return (quint8(bytes[3]) & 3) << 11 | quint8(bytes[4]) << 3 | quint8(bytes[5]) >> 5;
-}
 bool isAdts(QByteArrayView beginning) {
-    const qsizetype frame = adtsFrame(beginning);
-    return frame >= 7 && (frame == beginning.size() ||
-                          (frame < beginning.size() && adtsFrame(beginning.sliced(frame)) >= 7));
+    const std::optional<MpegFrame> frame = MpegFrame::at(beginning);
+    return frame && frame->layer == MpegFrame::Aac &&
+           (frame->bytes == beginning.size() || MpegFrame::begins(beginning, 2));
 }
 
 /// Of files in the family of MPEG-4.

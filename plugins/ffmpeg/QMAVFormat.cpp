@@ -52,19 +52,19 @@ bool QMAVFormat::editSettings(QVariantMap &settings) const { return editMediaSet
 Result<> QMAVFormat::copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                       QMProcessing &task) const {
     const auto tags = FileTags::of(_kind);
-    const bool keepsChapters =
-        tags->holdMarkers() ||
-        markersIn(metadata) == markersIn(metadataForFile(path).value_or(QVariantMap()));
-    Result<> copied =
-        keepsChapters ? tags->copy(path, copy, metadata, task) : copyWithChapters(metadata, path, copy, task);
+    const QVariantMap old =
+        tags->holdMarkers() ? QVariantMap() : metadataForFile(path).value_or(QVariantMap());
+    const bool keepsChapters = tags->holdMarkers() || markersIn(metadata) == markersIn(old);
+    Result<> copied = keepsChapters ? tags->copy(path, copy, metadata, task)
+                                    : copyWithChapters(metadata, old[FileTags::Kept], path, copy, task);
     if (copied)
         platform::setFileType(copy, {_kind.format.types.front(), platform::fourChars("VLPR")});
     return copied;
 }
 
 /// ffmpeg writes a file with the same sound and other chapters, which then gets the tags.
-Result<> QMAVFormat::copyWithChapters(const QVariantMap &metadata, const QString &path, const QString &copy,
-                                      QMProcessing &task) const try {
+Result<> QMAVFormat::copyWithChapters(const QVariantMap &metadata, const QVariant &kept, const QString &path,
+                                      const QString &copy, QMProcessing &task) const try {
     const Result<Media> media = Media::read(path, task);
     if (!media)
         return media.error();
@@ -81,7 +81,7 @@ Result<> QMAVFormat::copyWithChapters(const QVariantMap &metadata, const QString
     if (Result<> remade = runFFMpeg(arguments, task); !remade)
         return remade;
     QVariantMap tags = metadata;
-    tags[FileTags::Kept] = metadataForFile(path).value_or(QVariantMap())[FileTags::Kept];
+    tags[FileTags::Kept] = kept;
     return FileTags::of(_kind)->add(copy, tags, {});
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());

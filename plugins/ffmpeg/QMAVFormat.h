@@ -20,8 +20,8 @@ protected:
                                         QMProcessing &task) const override;
 
 private:
-    platform::Result<> copyWithChapters(const QVariantMap &metadata, const QString &path, const QString &copy,
-                                        QMProcessing &task) const;
+    platform::Result<> copyWithChapters(const QVariantMap &metadata, const QVariant &kept,
+                                        const QString &path, const QString &copy, QMProcessing &task) const;
 
     const MediaKind _kind;
 };

@@ -2,14 +2,17 @@
 
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/QMSoundFormat.h"
-#include "framework/model/QMDataFragment.h"
+#include "framework/model/CTempFile.h"
+#include "framework/model/PackedFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
+#include "plugins/shared/MpegFrames.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 
 using platform::Result;
@@ -30,9 +33,11 @@ QMSoundQuality qualityOf(const std::vector<Media::Stream> &sounds) {
 
 /// Has ffmpeg mix the sounds. What is missing of a damaged one becomes silence, so that the rest stays in its
 /// place; a sound that begins later than the picture does so here, too.
-QString mixOf(const std::vector<Media::Stream> &sounds, bool isFilm) {
+QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, bool isFilm) {
+    // Packets of WMA begin somewhere in a frame, and so do their times.
     const QString inPlace =
-        isFilm ? "aresample=async=1:min_hard_comp=0.02:first_pts=0" : "aresample=async=1:min_hard_comp=0.02";
+        QString("aresample=async=1:min_hard_comp=%1%2")
+            .arg(kind.tags == MediaKind::Tags::Asf ? "0.1" : "0.02", isFilm ? ":first_pts=0" : "");
     QString filter, mixed;
     for (const Media::Stream &sound : sounds) {
         filter += QString("[0:%1]%2[s%1];").arg(sound.index).arg(inPlace);
@@ -41,6 +46,15 @@ QString mixOf(const std::vector<Media::Stream> &sounds, bool isFilm) {
     if (sounds.size() == 1)
         return QString("[0:%1]%2").arg(sounds.front().index).arg(inPlace);
     return QString("%1%2amix=inputs=%3:normalize=0").arg(filter, mixed).arg(sounds.size());
+}
+
+/// Of each sample as ffmpeg is to deliver it: integers take less time and room. 4: floats.
+int bytesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &quality) {
+    const Media::Stream &sound = sounds.front();
+    const bool isMixed =
+        sounds.size() > 1 || sound.rate != quality.rate() || sound.channels != quality.channels();
+    const bool isInteger = sound.codec == "alac" || sound.codec.startsWith("pcm_s");
+    return isMixed || !isInteger || sound.bits < 8 || sound.bits > 24 ? 4 : sound.bits <= 16 ? 2 : 3;
 }
 
 /// As the container says it; -1: it doesn't.
@@ -74,6 +88,21 @@ QString nameOf(const QString &name) {
     if (const uint32_t code = codeOf(name))
         return QMSoundFormat::stringForFormat(code);
     return name.startsWith("wma") ? name : name.toUpper();
+}
+
+/// Frames of plain AAC have no times, so those that are missing have to be put in beforehand. Null: none is.
+Result<std::unique_ptr<CTempFile>> mendedCopy(const QString &path, QMProcessing &task) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    return MpegFrames::find(file, 0, file.GetStreamLength()).mendedCopy(file, task);
+}
+
+/// Decoders of WMA go on without a word where packets are missing: then only the silence that is put in tells
+/// it.
+bool tellsOfDamage(const QString &words) {
+    static const QRegularExpression line(
+        R"(^(\[[^]]+ @ \w+\] )*\[(error\]|fatal\]|verbose\] adding \d+ audio samples of silence))",
+        QRegularExpression::MultilineOption);
+    return line.match(words).hasMatch();
 }
 
 /// How the sound is encoded, for the user and for the next save.
@@ -152,20 +181,32 @@ Result<QVariantMap> QMFFMpegReader::readMetadata(const QString &path, QMProcessi
 }
 
 /// As ffmpeg delivers it.
-Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head, QMProcessing &task) {
+Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head, QMProcessing &task) try {
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
         return tool.error();
-    const QMSoundQuality &quality = head.quality;
-    QStringList arguments = QStringList{"-nostdin", "-v", "error"} + openingOnly(path, _kind.demuxer);
-    arguments += {"-filter_complex", mixOf(head.sounds, head.media.hasPicture())};
-    arguments += {"-ar", QString::number(std::lround(quality.rate()))};
-    arguments += {"-ac", QString::number(quality.channels()), "-f", "f32le", "-"};
-    QString faults;
-    Result<QMSoundData> sound = soundFromTool(*tool, arguments, quality, head.media.seconds, task, &faults);
-    if (!faults.isEmpty())
+    const bool isAdts = _kind.tags == MediaKind::Tags::Adts, isAsf = _kind.tags == MediaKind::Tags::Asf;
+    const auto mended = isAdts ? mendedCopy(path, task) : nullptr;
+    if (!mended)
+        return mended.error();
+    if (*mended)
         notePartsMissing();
-    return sound;
+    const QMSoundQuality &quality = head.quality;
+    QStringList arguments = {"-nostdin", "-nostats", "-v", isAsf ? "level+verbose" : "error"};
+    arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
+    arguments += {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture())};
+    arguments += {"-ar", QString::number(std::lround(quality.rate()))};
+    const int bytes = bytesOf(head.sounds, quality);
+    const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
+    arguments += {"-ac", QString::number(quality.channels()), "-f", samples, "-"};
+    QString words;
+    Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
+                                              head.media.seconds, task, &words);
+    if (isAsf ? tellsOfDamage(words) : !words.isEmpty())
+        notePartsMissing();
+    return sound && bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }
 
 Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
@@ -181,7 +222,8 @@ Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &
     if (!sound)
         return sound.error();
     const int64_t frames = _kind.isMp4() ? framesOf(head->sounds, head->quality, isFilm) : -1;
-    if (constexpr int64_t MostRounding = 4096; sound->length() < frames - MostRounding)
+    if (constexpr int64_t MostRounding = 4096;
+        sound->length() < std::max(frames - MostRounding, head->extent.least))
         notePartsMissing();
     const QMSoundData whole = withoutPadding(withoutPadding(*sound, {0, frames}), head->extent);
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(whole))};

@@ -6,7 +6,7 @@
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Text.h"
-#include "plugins/mp3/MpegFrames.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <algorithm>
 
@@ -140,15 +140,6 @@ Result<> copyAudio(CFile &from, const QString &copy, const QByteArray &leading, 
 }
 
 } // namespace
-
-int64_t bytesOfLeadingTag(QByteArrayView bytes) {
-    if (bytes.size() < HeaderBytes || !bytes.startsWith("ID3"))
-        return 0;
-    int64_t size = 0;
-    for (int i = 6; i < HeaderBytes; i++)
-        size = size << 7 | (bytes[i] & 0x7F);
-    return size == 0 ? 0 : size + HeaderBytes;
-}
 
 Mp3Audio Mp3Audio::in(CFile &file) {
     file.SetMarker(0);

@@ -15,10 +15,6 @@ class CFile;
 
 inline constexpr platform::FileType Mp3FileType = {platform::fourChars("Mp3 "), platform::fourChars("VLPR")};
 
-inline constexpr int64_t TrailingTagBytes = 128;
-/// Of the ID3v2 tag at the start of these bytes, as it says itself. 0: there is none.
-int64_t bytesOfLeadingTag(QByteArrayView bytes);
-
 /// Where the audio of a file lies, between its tags.
 struct Mp3Audio {
     int64_t start, end;

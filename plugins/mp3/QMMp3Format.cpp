@@ -5,10 +5,10 @@
 #include "framework/services/QMProcessing.h"
 #include "plugins/mp3/Mp3Settings.h"
 #include "plugins/mp3/Mp3Tags.h"
-#include "plugins/mp3/MpegFrames.h"
 #include "plugins/mp3/QMMp3Reader.h"
 #include "plugins/mp3/QMMp3StreamDecoder.h"
 #include "plugins/mp3/QMMp3Writer.h"
+#include "plugins/shared/MpegFrames.h"
 
 using platform::fourChars;
 using platform::Result;
@@ -34,7 +34,7 @@ std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::m
 
 std::unique_ptr<QMSoundFormatWriter> QMMp3Format::writer() const { return std::make_unique<QMMp3Writer>(); }
 
-bool QMMp3Format::recognises(QByteArrayView beginning) const { return MpegFrame::begins(beginning, 2); }
+bool QMMp3Format::recognises(QByteArrayView beginning) const { return MpegFrame::beginsMp3(beginning, 2); }
 
 QStringList QMMp3Format::encodingKeys() const { return mp3EncodingKeys(); }
 

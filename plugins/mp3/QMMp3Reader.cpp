@@ -11,7 +11,7 @@
 #include "platform/base/Errors.h"
 #include "plugins/mp3/Mp3Settings.h"
 #include "plugins/mp3/Mp3Tags.h"
-#include "plugins/mp3/MpegFrames.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <QRegularExpression>
 #include <algorithm>
@@ -66,59 +66,6 @@ std::optional<MpegInfo> infoOf(CFile &file) {
     return MpegInfo::in(file.ReadBytes(LongestFrame));
 }
 
-/// A copy of a damaged file in which silence takes the place of what is missing.
-class MendedFile {
-public:
-    MendedFile(CFile &file, QMProcessing &task) : _file(file), _task(task) {}
-
-    Result<> fill(const Mp3Audio &audio, const std::vector<MpegFrames::Gap> &gaps) {
-        _file.SetMarker(audio.start);
-        for (const MpegFrames::Gap &gap : gaps) {
-            if (Result<> copied = copyTo(gap.start); !copied)
-                return copied;
-            fillGap(gap);
-        }
-        if (Result<> copied = copyTo(audio.end); !copied)
-            return copied;
-        _copy.CloseFile(); // it is on the disk then
-        return resultOf(_copy);
-    }
-    const QString &path() const { return _copy.GetFileRec().GetFullName(); }
-
-private:
-    Result<> copyTo(int64_t end) {
-        return copyBytes(_file, end - _file.GetMarker(), _copy, [&](double) { return _task.cancelled(); });
-    }
-    QByteArray nextFrame() {
-        const int64_t start = _file.GetMarker();
-        const std::optional<MpegFrame> frame = MpegFrame::at(_file.ReadBytes(4));
-        _file.SetMarker(start);
-        return frame ? _file.ReadBytes(frame->bytes) : QByteArray();
-    }
-    void write(const QByteArray &bytes) { _copy.WriteData(bytes.constData(), bytes.size()); }
-
-    void fillGap(const MpegFrames::Gap &gap) {
-        _file.SetMarker(gap.end);
-        QByteArray frame = nextFrame();
-        if (!frame.isEmpty()) // else it is a tag
-            for (int64_t i = 0; i < gap.frames; i++)
-                write(silentFrame(frame));
-        int64_t known = 0;
-        for (; !frame.isEmpty(); frame = nextFrame()) {
-            const QByteArray silent = frameWithoutStart(frame, known);
-            if (silent.isEmpty())
-                break;
-            write(silent);
-            known += silent.size() - 4 - MpegFrame::at(silent)->sideInfo;
-        }
-        _file.SetMarker(_file.GetMarker() - frame.size());
-    }
-
-    CFile &_file;
-    QMProcessing &_task;
-    CTempFile _copy{".mp3"};
-};
-
 } // namespace
 
 Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenPath, QVariantMap &metadata,
@@ -136,15 +83,12 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
             tr("mpg123 reported an error. This is probably not a valid MPEG file."));
     CFile file(CFileRec(path), CFile::ReadOnly);
     const Mp3Audio audio = Mp3Audio::in(file);
-    MpegFrames frames = MpegFrames::find(file, audio.start, audio.end);
-    std::erase_if(frames.gaps, [](const MpegFrames::Gap &gap) { return gap.frames == 0; });
-    std::optional<MendedFile> mended;
-    if (!frames.gaps.empty()) {
+    const MpegFrames frames = MpegFrames::find(file, audio.start, audio.end);
+    const auto mended = frames.mendedCopy(file, task);
+    if (!mended)
+        return mended.error();
+    if (*mended)
         notePartsMissing();
-        mended.emplace(file, task);
-        if (Result<> filled = mended->fill(audio, frames.gaps); !filled)
-            return filled.error();
-    }
 
     const QMSoundQuality &quality = stream->quality;
     const QStringList arguments = {
@@ -153,7 +97,7 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
         "--resync-limit", "-1",
         // Files that were put together may change their form on the way.
         "--rate", QString::number(quality.rate()), quality.channels() == 1 ? "--mono" : "--stereo", "-s",
-        mended ? mended->path() : path};
+        *mended ? (*mended)->GetFileRec().GetFullName() : path};
     const auto sound = soundFromTool(*tool, arguments, quality, stream->seconds, task);
     if (!sound)
         return sound.error();

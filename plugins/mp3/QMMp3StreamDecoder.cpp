@@ -1,7 +1,7 @@
 #include "plugins/mp3/QMMp3StreamDecoder.h"
 
 #include "platform/base/Errors.h"
-#include "plugins/mp3/MpegFrames.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <mpg123.h>
 
@@ -17,7 +17,7 @@ Manager::Answer QMMp3StreamDecoder::canDecodeStream(const Manager::Beginning &be
         return Manager::Yes;
     const QByteArrayView bytes = beginning.bytes;
     for (qsizetype start = 0; start < std::min(bytes.size(), Needed); start++)
-        if (MpegFrame::begins(bytes.sliced(start), 3))
+        if (MpegFrame::beginsMp3(bytes.sliced(start), 3))
             return Manager::Yes;
     return bytes.size() < 2 * Needed ? Manager::NeedsMore : Manager::No;
 }

@@ -208,9 +208,9 @@ void PlannedRecording::save(const std::shared_ptr<Take> &take) {
     Q_EMIT changed();
     const Format format = formatOf(_schedule);
     const QString extension = '.' + format->defaultExtension();
+    const QString folder = _schedule["path"].toString(), file = platform::fileNameFor(name(), folder);
     const QString base =
-        QDir(_schedule["path"].toString())
-            .filePath(name().endsWith(extension) ? name().chopped(extension.size()) : name());
+        QDir(folder).filePath(file.endsWith(extension) ? file.chopped(extension.size()) : file);
     const bool overwrites = _schedule["overwrite"].toBool();
     const auto write = [=, tracks = take->tracks(), tags = tagsOf(*take, metadata())](const QString &path) {
         const auto task = std::make_shared<QMFileTaskController>(base + extension);

@@ -123,6 +123,7 @@ TEST(DiscLayout, IsUnderstoodByTheProgramThatWritesIt) {
     // The disc itself begins with two seconds of silence. 299,000 frames fill 509 sectors.
     const std::string shown = outputOf("cdrdao", {"show-toc", path}).toStdString();
     EXPECT_THAT(shown, HasSubstr("1234567890128"));
+    EXPECT_THAT(shown, Not(HasSubstr("COPY NOT PERMITTED")));
     EXPECT_THAT(shown, HasSubstr("START  00:01:00"));
     EXPECT_THAT(shown, HasSubstr("END    00:07:59"));
     outputOf("cdrdao", {"read-test", path});

@@ -1,11 +1,14 @@
 #include "app/document/QMSoundDocument.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/document/KnownFormats.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
 #include <QDir>
+#include <QFileDialog>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 void loadExports();
@@ -32,5 +35,27 @@ TEST(QMExportCommands, AddsSongsToTheLibraryBesideEachOther) {
     EXPECT_TRUE(comesTrue([&] { return !document->isExporting(); }));
     EXPECT_EQ(music.entryList(QDir::Files | QDir::Hidden, QDir::Name),
               QStringList({"Song-1.m4a", "Song.m4a"}));
+    document->close();
+}
+
+TEST(QMExportCommands, ProposesAFileOfItsOwnForEachTrack) {
+    loadExports();
+    const KnownFormats known;
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("Song.wav");
+    const auto document = QMSoundDocument::documentAtPath(path, {trackOf(steady(1, 1000))});
+    const auto proposed = [&] {
+        platform::perform({.command = "exportTrack:"}, document.get());
+        auto *panel = qobject_cast<QFileDialog *>(dialogInFront());
+        const QString name = panel ? QFileInfo(panel->selectedFiles().value(0)).fileName() : QString();
+        if (panel)
+            panel->reject();
+        return name;
+    };
+    EXPECT_EQ(proposed(), "Song.wav");
+    ASSERT_TRUE(platform::writeFile(path, "the document's own"));
+    EXPECT_EQ(proposed(), "Song (Track 1).wav");
+    document->currentTrack()->setName("Drums");
+    EXPECT_EQ(proposed(), "Song (Drums).wav");
     document->close();
 }

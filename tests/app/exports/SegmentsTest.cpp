@@ -59,7 +59,7 @@ TEST(Splitting, GivesEachFileANameOfItsOwn) {
                                          {0, 1, "Verse"},
                                          {0, 1, QString(200, QChar(0x00DC))},
                                          {0, 1, "VERSE"}},
-                                        "wav");
+                                        "wav", QDir::tempPath());
     EXPECT_EQ(names.mid(0, 3), QStringList({"Verse.wav", "Verse-1.wav", "A-B- live.wav"}));
     EXPECT_EQ(names[5], "Verse-2.wav");
     for (const QString &name : {names[3], names[4]})

@@ -147,6 +147,18 @@ TEST(Files, ALockKeepsOthersAwayWhereTheyHearOfIt) {
     });
 }
 
+TEST(Files, AnyTextGivesANameThatTheDiskTakes) {
+    const QString text = QString("A/B: \"Who?\" <1|2>\\*") + QChar::Null;
+    const QTemporaryDir folder;
+    const QString name = fileNameFor(text, folder.path());
+    EXPECT_EQ(name, "A-B: \"Who?\" <1|2>\\*");
+    EXPECT_TRUE(writeFile(folder.filePath(name), ""));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+              QStringList(name));
+    EXPECT_EQ(fileNameFor(text, folder.filePath("missing")), "A-B- -Who-- -1-2---")
+        << "as a memory card has it";
+}
+
 TEST(Files, APrivateFileTakesNoNameThatIsInUse) {
     const QTemporaryDir folder;
     ASSERT_TRUE(writeFile(folder.filePath("1"), "somebody's"));

@@ -101,9 +101,11 @@ TEST_F(QMAVFormatTest, LosslessCodecsKeepEverySample) {
                             QStringList{original, "synth", "1.3", "noise"});
         convert(original, {{key, qint64(codec)}, {"QMBitdepth", bits}});
         const QStringList floats = {"-f", "f32le", "-"};
-        EXPECT_EQ(outputOf("ffmpeg", QStringList{"-v", "error", "-i", saved} + floats),
-                  outputOf("ffmpeg", QStringList{"-v", "error", "-i", original} + floats));
-        ASSERT_TRUE(open(saved));
+        const QByteArray samples = outputOf("ffmpeg", QStringList{"-v", "error", "-i", saved} + floats);
+        EXPECT_EQ(samples, outputOf("ffmpeg", QStringList{"-v", "error", "-i", original} + floats));
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        EXPECT_EQ(floatsOf(*tracks->front()), samples);
         EXPECT_EQ(metadata["QMBitdepth"], bits);
         EXPECT_EQ(metadata[key], qint64(codec));
     }
@@ -240,8 +242,7 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
                                        : "aac"});
         QByteArray file = *platform::readFile(saved);
         bearsDamage(file, 1'000'000, 6);
-        const bool isNumbered = QString(kind) != "aac"; // so that it is known how many frames are lost
-        if (QString(kind) == "caf" || QString(kind) == "wma")
+        if (QString(kind) == "caf")
             continue; // nobody can tell there
         std::fill_n(file.begin() + file.size() / 2, 2000, '\x55');
         ASSERT_TRUE(platform::writeFile(saved, file));
@@ -249,7 +250,38 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
         const auto tracks = reader->readSoundFromFile(saved, metadata, *task);
         ASSERT_TRUE(tracks);
         EXPECT_TRUE(reader->missesParts());
-        EXPECT_NEAR(double(tracks->front()->sound()->length()), 3 * 48000, isNumbered ? 4200 : 12'000);
+        EXPECT_NEAR(double(tracks->front()->sound()->length()), 3 * 48000, 4200);
+    }
+}
+
+TEST_F(QMAVFormatTest, LeavesWhatIsBehindDamageInItsPlace) {
+    std::vector<float> samples(size_t(10 * 44100));
+    std::mt19937 random(1);
+    for (float &sample : samples)
+        sample = float(random() % 1000) / 10000;
+    samples[9 * 44100] = 0.9F;
+    for (const char *kind : {"aac", "wma"}) {
+        SCOPED_TRACE(kind);
+        use(kind);
+        metadata.clear();
+        ASSERT_TRUE(save({trackOf(dataOf(samples))}));
+        const auto missesParts = [&](const QByteArray &file) {
+            EXPECT_TRUE(platform::writeFile(saved, file));
+            const auto reader = format->reader();
+            const Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
+            EXPECT_TRUE(tracks);
+            constexpr int Frame = 1024; // as many samples belong together in the file
+            if (tracks && tracks->front()->sound()->length() > 9 * 44100)
+                EXPECT_NEAR(double(loudest(tracks->front()->sound()->data())), 9 * 44100, 2 * Frame);
+            return reader->missesParts();
+        };
+        const QByteArray whole = *platform::readFile(saved);
+        EXPECT_FALSE(missesParts(whole));
+        QByteArray damaged = whole;
+        for (qsizetype i = whole.size() / 3; i < whole.size() / 2; i++)
+            damaged[i] = char(random());
+        EXPECT_TRUE(missesParts(damaged));
+        EXPECT_TRUE(missesParts(whole.left(whole.size() / 2)));
     }
 }
 

@@ -1,4 +1,4 @@
-#include "app/formats/PackedFragment.h"
+#include "framework/model/PackedFragment.h"
 
 #include "platform/audio/SampleConversion.h"
 
@@ -14,6 +14,14 @@ std::shared_ptr<const QMDataFragment> PackedFragment::store(const QMSoundQuality
 
 PackedFragment::PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes) :
     QMDataFragment(integers->summary(), integers->frames()), _integers(integers), _bytes(bytes) {}
+
+QMSoundData PackedFragment::floatsOf(const QMSoundData &integers) {
+    const QMSoundQuality &quality = integers.quality();
+    std::vector<std::shared_ptr<const QMDataFragment>> fragments;
+    for (const auto &fragment : integers.fragments())
+        fragments.push_back(std::make_shared<const PackedFragment>(fragment.lock(), quality.bytes()));
+    return QMSoundData({quality.rate(), 4, quality.channels()}, fragments);
+}
 
 void PackedFragment::readData(void *to, int64_t offset, int64_t bytes) const {
     constexpr int64_t Most = 16384; // samples that stay in the cache

@@ -1,11 +1,15 @@
-#include "plugins/mp3/MpegFrames.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include "framework/base/CFile.h"
-#include "plugins/mp3/Mp3Tags.h"
+#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/model/CTempFile.h"
+#include "framework/services/QMProcessing.h"
 
 #include <QtEndian>
 #include <algorithm>
 #include <cmath>
+
+using platform::Result;
 
 namespace {
 
@@ -21,6 +25,27 @@ constexpr int BitRates[2][3][15] = {{{0, 32, 64, 96, 128, 160, 192, 224, 256, 28
                                      {0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160},
                                      {0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160}}};
 constexpr int Rates[] = {44100, 48000, 32000};
+constexpr int AacRates[] = {96000, 88200, 64000, 48000, 44100, 32000, 24000,
+                            22050, 16000, 12000, 11025, 8000,  7350};
+
+constexpr int AacHeaderBytes = 7;
+
+std::optional<MpegFrame> aacFrame(QByteArrayView bytes) {
+    if (bytes.size() < AacHeaderBytes)
+        return {};
+    const auto header = qFromBigEndian<quint32>(bytes.data()),
+               length = qFromBigEndian<quint32>(bytes.data() + 3);
+    const size_t rate = header >> 10 & 15;
+    MpegFrame frame;
+    frame.version = header >> 19 & 1 ? 2 : 4;
+    frame.layer = MpegFrame::Aac;
+    frame.bytes = length >> 13 & 0x1FFF;
+    if (rate >= std::size(AacRates) || frame.bytes < AacHeaderBytes)
+        return {};
+    frame.rate = AacRates[rate];
+    frame.samples = 1024 * (1 + (bytes[6] & 3));
+    return frame;
+}
 
 /// Of a tag at the start of the bytes, which may lie between files that were put together. 0: there is none.
 int64_t bytesOfTag(QByteArrayView bytes) {
@@ -65,12 +90,24 @@ private:
 
 } // namespace
 
+int64_t bytesOfLeadingTag(QByteArrayView bytes) {
+    constexpr int TagHeaderBytes = 10;
+    if (bytes.size() < TagHeaderBytes || !bytes.startsWith("ID3"))
+        return 0;
+    int64_t size = 0;
+    for (int i = 6; i < TagHeaderBytes; i++)
+        size = size << 7 | (bytes[i] & 0x7F);
+    return size == 0 ? 0 : size + TagHeaderBytes;
+}
+
 std::optional<MpegFrame> MpegFrame::at(QByteArrayView bytes) {
     if (bytes.size() < HeaderBytes)
         return {};
     const auto header = qFromBigEndian<quint32>(bytes.data());
     const quint32 version = header >> 19 & 3, layer = header >> 17 & 3, bitRate = header >> 12 & 15,
                   rate = header >> 10 & 3;
+    if (header >> 20 == 0xFFF && layer == 0)
+        return aacFrame(bytes);
     if (header >> 21 != 0x7FF || version == 1 || layer == 0 || bitRate == 0 || bitRate == 15 || rate == 3)
         return {};
     MpegFrame frame;
@@ -98,6 +135,10 @@ bool MpegFrame::begins(QByteArrayView bytes, int count) {
         frame = next;
     }
     return frame.has_value();
+}
+
+bool MpegFrame::beginsMp3(QByteArrayView bytes, int count) {
+    return begins(bytes, count) && at(bytes)->layer != Aac;
 }
 
 std::optional<MpegInfo> MpegInfo::in(QByteArrayView firstFrame) {
@@ -134,7 +175,7 @@ std::optional<MpegInfo> MpegInfo::in(QByteArrayView firstFrame) {
 
 MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     Stretch audio(file, end);
-    MpegFrames found;
+    MpegFrames found{.start = start, .end = end};
     std::optional<MpegInfo> info;
     double frames = 0, bytes = 0, seconds = 0;
     int64_t firstBytes = 0;
@@ -171,18 +212,36 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     const double share = missing > 0 && known < 2 * missing ? known / missing : 1;
     for (Gap &gap : found.gaps)
         gap.frames = std::llround(double(gap.end - gap.start) * frames / bytes * share);
+    std::erase_if(found.gaps, [](const Gap &gap) { return gap.frames == 0; });
     found.seconds = seconds * (1 + missing * share / frames);
     return found;
 }
 
-QByteArray silentFrame(QByteArrayView frame) {
+/// It ends before its first channel. Decoders have no sound for it then, and its time passes.
+static QByteArray silentAacFrame(QByteArrayView frame) {
+    constexpr char End = char(0xE0);
+    QByteArray silent = frame.first(AacHeaderBytes).toByteArray() + End;
+    silent[1] = char(silent[1] | NoChecksum);
+    silent[3] = char(silent[3] & ~3); // from here on, 13 bits have its length: 8
+    silent[4] = 1;
+    silent[5] = char(silent[5] & 0x1F);
+    silent[6] = char(silent[6] & ~3);
+    return silent;
+}
+
+/// Like the one at the start of these bytes, but of silence.
+static QByteArray silentFrame(QByteArrayView frame) {
+    if (MpegFrame::at(frame)->layer == MpegFrame::Aac)
+        return silentAacFrame(frame);
     QByteArray silent = frame.first(HeaderBytes).toByteArray();
     silent[1] = char(silent[1] | NoChecksum);
     silent[2] = char(silent[2] & ~Padding);
     return silent.leftJustified(MpegFrame::at(silent)->bytes, '\0');
 }
 
-QByteArray frameWithoutStart(QByteArrayView frame, int64_t known) {
+/// The sound of a frame may begin in those before it. Where these are missing, so that only so many bytes are
+/// known, it is to be silent: then this is what to put in its place. Empty: it can stay.
+static QByteArray frameWithoutStart(QByteArrayView frame, int64_t known) {
     const std::optional<MpegFrame> header = MpegFrame::at(frame);
     const int checksum = frame[1] & NoChecksum ? 0 : 2;
     const qsizetype sound = HeaderBytes + checksum + header->sideInfo;
@@ -200,4 +259,67 @@ QByteArray frameWithoutStart(QByteArrayView frame, int64_t known) {
     silent[HeaderBytes] = first;
     silent[HeaderBytes + 1] = second;
     return silent; // with the bytes that later frames need
+}
+
+namespace {
+
+class Mending {
+public:
+    Mending(CFile &file, CFile &copy, QMProcessing &task) : _file(file), _copy(copy), _task(task) {}
+
+    Result<> fill(const MpegFrames &frames) {
+        _file.SetMarker(frames.start);
+        for (const MpegFrames::Gap &gap : frames.gaps) {
+            if (Result<> copied = copyTo(gap.start); !copied)
+                return copied;
+            fillGap(gap);
+        }
+        return copyTo(frames.end);
+    }
+
+private:
+    Result<> copyTo(int64_t end) {
+        return copyBytes(_file, end - _file.GetMarker(), _copy, [&](double) { return _task.cancelled(); });
+    }
+    QByteArray nextFrame() {
+        const int64_t start = _file.GetMarker();
+        const std::optional<MpegFrame> frame = MpegFrame::at(_file.ReadBytes(AacHeaderBytes));
+        _file.SetMarker(start);
+        return frame ? _file.ReadBytes(frame->bytes) : QByteArray();
+    }
+    void write(const QByteArray &bytes) { _copy.WriteData(bytes.constData(), bytes.size()); }
+
+    void fillGap(const MpegFrames::Gap &gap) {
+        _file.SetMarker(gap.end);
+        QByteArray frame = nextFrame();
+        if (!frame.isEmpty()) // else it is a tag
+            for (int64_t i = 0; i < gap.frames; i++)
+                write(silentFrame(frame));
+        int64_t known = 0;
+        for (; !frame.isEmpty(); frame = nextFrame()) {
+            const QByteArray silent = frameWithoutStart(frame, known);
+            if (silent.isEmpty())
+                break;
+            write(silent);
+            known += silent.size() - HeaderBytes - MpegFrame::at(silent)->sideInfo;
+        }
+        _file.SetMarker(_file.GetMarker() - frame.size());
+    }
+
+    CFile &_file, &_copy;
+    QMProcessing &_task;
+};
+
+} // namespace
+
+Result<std::unique_ptr<CTempFile>> MpegFrames::mendedCopy(CFile &file, QMProcessing &task) const {
+    if (gaps.empty())
+        return nullptr;
+    auto copy = std::make_unique<CTempFile>();
+    if (Result<> filled = Mending(file, *copy, task).fill(*this); !filled)
+        return filled.error();
+    copy->CloseFile(); // it is on the disk then
+    if (Result<> written = resultOf(*copy); !written)
+        return written.error();
+    return copy;
 }
