@@ -81,7 +81,7 @@ void QMStreamsPrefsPanel::connectLists() {
     connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QAbstractItemModel::rowsInserted, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QMStreamDataSource::directoryFailed, this, [this] {
-        if (std::exchange(_awaitsDirectory, false) && isVisible())
+        if (isVisible() && std::exchange(_tellsOfFailure, false))
             QMErrorPresenter::showMessage(tr("IceCast not found"), _stations->problem(), window());
     });
 
@@ -141,7 +141,7 @@ bool QMStreamsPrefsPanel::isEmptyDirectorySelected() const {
 /// The directory is fetched again where that has failed.
 void QMStreamsPrefsPanel::playSelected() {
     if (isEmptyDirectorySelected()) {
-        _awaitsDirectory = true;
+        _tellsOfFailure = true;
         _stations->getDirectory();
     } else if (const Station station = selectedStation(); !station.isEmpty()) {
         _player->play(station);

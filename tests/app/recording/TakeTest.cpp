@@ -90,7 +90,7 @@ TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
     const QString stored = folder.filePath(folder.entryList({"*.id3"}).value(0));
     const QByteArray tag = platform::readFile(stored).value_or(QByteArray());
     ASSERT_TRUE(platform::writeFile(QString(stored).replace("Velm_0", "Velm_9"), tag.left(tag.size() / 2)));
-    CTempFile::CleanTempFiles();
+    CTempFile::CleanTempFiles({});
     EXPECT_EQ(folder.entryList({"Temp_Velm*"}), QStringList());
 
     const QDir trash(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files");
