@@ -1,6 +1,7 @@
 #include "tests/app/document/Editing.h"
 
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "tests/support/Hands.h"
 
 #include <QCryptographicHash>
 #include <gtest/gtest.h>
@@ -169,6 +170,8 @@ TEST(Undo, LeadsBackThroughAllThatAUserDid) {
         while (document->undoManager()->redo()) {}
         EXPECT_EQ(contentOf(*document), edited);
         closeAll();
+        while (QWidget *alert = dialogInFront()) // some mixes were too loud
+            click(alert, "OK");
     }
 }
 
