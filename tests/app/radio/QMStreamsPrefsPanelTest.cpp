@@ -149,14 +149,14 @@ TEST_F(StreamsPanel, FindsStationsAndTellsWhyOneIsSilent) {
     EXPECT_TRUE(comesTrue([&] { return !tree()->isExpanded(directory); }));
 }
 
-/// Somebody who only looks is told in the list, and one who asks for the directory gets an answer.
-TEST_F(StreamsPanel, IsQuietWhenTheComputerIsOffline) {
+TEST_F(StreamsPanel, TellsThatTheDirectoryCantBeReached) {
     ASSERT_TRUE(QFile::remove(directoryCopy()));
     qputenv("http_proxy", "http://127.0.0.1:1");
     open();
+    EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
+    click(dialogInFront(), "OK");
     const QModelIndex directory = tree()->model()->index(0, 0);
-    EXPECT_TRUE(comesTrue([&] { return !directory.data(Qt::ToolTipRole).toString().isEmpty(); }));
-    EXPECT_FALSE(dialogInFront());
+    EXPECT_FALSE(directory.data(Qt::ToolTipRole).toString().isEmpty());
     tree()->setCurrentIndex(directory);
     click(button("play"));
     EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
