@@ -139,6 +139,7 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     const Result<QString> folder = folderFor(job.file);
     if (!folder)
         return folder.error();
+    job.name = platform::fileNameFor(job.name, *folder); // memory cards refuse more letters than others
     const auto unfinished = platform::FileReplacement::beginIn(*folder, job.name);
     if (!unfinished)
         return unfinished.error();
