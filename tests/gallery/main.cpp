@@ -276,11 +276,12 @@ QWidget *changeQuality() {
 }
 
 QWidget *alert() {
-    QMErrorPresenter::showInfo(
-        {.message = "Crash recovery",
-         .description = "What had been recorded was recovered and placed into your trash bin. Take it out of "
-                        "there to open it:\nRecording 2026-12-31 23.59.54.wav"},
-        nullptr);
+    QMErrorPresenter::showInfo({.message = "Crash recovery",
+                                .description =
+                                    "What had been recorded was recovered and placed into your trash bin:\n"
+                                    "Recording 2026-12-31 23.59.54.wav",
+                                .buttons = {"Open", "Not Now"}},
+                               nullptr);
     return QApplication::activeModalWidget();
 }
 
