@@ -2,13 +2,17 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QWindow>
 #include <gtest/gtest.h>
 
-/// As window managers do when it is clicked.
-static bool keepsFocusWhile(QWidget &dialog, QWidget &clicked) {
+/// Gives the focus to a window that is clicked, as window managers do. It may have it for a moment only.
+static bool keepsFocusWhile(const QWidget &dialog, QWidget &clicked) {
+    bool hadFocus = false;
+    const QObject watcher;
+    QObject::connect(qApp, &QApplication::focusWindowChanged, &watcher,
+                     [&](const QWindow *window) { hadFocus |= window == clicked.windowHandle(); });
     clicked.activateWindow();
-    return comesTrue([&] { return QApplication::activeWindow() == &clicked; }) &&
-           comesTrue([&] { return QApplication::activeWindow() == &dialog; });
+    return comesTrue([&] { return hadFocus && QApplication::activeWindow() == &dialog; });
 }
 
 TEST(Focus, StaysInTheDialogThatTheUserHasToAnswer) {
