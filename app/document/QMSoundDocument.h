@@ -157,7 +157,8 @@ public:
     static platform::Result<> write(const Contents &contents, const QString &path, const SaveChoice &choice,
                                     QMProcessing &task, float *peak = nullptr);
     /// Tells of sound that had to be cut off. The peak is its highest level; 1 is the most that samples hold.
-    void tellIfTooLoud(float peak);
+    /// No: there is none.
+    bool tellIfTooLoud(float peak);
     bool isEdited() const override;
     bool isUntouched() const override;
     void close() override;

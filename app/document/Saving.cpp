@@ -143,7 +143,10 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
     float peak = 0;
     if (Result<> written = write(*now, path, choice, *task, peak); !written)
         return written;
-    platform::inMain([&] { tellIfTooLoud(peak); });
+    platform::inMain([&] {
+        if (tellIfTooLoud(peak))
+            answerToLeave(false); // who closes the document loses what the file lacks
+    });
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
             takeOver(path, choice,
@@ -224,14 +227,15 @@ Result<> QMSoundDocument::write(const Contents &contents, const QString &path, c
     return written;
 }
 
-void QMSoundDocument::tellIfTooLoud(float peak) {
+bool QMSoundDocument::tellIfTooLoud(float peak) {
     const double excess = 20 * std::log10(double(std::max(peak, 1.0F)));
     if (excess < 2) // hardly anybody hears it
-        return;
+        return false;
     const QString text =
         tr("At its loudest moment it was cut off by %1 dB, which can be heard as a crackle. Turn "
            "it down by as much, and do it again.");
     QMErrorPresenter::showMessage(tr("The sound is too loud."), text.arg(excess, 0, 'f', 1), window());
+    return true;
 }
 
 /// The document is now what lies in a file.

@@ -260,6 +260,8 @@ void Document::askToLeave(const Answer &mayLeave) {
 }
 
 void Document::decideToLeave() {
+    if (_leaving.empty()) // it has been answered during a save
+        return;
     if (isExporting()) {
         _whenExported.push_back([self = shared_from_this()] { self->decideToLeave(); });
         return;

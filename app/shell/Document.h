@@ -137,6 +137,8 @@ protected:
     /// Saves in another way than writing() says. It is asked for when the save begins.
     void save(const QString &path, SaveKind kind, const std::function<Writing()> &writing,
               const Answer &saved);
+    /// Answers who waits for askToLeave, if anybody does.
+    void answerToLeave(bool mayLeave);
 
 private:
     void undo();
@@ -154,7 +156,6 @@ private:
                            const Answer &saved);
     void whenSaved(const platform::Job &job);
     void decideToLeave();
-    void answerToLeave(bool mayLeave);
 
     const std::shared_ptr<platform::Undo> _undo;
     QString _path;

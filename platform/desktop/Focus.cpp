@@ -7,8 +7,8 @@
 #include <QMenuBar>
 #include <QTimer>
 #include <QWindow>
-#include <algorithm>
 #include <chrono>
+#include <ranges>
 
 namespace platform {
 
@@ -29,24 +29,35 @@ bool isMenu(const QWidget *widget) {
     return qobject_cast<const QMenuBar *>(widget) || qobject_cast<const QMenu *>(widget);
 }
 
-/// The dialog that the user has to answer before a window can be used again, or the window itself.
+/// The one that a window belongs to in the end.
+const QWindow *rootOf(const QWindow *window) {
+    while (const QWindow *parent = window->parent(QWindow::IncludeTransients))
+        window = parent;
+    return window;
+}
+
+/// The dialog that the user has to answer before a window can be used again, or the window itself. As Qt sees
+/// it, the newest dialog blocks older ones, and a sheet all that belongs to the same window.
 QWindow *usableWindow(QWindow *window) {
-    const QWidget *newest = QApplication::activeModalWidget();
-    if (newest && newest->windowModality() == Qt::ApplicationModal)
-        return newest->windowHandle()->isAncestorOf(window) ? window : newest->windowHandle();
-    const QWindowList windows = QGuiApplication::topLevelWindows();
-    const auto dialog = std::ranges::find_if(windows, [window](const QWindow *other) {
-        return other->isVisible() && other->modality() != Qt::NonModal && window->isAncestorOf(other);
-    });
-    return dialog == windows.end() ? window : usableWindow(*dialog);
+    const QWindowList windows = QGuiApplication::topLevelWindows(); // the newest is the last
+    for (QWindow *dialog : windows | std::views::reverse) {
+        if (!dialog->isVisible() || dialog->modality() == Qt::NonModal)
+            continue;
+        if (dialog == window || dialog->isAncestorOf(window))
+            break;
+        if (dialog->modality() == Qt::ApplicationModal || rootOf(dialog) == rootOf(window))
+            return usableWindow(dialog);
+    }
+    return window;
 }
 
 /// Many window managers give the focus to a window that is clicked, also where a dialog blocks it. All keys
 /// would be lost until the user clicks on the dialog.
 void keepFocusInDialogs() {
     QWindow *window = QGuiApplication::focusWindow();
-    QWindow *usable = window ? usableWindow(window) : nullptr;
-    if (usable != window)
+    if (!window || window->type() == Qt::Popup) // which would close
+        return;
+    if (QWindow *usable = usableWindow(window); usable != window)
         usable->requestActivate();
 }
 

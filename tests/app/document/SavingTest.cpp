@@ -317,6 +317,19 @@ TEST_F(Saving, TellsWhatIsTooLoud) {
     }
 }
 
+/// Closed, nobody could turn it down any more.
+TEST_F(Saving, KeepsWhatIsTooLoudOpen) {
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector(100, 2.0F)))});
+    document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveAs, {std::make_shared<MixingFormat>()});
+    std::optional<bool> closed;
+    document->askToClose([&](bool isClosed) { closed = isClosed; });
+    EXPECT_TRUE(comesTrue([&] { return closed.has_value() && !document->isSaving() && dialogInFront(); }));
+    EXPECT_FALSE(closed.value_or(true));
+    click(dialogInFront(), "OK");
+    document->askToClose([&](bool isClosed) { closed = isClosed; });
+    EXPECT_TRUE(comesTrue([&] { return closed == true; }));
+}
+
 TEST_F(Saving, KeepsTheTagsOfADocumentWithoutTracks) {
     const QString path = folder.filePath("a.velm");
     const auto task = QMTaskController::taskWithName("");

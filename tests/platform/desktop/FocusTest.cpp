@@ -17,7 +17,7 @@ static bool keepsFocusWhile(const QWidget &dialog, QWidget &clicked) {
 
 TEST(Focus, StaysInTheDialogThatTheUserHasToAnswer) {
     QWidget document, other;
-    QDialog sheet(&document), question(&sheet), alert;
+    QDialog sheet(&document), question(&sheet), notice(&document), alert;
     document.show();
     other.show();
     sheet.open();
@@ -25,6 +25,9 @@ TEST(Focus, StaysInTheDialogThatTheUserHasToAnswer) {
     question.open();
     EXPECT_TRUE(keepsFocusWhile(question, document));
     EXPECT_TRUE(keepsFocusWhile(question, sheet));
+    notice.open();
+    EXPECT_TRUE(keepsFocusWhile(notice, document));
+    EXPECT_TRUE(keepsFocusWhile(notice, sheet));
     alert.setModal(true);
     alert.show();
     EXPECT_TRUE(keepsFocusWhile(alert, other));
