@@ -57,7 +57,9 @@ static std::vector<LostFile> filesIn(const QStringList &folders) {
             const bool isWave =
                 pread(lost.file, &lost.header, sizeof lost.header, 0) == SamplesStart && lost.header.isWave();
             if (isWave && info.size() > SamplesStart) {
-                lost.setLength(info.size() - SamplesStart);
+                // With a tag it was ready, but could not be moved, or the program was killed before.
+                const bool hasTag = lost.header.bytesBehind() > 0;
+                lost.setLength(hasTag ? lost.header.longDataBytes : info.size() - SamplesStart);
                 files.push_back(std::move(lost));
             } else {
                 QFile::remove(lost.path);
@@ -110,10 +112,11 @@ static void putTag(LostFile &file, const std::vector<LostTag> &tags) {
     if (found == tags.rend())
         return;
     const int64_t samples = file.header.longDataBytes, filler = samples % 2, size = found->chunk.size();
+    file.setLength(samples, filler + size); // first, so that nobody takes the tag for samples
     if (pwrite(file.file, found->chunk.constData(), size_t(size), SamplesStart + samples + filler) == size)
-        file.setLength(samples, filler + size);
-    else
-        (void)!ftruncate(file.file, SamplesStart + samples);
+        return;
+    (void)!ftruncate(file.file, SamplesStart + samples);
+    file.setLength(samples);
 }
 
 /// Gives it a name that says what it is. Answers its new place.
@@ -160,8 +163,14 @@ void giveBackRecordings(const QStringList &folders, const std::function<void(con
         else
             elsewhere += path;
     }
+    const auto isNeeded = [&](const LostTag &tag) { // the next start tries again with what found no place
+        return std::ranges::any_of(recordings, [&](const LostFile &recording) {
+            return recording.recording == tag.recording && paths.contains(recording.path);
+        });
+    };
     for (const LostTag &tag : tags)
-        QFile::remove(tag.path);
+        if (!isNeeded(tag))
+            QFile::remove(tag.path);
     if (recordings.empty())
         return;
     const auto answered = [=](QMErrorPresenter::Answer answer) {

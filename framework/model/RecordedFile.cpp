@@ -72,6 +72,10 @@ void WaveHeader::setLength(int64_t bytesOfSamples, int64_t bytesBehind) {
     dataBytes = isLong ? InSizes : uint32_t(bytesOfSamples);
 }
 
+int64_t WaveHeader::bytesBehind() const {
+    return longFormBytes - (int64_t(sizeof *this) - 8) - longDataBytes;
+}
+
 QByteArray TagChunk::with(const QByteArray &tag) {
     const TagChunk header = {id("ID3 "), uint32_t(tag.size())};
     const QByteArray filler(tag.size() % 2, '\0');

@@ -15,6 +15,7 @@ struct [[gnu::packed]] WaveHeader {
     bool isWave() const;
     /// With so many bytes of other chunks behind them.
     void setLength(int64_t bytesOfSamples, int64_t bytesBehind = 0);
+    int64_t bytesBehind() const;
 
     uint32_t form = 0, formBytes = 0, type = 0;
     // Programs look here when the others can't hold the sizes, and else skip it.
