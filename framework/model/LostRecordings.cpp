@@ -56,14 +56,15 @@ static std::vector<LostFile> filesIn(const QStringList &folders) {
                 continue;
             const bool isWave =
                 pread(lost.file, &lost.header, sizeof lost.header, 0) == SamplesStart && lost.header.isWave();
-            if (isWave && info.size() > SamplesStart) {
-                // With a tag it was ready, but could not be moved, or the program was killed before.
-                const bool hasTag = lost.header.bytesBehind() > 0;
-                lost.setLength(hasTag ? lost.header.longDataBytes : info.size() - SamplesStart);
-                files.push_back(std::move(lost));
-            } else {
+            if (!isWave || info.size() <= SamplesStart) {
                 QFile::remove(lost.path);
+                continue;
             }
+            // With a tag it was ready, but could not be moved, or the program was killed before.
+            const bool hasTag = lost.header.bytesBehind() > 0;
+            if (lost.header.hasThisLayout()) // any other stays as it is
+                lost.setLength(hasTag ? lost.header.longDataBytes : info.size() - SamplesStart);
+            files.push_back(std::move(lost));
         }
     }
     std::ranges::sort(files, {}, [](const LostFile &file) { return std::tie(file.recording, file.start); });
@@ -94,7 +95,7 @@ static bool copySamples(const LostFile &from, const LostFile &to, int64_t positi
 
 /// Makes one file of two. No: they don't belong together, or there is no room for it.
 static bool join(LostFile &file, const LostFile &next) {
-    if (file.recording != next.recording)
+    if (file.recording != next.recording || !file.header.hasThisLayout())
         return false;
     const int64_t position = next.start - file.start;
     if (!copySamples(next, file, position)) {
@@ -150,7 +151,7 @@ void giveBackRecordings(const QStringList &folders, const std::function<void(con
             recordings.push_back(std::move(file));
     const std::vector<LostTag> tags = tagsIn(folders);
     for (LostFile &recording : recordings)
-        if (recording.start == 0)
+        if (recording.start == 0 && recording.header.hasThisLayout())
             putTag(recording, tags);
 
     QStringList paths, inTrash, elsewhere;

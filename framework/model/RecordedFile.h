@@ -13,6 +13,8 @@ struct [[gnu::packed]] WaveHeader {
     WaveHeader(const QMSoundQuality &quality, uint32_t speakers);
 
     bool isWave() const;
+    /// No: another edition of the program wrote it.
+    bool hasThisLayout() const;
     /// With so many bytes of other chunks behind them.
     void setLength(int64_t bytesOfSamples, int64_t bytesBehind = 0);
     int64_t bytesBehind() const;
