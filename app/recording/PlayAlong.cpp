@@ -51,7 +51,10 @@ void PlayAlong::compareWith(const QMSoundRecorder &recorder) {
     if (!_player->isPlaying() || recorder.isPaused() || int(recorder.take()->joints().size()) != _pauses)
         return;
     const platform::AudioTime now = platform::Devices::shared().now();
-    const std::chrono::nanoseconds step(1310); // a part of a frame, at any rate
+    const std::chrono::nanoseconds step(1310);    // a part of a frame, at any rate
+    const auto latest = recorder.locationAt(now); // none as soon as the take has ended, on its own thread
+    if (!latest)
+        return;
     double sum = 0;
     for (int i = 0; i < Times; i++) {
         const auto frame = recorder.locationAt(now - i * step);
@@ -60,5 +63,5 @@ void PlayAlong::compareWith(const QMSoundRecorder &recorder) {
             return;
         sum += double(place - *frame);
     }
-    _places.note(_pauses, *recorder.locationAt(now), sum / Times);
+    _places.note(_pauses, *latest, sum / Times);
 }

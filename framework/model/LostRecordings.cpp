@@ -56,12 +56,15 @@ static std::vector<LostFile> filesIn(const QStringList &folders) {
                 continue;
             const bool isWave =
                 pread(lost.file, &lost.header, sizeof lost.header, 0) == SamplesStart && lost.header.isWave();
-            if (isWave && info.size() > SamplesStart) {
-                lost.setLength(info.size() - SamplesStart);
-                files.push_back(std::move(lost));
-            } else {
+            if (!isWave || info.size() <= SamplesStart) {
                 QFile::remove(lost.path);
+                continue;
             }
+            // With a tag it was ready, but could not be moved, or the program was killed before.
+            const bool hasTag = lost.header.bytesBehind() > 0;
+            if (lost.header.hasThisLayout()) // any other stays as it is
+                lost.setLength(hasTag ? lost.header.longDataBytes : info.size() - SamplesStart);
+            files.push_back(std::move(lost));
         }
     }
     std::ranges::sort(files, {}, [](const LostFile &file) { return std::tie(file.recording, file.start); });
@@ -92,7 +95,7 @@ static bool copySamples(const LostFile &from, const LostFile &to, int64_t positi
 
 /// Makes one file of two. No: they don't belong together, or there is no room for it.
 static bool join(LostFile &file, const LostFile &next) {
-    if (file.recording != next.recording)
+    if (file.recording != next.recording || !file.header.hasThisLayout())
         return false;
     const int64_t position = next.start - file.start;
     if (!copySamples(next, file, position)) {
@@ -110,10 +113,11 @@ static void putTag(LostFile &file, const std::vector<LostTag> &tags) {
     if (found == tags.rend())
         return;
     const int64_t samples = file.header.longDataBytes, filler = samples % 2, size = found->chunk.size();
+    file.setLength(samples, filler + size); // first, so that nobody takes the tag for samples
     if (pwrite(file.file, found->chunk.constData(), size_t(size), SamplesStart + samples + filler) == size)
-        file.setLength(samples, filler + size);
-    else
-        (void)!ftruncate(file.file, SamplesStart + samples);
+        return;
+    (void)!ftruncate(file.file, SamplesStart + samples);
+    file.setLength(samples);
 }
 
 /// Gives it a name that says what it is. Answers its new place.
@@ -147,7 +151,7 @@ void giveBackRecordings(const QStringList &folders, const std::function<void(con
             recordings.push_back(std::move(file));
     const std::vector<LostTag> tags = tagsIn(folders);
     for (LostFile &recording : recordings)
-        if (recording.start == 0)
+        if (recording.start == 0 && recording.header.hasThisLayout())
             putTag(recording, tags);
 
     QStringList paths, inTrash, elsewhere;
@@ -160,8 +164,14 @@ void giveBackRecordings(const QStringList &folders, const std::function<void(con
         else
             elsewhere += path;
     }
+    const auto isNeeded = [&](const LostTag &tag) { // the next start tries again with what found no place
+        return std::ranges::any_of(recordings, [&](const LostFile &recording) {
+            return recording.recording == tag.recording && paths.contains(recording.path);
+        });
+    };
     for (const LostTag &tag : tags)
-        QFile::remove(tag.path);
+        if (!isNeeded(tag))
+            QFile::remove(tag.path);
     if (recordings.empty())
         return;
     const auto answered = [=](QMErrorPresenter::Answer answer) {

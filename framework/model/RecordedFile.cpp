@@ -58,7 +58,8 @@ WaveHeader::WaveHeader(const QMSoundQuality &quality, uint32_t speakers) :
     setLength(0);
 }
 
-bool WaveHeader::isWave() const { return type == id("WAVE") && data == id("data") && frameBytes > 0; }
+bool WaveHeader::isWave() const { return type == id("WAVE"); }
+bool WaveHeader::hasThisLayout() const { return data == id("data") && frameBytes > 0; }
 
 void WaveHeader::setLength(int64_t bytesOfSamples, int64_t bytesBehind) {
     constexpr uint32_t InSizes = std::numeric_limits<uint32_t>::max();
@@ -70,6 +71,10 @@ void WaveHeader::setLength(int64_t bytesOfSamples, int64_t bytesBehind) {
     sizes = isLong ? id("ds64") : id("JUNK");
     formBytes = isLong ? InSizes : uint32_t(longFormBytes);
     dataBytes = isLong ? InSizes : uint32_t(bytesOfSamples);
+}
+
+int64_t WaveHeader::bytesBehind() const {
+    return longFormBytes - (int64_t(sizeof *this) - 8) - longDataBytes;
 }
 
 QByteArray TagChunk::with(const QByteArray &tag) {

@@ -13,8 +13,11 @@ struct [[gnu::packed]] WaveHeader {
     WaveHeader(const QMSoundQuality &quality, uint32_t speakers);
 
     bool isWave() const;
+    /// No: another edition of the program wrote it.
+    bool hasThisLayout() const;
     /// With so many bytes of other chunks behind them.
     void setLength(int64_t bytesOfSamples, int64_t bytesBehind = 0);
+    int64_t bytesBehind() const;
 
     uint32_t form = 0, formBytes = 0, type = 0;
     // Programs look here when the others can't hold the sizes, and else skip it.

@@ -90,10 +90,17 @@ TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
     const QString stored = folder.filePath(folder.entryList({"*.id3"}).value(0));
     const QByteArray tag = platform::readFile(stored).value_or(QByteArray());
     ASSERT_TRUE(platform::writeFile(QString(stored).replace("Velm_0", "Velm_9"), tag.left(tag.size() / 2)));
+    const QString data = qEnvironmentVariable("XDG_DATA_HOME");
+    const QStringList obstacles = {data + "/Trash", folder.filePath("Recovered")};
+    for (const QString &path : obstacles) // the first start finds no place for it
+        ASSERT_TRUE(platform::writeFile(path, ""));
+    CTempFile::CleanTempFiles({});
+    for (const QString &path : obstacles)
+        ASSERT_TRUE(QFile::remove(path));
     CTempFile::CleanTempFiles({});
     EXPECT_EQ(folder.entryList({"Temp_Velm*"}), QStringList());
 
-    const QDir trash(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files");
+    const QDir trash(data + "/Trash/files");
     ASSERT_EQ(trash.entryList(QDir::Files).size(), 1);
     if (QMSoundFormatManager::sharedInstance().allFormats().empty())
         loadPlugs();
@@ -104,6 +111,7 @@ TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
             path, metadata, *QMTaskController::taskWithName("Open"));
     ASSERT_TRUE(tracks);
     EXPECT_THAT(channelsOf(*tracks), ElementsAre(2, 2, 1, 1));
+    EXPECT_EQ(tracks->front()->sound()->length(), 24 * Block);
     EXPECT_GT(likeness(*tracks), 0.999);
     EXPECT_EQ(platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"])->markers(), markers);
 }

@@ -89,6 +89,16 @@ TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     EXPECT_TRUE(comesTrue([&] { return opened == trash + '/' + filesIn(trash).front(); }));
 }
 
+TEST(QMRecordedData, WhatAnotherEditionRecordedBeforeACrashStaysAsItIs) {
+    const QString recorded = *platform::temporaryFolder() + "/Temp_Velm_000001_20270101-120000-a_0.wav";
+    outputOf("sox", {"-n", recorded, "synth", "1", "sine", "440"});
+    const QByteArray content = platform::readFile(recorded).value_or(QByteArray());
+    ASSERT_GT(content.size(), 80'000);
+    CTempFile::CleanTempFiles({});
+    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/";
+    EXPECT_EQ(platform::readFile(trash + filesIn(trash).value(0)).value_or(QByteArray()), content);
+}
+
 TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
     std::mt19937 random(3);
     for (int bytes = 1; bytes <= 4; bytes++) {
