@@ -264,6 +264,12 @@ TEST_F(QMWaveFormatTest, DithersFromWhereSamplesHaveMoreBits) {
     EXPECT_NEAR(sum / Half, 1000.25, 0.01);
 }
 
+TEST_F(QMWaveFormatTest, KnowsHowMuchOfTheSoundWasTooLoud) {
+    const auto writer = QMWaveFormat().writer();
+    ASSERT_TRUE(writer->writeTracks({trackOf(dataOf(std::vector(100, -2.0F)))}, saved, {}, *task));
+    EXPECT_EQ(writer->peak(), 2);
+}
+
 TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
     const std::vector<float> samples(1 << 18);
     QMWaveWriter writer;
