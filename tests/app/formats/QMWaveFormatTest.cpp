@@ -9,6 +9,7 @@
 
 #include <QComboBox>
 #include <QTimer>
+#include <QtEndian>
 #include <cstring>
 #include <gmock/gmock.h>
 #include <limits>
@@ -286,6 +287,16 @@ TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
 }
 
 TEST_F(QMWaveFormatTest, TellsOfAFileWithoutItsEnd) { tellsOfAFileWithoutItsEnd("wav"); }
+
+TEST_F(QMWaveFormatTest, BearsASizeThatCountsTheHeadToo) {
+    outputOf("sox", {"-n", "-b", "16", original, "synth", "0.1"});
+    QByteArray file = platform::readFile(original).value();
+    qToLittleEndian(quint32(file.size()), file.data() + file.indexOf("data") + 4);
+    ASSERT_TRUE(platform::writeFile(original, file));
+    const auto reader = QMWaveFormat().reader();
+    ASSERT_TRUE(reader->readSoundFromFile(original, metadata, *task));
+    EXPECT_FALSE(reader->missesParts());
+}
 
 TEST_F(QMWaveFormatTest, BearsDamagedFiles) {
     std::vector<QByteArray> files;
