@@ -76,10 +76,11 @@ private:
         return QMSoundFormatManager::sharedInstance().formatForExtension(extension) != nullptr;
     }
 
-    /// Something to hear that no format reads. Playlists are texts.
+    /// Something to hear that no format reads.
     static bool isOtherSound(const QString &name) {
         const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
-        return type.name().startsWith("audio/") && !type.inherits("text/plain");
+        static const QStringList playlists = {"audio/x-mpegurl", "audio/x-scpls", "audio/x-ms-asx"};
+        return type.name().startsWith("audio/") && !playlists.contains(type.name());
     }
 
     /// What the Trash holds, what the Mac keeps beside its files, and what is still being written.

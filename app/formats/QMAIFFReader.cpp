@@ -16,7 +16,8 @@ using platform::StreamDescription;
 
 namespace {
 
-/// Bytes. Programs that write into a pipe, and can't say how much will come, say more.
+/// Bytes. Programs that write into a pipe, and can't say how much will come, say as many whole frames, or
+/// more.
 constexpr int64_t MostPromised = 0x7F00'0000;
 
 /// The "COMM" chunk.
@@ -107,8 +108,8 @@ Result<PlainReader::Contents> QMAIFFReader::readHead(CFile &file, QVariantMap &m
     if (samples.format.isEmpty() || !SampleDecoder::create(samples.format))
         return platform::errorWithText(tr("This kind of AIFF file cannot be read."));
     samples.packets = std::max<int64_t>(*size - 8 - offset, 0) / samples.format.bytesPerPacket;
-    const int64_t promised = format.packets * samples.format.bytesPerPacket;
-    if (format.packets > samples.packets && promised < MostPromised && samples.format.framesPerPacket == 1)
+    const bool isPromise = format.packets >= MostPromised / samples.format.bytesPerPacket;
+    if (format.packets > samples.packets && !isPromise && samples.format.framesPerPacket == 1)
         notePartsMissing();
     if (format.packets > 0)
         samples.packets = std::min<int64_t>(samples.packets, format.packets);

@@ -10,6 +10,7 @@
 #include "framework/model/QMSoundData.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
+#include "framework/sources/PeakMeter.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "platform/base/Errors.h"
 #include "platform/base/FourChars.h"
@@ -216,13 +217,14 @@ Result<> QMRingBufferWriter::writeSamples(std::byte *samples, int64_t frames) {
 }
 
 Result<> QMRingBufferWriter::writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task) {
-    const auto *reader = dynamic_cast<const QMSoundReader *>(&source);
+    auto *meter = dynamic_cast<PeakMeter *>(&source);
+    const auto *reader = dynamic_cast<const QMSoundReader *>(meter ? meter->source().get() : &source);
     const std::optional<QMSoundData> data = reader && !_resampled ? reader->data() : std::nullopt;
-    return data ? writeSound(*data, task) : QMSoundFormatWriter::writeBlocks(source, blockBytes, task);
+    return data ? writeSound(*data, meter, task) : QMSoundFormatWriter::writeBlocks(source, blockBytes, task);
 }
 
 /// While one block is written the next is made ready. Integers that the file can hold never become floats.
-Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, QMProcessing &task) try {
+Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, PeakMeter *meter, QMProcessing &task) try {
     const StreamDescription sound = data.quality().format();
     const int channels = int(sound.channels), bits = int(_fileFormat.bitsPerChannel);
     const auto integers = StreamDescription::interleaved(sound.rate, channels, bits);
@@ -243,6 +245,8 @@ Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, QMProcessing &t
             const bool packed = takesIntegers && data.readIntegers(samples.data(), first, frames, bits / 8);
             if (!packed)
                 data.read(samples.data(), first, frames);
+            if (!packed && meter)
+                meter->note(reinterpret_cast<float *>(samples.data()), frames * channels);
             if (!packed && sound.isFloat())
                 limit(reinterpret_cast<float *>(samples.data()), frames * channels);
             const auto encoded = (packed ? fromIntegers : fromSound).encode(samples.data(), frames);

@@ -9,6 +9,7 @@
 
 #include <memory>
 
+class PeakMeter;
 class PlainFormat;
 class QMAudioSource;
 class QMSoundData;
@@ -69,7 +70,7 @@ protected:
 private:
     platform::Result<> convert();
     platform::Result<> writeSamples(std::byte *samples, int64_t frames);
-    platform::Result<> writeSound(const QMSoundData &data, QMProcessing &task);
+    platform::Result<> writeSound(const QMSoundData &data, PeakMeter *meter, QMProcessing &task);
 
     std::unique_ptr<CFile> _file;
     QVariantMap _metadata, _settings;

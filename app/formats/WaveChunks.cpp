@@ -61,10 +61,12 @@ bool chunksFollow(CFile &file, int64_t position) {
     return position >= length;
 }
 
-/// Programs that can't go back to the head, since they write into a pipe, promise as much as there can be.
-bool isPromise(int64_t size) {
+/// Samples can have such a size in a whole file. Programs that can't go back to the head, since they write
+/// into a pipe, promise as much as there can be, and some others count the head, too.
+bool isNoMeasure(int64_t size, int64_t fileLength) {
     constexpr int64_t Slack = 1 << 16, Halfway = int64_t(1) << 31;
-    return (size > Halfway - Slack && size <= Halfway) || (size > ToTheEnd - Slack && size <= ToTheEnd);
+    return (size > Halfway - Slack && size <= Halfway) || (size > ToTheEnd - Slack && size <= ToTheEnd) ||
+           size == fileLength || size == fileLength - 8;
 }
 
 /// How long the samples really are: files of more than 4 GiB say so elsewhere, and a program that was stopped
@@ -113,10 +115,10 @@ std::optional<WaveChunks> WaveChunks::read(CFile &file) {
                 continue;
             }
         }
-        const int64_t left = file.GetStreamLength() - chunk->start;
+        const int64_t length = file.GetStreamLength(), left = length - chunk->start;
         if (chunk->id == Data) {
             chunk->size = sizeOfSamples(file, *chunk, all.find(fourChars("ds64")));
-            all.missing = isPromise(chunk->size) ? 0 : std::max<int64_t>(chunk->size - left, 0);
+            all.missing = isNoMeasure(chunk->size, length) ? 0 : std::max<int64_t>(chunk->size - left, 0);
         }
         chunk->size = std::min(chunk->size, left);
         all.chunks.push_back(*chunk);

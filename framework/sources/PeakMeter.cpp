@@ -23,6 +23,11 @@ bool PeakMeter::retrieveData(const platform::AudioBuffers &buffers, int64_t &fra
         return false;
     if (_format.isFloat())
         for (int i = 0; i < buffers.count(); i++)
-            _peak = std::max(_peak, peakOf(buffers.samples<float>(i), frames * buffers[i].channels));
+            note(buffers.samples<float>(i), frames * buffers[i].channels);
     return true;
+}
+
+void PeakMeter::note(const float *samples, int64_t count) {
+    const float peak = peakOf(samples, count);
+    for (float highest = _peak; peak > highest && !_peak.compare_exchange_weak(highest, peak);) {}
 }

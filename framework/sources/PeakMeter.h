@@ -2,6 +2,8 @@
 
 #include "framework/sources/QMBasicAudioTransformer.h"
 
+#include <atomic>
+
 /// Lets sound pass as it is, and notes how loud it gets.
 class PeakMeter : public QMBasicAudioTransformer {
 public:
@@ -16,7 +18,9 @@ public:
     }
     void start() override;
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
+    /// For samples of the source that somebody takes past this. Any thread.
+    void note(const float *samples, int64_t count);
 
 private:
-    float _peak = 0;
+    std::atomic<float> _peak = 0;
 };

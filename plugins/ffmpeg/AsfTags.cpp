@@ -125,7 +125,8 @@ public:
         Extent extent = extentFromGapless(textOf(tag, Length));
         constexpr int Padding = 1000; // milliseconds of the length that may be none of the sound
         if (!media.hasPicture())      // which may last longer
-            extent.least = int64_t((file.audioProperties()->lengthInMilliseconds() - Padding) * rate / 1000);
+            extent.least = int64_t((file.audioProperties()->lengthInMilliseconds() - Padding) * rate / 1000) -
+                           media.sounds().front().first; // of a part of a broadcast
         return extent;
     }
 

@@ -185,14 +185,16 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
         return tool.error();
-    const bool isAdts = _kind.tags == MediaKind::Tags::Adts, isAsf = _kind.tags == MediaKind::Tags::Asf;
+    const bool isAdts = _kind.tags == MediaKind::Tags::Adts;
+    // Films may have silence before their sound, which is no damage.
+    const bool isWma = _kind.tags == MediaKind::Tags::Asf && !head.media.hasPicture();
     const auto mended = isAdts ? mendedCopy(path, task) : nullptr;
     if (!mended)
         return mended.error();
     if (*mended)
         notePartsMissing();
     const QMSoundQuality &quality = head.quality;
-    QStringList arguments = {"-nostdin", "-nostats", "-v", isAsf ? "level+verbose" : "error"};
+    QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "error"};
     arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
     arguments += {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture())};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
@@ -202,7 +204,7 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     QString words;
     Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                                               head.media.seconds, task, &words);
-    if (isAsf ? tellsOfDamage(words) : !words.isEmpty())
+    if (isWma ? tellsOfDamage(words) : !words.isEmpty())
         notePartsMissing();
     return sound && bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
 } catch (const QMStorageError &error) {

@@ -150,7 +150,8 @@ TEST_F(BatchRunTest, TellsWhatItCantReadAndDoesTheOthers) {
     ASSERT_EQ(mkfifo(QFile::encodeName(path("in/pipe.wav")), 0600), 0);
     ASSERT_TRUE(QFile::link(path("in"), path("in/deep/loop")));
     ASSERT_TRUE(QFile::link(path("nowhere"), path("in/gone.wav")));
-    for (const char *name : {"in/deep/old.voc", "in/list.m3u", "in/deep/\xC5sa.wav", "in/\xC5sa.txt"})
+    for (const char *name :
+         {"in/deep/old.voc", "in/list.m3u", "in/list.pls", "in/deep/\xC5sa.wav", "in/\xC5sa.txt"})
         ASSERT_EQ(mknod(QFile::encodeName(path(".")) + "/" + name, S_IFREG | 0600, 0), 0);
     _processor.recursive = true;
     _processor.location = path("out");

@@ -78,7 +78,7 @@ protected:
     }
     /// But not of one that came through a pipe, and so says that it is longer.
     void tellsOfAFileWithoutItsEnd(const QString &type) {
-        const QByteArray piped = outputOf("sox", {"-V1", "-n", "-t", type, "-", "synth", "0.1"});
+        const QByteArray piped = outputOf("sox", {"-V1", "-n", "-b", "24", "-t", type, "-", "synth", "0.1"});
         outputOf("sox", {"-n", "-t", type, original, "synth", "0.1"});
         const QByteArray whole = platform::readFile(original).value();
         for (const auto &[file, isCut] :

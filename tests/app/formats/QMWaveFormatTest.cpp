@@ -9,6 +9,7 @@
 
 #include <QComboBox>
 #include <QTimer>
+#include <QtEndian>
 #include <cstring>
 #include <gmock/gmock.h>
 #include <limits>
@@ -264,6 +265,12 @@ TEST_F(QMWaveFormatTest, DithersFromWhereSamplesHaveMoreBits) {
     EXPECT_NEAR(sum / Half, 1000.25, 0.01);
 }
 
+TEST_F(QMWaveFormatTest, KnowsHowMuchOfTheSoundWasTooLoud) {
+    const auto writer = QMWaveFormat().writer();
+    ASSERT_TRUE(writer->writeTracks({trackOf(dataOf(std::vector(100, -2.0F)))}, saved, {}, *task));
+    EXPECT_EQ(writer->peak(), 2);
+}
+
 TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
     const std::vector<float> samples(1 << 18);
     QMWaveWriter writer;
@@ -280,6 +287,16 @@ TEST_F(QMWaveFormatTest, TellsWhenTheDiskIsFull) {
 }
 
 TEST_F(QMWaveFormatTest, TellsOfAFileWithoutItsEnd) { tellsOfAFileWithoutItsEnd("wav"); }
+
+TEST_F(QMWaveFormatTest, BearsASizeThatCountsTheHeadToo) {
+    outputOf("sox", {"-n", "-b", "16", original, "synth", "0.1"});
+    QByteArray file = platform::readFile(original).value();
+    qToLittleEndian(quint32(file.size()), file.data() + file.indexOf("data") + 4);
+    ASSERT_TRUE(platform::writeFile(original, file));
+    const auto reader = QMWaveFormat().reader();
+    ASSERT_TRUE(reader->readSoundFromFile(original, metadata, *task));
+    EXPECT_FALSE(reader->missesParts());
+}
 
 TEST_F(QMWaveFormatTest, BearsDamagedFiles) {
     std::vector<QByteArray> files;

@@ -254,6 +254,17 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
     }
 }
 
+TEST_F(QMAVFormatTest, CallsNoSoundDamagedThatBeginsLate) {
+    use("wma");
+    const QStringList sound = {"-f", "lavfi", "-i", "sine=d=3"}, late = {"-output_ts_offset", "5"};
+    for (const QStringList &more : {late, Picture + QStringList{"-c:v", "wmv2"}}) {
+        make(sound + more + QStringList{"-c:a", "wmav2"});
+        const auto reader = format->reader();
+        ASSERT_TRUE(reader->readSoundFromFile(saved, metadata, *task));
+        EXPECT_FALSE(reader->missesParts()) << more.front().toStdString();
+    }
+}
+
 TEST_F(QMAVFormatTest, LeavesWhatIsBehindDamageInItsPlace) {
     std::vector<float> samples(size_t(10 * 44100));
     std::mt19937 random(1);
