@@ -1,17 +1,13 @@
 #include "app/updates/Signature.h"
 
+#include "platform/base/FreeWith.h"
+
 #include <QFile>
 #include <memory>
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 
-namespace {
-
-template <auto Free> struct FreeWith {
-    void operator()(auto *object) const { Free(object); }
-};
-
-} // namespace
+using platform::FreeWith;
 
 static auto readKey(const QByteArray &pem) {
     const std::unique_ptr<BIO, FreeWith<BIO_free>> text(BIO_new_mem_buf(pem.data(), int(pem.size())));

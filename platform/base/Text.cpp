@@ -1,7 +1,8 @@
 #include "platform/base/Text.h"
 
-#include <QCollator>
+#include "platform/base/FreeWith.h"
 
+#include <QCollator>
 #include <limits>
 #include <memory>
 #include <unicode/ucnv.h>
@@ -32,10 +33,7 @@ const char *converterName(Encoding encoding) {
     return nullptr;
 }
 
-struct CloseConverter {
-    void operator()(UConverter *converter) const { ucnv_close(converter); }
-};
-using Converter = std::unique_ptr<UConverter, CloseConverter>;
+using Converter = std::unique_ptr<UConverter, FreeWith<ucnv_close>>;
 
 Converter openConverter(Encoding encoding) {
     const char *name = converterName(encoding);

@@ -1,5 +1,6 @@
 #include "platform/network/Http.h"
 
+#include "platform/base/FreeWith.h"
 #include "platform/events/Threads.h"
 
 #include <QCoreApplication>
@@ -22,9 +23,6 @@ struct Texts {
 
 Error httpError(const QString &text, int status = 0) { return {"HTTP", status, text}; }
 
-template <auto Free> struct FreeWith {
-    void operator()(auto *object) const { Free(object); }
-};
 using Connection = std::unique_ptr<CURL, FreeWith<curl_easy_cleanup>>;
 using Connections = std::unique_ptr<CURLM, FreeWith<curl_multi_cleanup>>;
 
