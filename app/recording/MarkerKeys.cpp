@@ -34,9 +34,7 @@ void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder) {
             if (isEdited)
                 edit(recorder.take(), marker, window);
         };
-        const auto follow = [=, &recorder] { // there is no take yet where it only waited for sound
-            shortcut->setEnabled(recorder.isRecording() && recorder.take() && !recorder.take()->isFinished());
-        };
+        const auto follow = [=, &recorder] { shortcut->setEnabled(recorder.canMark()); };
         QObject::connect(shortcut, &QShortcut::activated, window, set);
         QObject::connect(&recorder, &QMSoundRecorder::changed, shortcut, follow);
         follow();

@@ -85,10 +85,7 @@ const platform::CommandTable &QMRecorderWindow::commands() const {
     return table;
 }
 
-bool QMRecorderWindow::validate(platform::CommandItem &) {
-    const QMSoundRecorder &recorder = _document->recorder();
-    return recorder.isRecording() && recorder.take() && !recorder.take()->isFinished();
-}
+bool QMRecorderWindow::validate(platform::CommandItem &) { return _document->recorder().canMark(); }
 
 void QMRecorderWindow::addMarker() {
     const QMSoundRecorder &recorder = _document->recorder();

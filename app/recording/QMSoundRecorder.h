@@ -66,6 +66,8 @@ public:
     bool isStuck() const;
     /// The one that is being recorded, or was last. Null: there is none yet.
     const std::shared_ptr<Take> &take() const { return _take; }
+    /// That one can get markers: it grows, or is paused.
+    bool canMark() const { return isRecording() && _take && !_take->isFinished(); }
 
     /// Frames up to now, to be shown: some of them are still on their way.
     int64_t currentLength() const;
