@@ -2,14 +2,12 @@
 
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
-#include "platform/base/Errors.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MarkerChapters.h"
 #include "plugins/ffmpeg/TagTexts.h"
 
-#include <QCoreApplication>
 #include <taglib/asffile.h>
 #include <taglib/asfpicture.h>
 #include <taglib/tpropertymap.h>
@@ -163,8 +161,7 @@ private:
                 return room;
         }
         if (!file.isValid() || !file.save())
-            return platform::errorWithText(
-                QCoreApplication::translate("FileTags", "The tags of this file cannot be written."));
+            return cannotWriteTags();
         return {};
     }
 };

@@ -1,5 +1,9 @@
 #include "plugins/ffmpeg/FileTags.h"
 
+#include "platform/base/Errors.h"
+
+#include <QCoreApplication>
+
 std::unique_ptr<FileTags> FileTags::of(const MediaKind &kind) {
     switch (kind.tags) {
     case MediaKind::Tags::Mp4:
@@ -31,6 +35,11 @@ QString gaplessText(Extent extent) {
         .arg(extent.first, 8, 16, QChar('0'))
         .arg(extent.frames, 16, 16, QChar('0'))
         .toUpper();
+}
+
+platform::Error cannotWriteTags() {
+    return platform::errorWithText(
+        QCoreApplication::translate("FileTags", "The tags of this file cannot be written."));
 }
 
 void addProbedTags(const Media &media, QVariantMap &metadata) {

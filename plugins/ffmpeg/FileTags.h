@@ -43,6 +43,8 @@ public:
                                     QMProcessing &task) const = 0;
 };
 
+platform::Error cannotWriteTags(); ///< for the user
+
 /// What ffprobe says, for keys that metadata doesn't have yet.
 void addProbedTags(const Media &media, QVariantMap &metadata);
 

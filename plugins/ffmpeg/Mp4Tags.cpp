@@ -5,14 +5,12 @@
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
-#include "platform/base/Errors.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MarkerChapters.h"
 #include "plugins/ffmpeg/TagTexts.h"
 
-#include <QCoreApplication>
 #include <algorithm>
 #include <string_view>
 #include <taglib/mp4file.h>
@@ -253,8 +251,7 @@ private:
         const QByteArray name = platform::systemPath(path);
         TagLib::MP4::File file(name.constData(), false);
         if (!file.isValid())
-            return platform::errorWithText(
-                QCoreApplication::translate("FileTags", "The tags of this file cannot be written."));
+            return cannotWriteTags();
         prepare(*file.tag());
         putTags(*file.tag(), metadata);
         if (Result<> room = makeRoomForTags(path, fileWith(file.tag()->itemMap()).size()); !room)
@@ -262,8 +259,7 @@ private:
         const bool saved = file.save();
         const TagLib::MP4::File written(name.constData(), false);
         if (!saved || !written.isValid() || written.tag()->itemMap().size() != file.tag()->itemMap().size())
-            return platform::errorWithText(
-                QCoreApplication::translate("FileTags", "The tags of this file cannot be written."));
+            return cannotWriteTags();
         return {};
     }
 };
