@@ -1,16 +1,13 @@
 #pragma once
 
-#include "app/formats/KeptChunks.h"
 #include "framework/base/CStream.h"
+#include "framework/formats/KeptChunks.h"
 #include "framework/model/QMMarkerList.h"
 
 class CFile;
 
 // What AIFF files hold beside their samples, in the list of chunks that is open: markers, titles and the
 // like, and which speakers the channels are for.
-
-/// Chunks of other programs, and those whose text is that of a key.
-constexpr char KeptAiffChunks[] = "QMAiffChunks";
 
 /// Of the chunk that is open.
 ChunkRole roleOfAiffChunk(CFile &file, quint32 id);

@@ -1,10 +1,10 @@
 #include "app/formats/QMVelmoraReader.h"
 
 #include "app/formats/FileFragment.h"
-#include "app/formats/KeptChunks.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/StoredSamples.h"
 #include "framework/formats/ArchivedImage.h"
+#include "framework/formats/KeptChunks.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"

@@ -1,9 +1,9 @@
 #include "app/formats/QMVelmoraWriter.h"
 
-#include "app/formats/KeptChunks.h"
 #include "app/formats/QMVelmoraFormat.h"
 #include "framework/base/CFile.h"
 #include "framework/formats/ArchivedImage.h"
+#include "framework/formats/KeptChunks.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"

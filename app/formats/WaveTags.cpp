@@ -34,8 +34,6 @@ constexpr Key InfoKeys[] = {
 /// What other programs write.
 constexpr Key OtherInfoKeys[] = {{fourChars("PODC"), "QMPodcastURL"}, {fourChars("IPRT"), "QMTrack"}};
 
-constexpr char KeptWaveChunks[] = "QMWaveChunks";
-
 /// Some programs write names of chunks in small letters.
 quint32 inCapitals(quint32 id) {
     for (int shift = 0; shift < 32; shift += 8) {

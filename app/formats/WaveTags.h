@@ -1,16 +1,11 @@
 #pragma once
 
-#include "app/formats/KeptChunks.h"
 #include "app/formats/WaveChunks.h"
+#include "framework/formats/KeptChunks.h"
 #include "framework/model/QMMarkerList.h"
 
 // What WAV files say about their sound: markers, and titles and the like. The latter stand in an ID3 tag, and
 // as far as possible in a simpler list that more programs know.
-
-/// The entries of that list that have no key, or one of several names.
-constexpr char KeptWaveInfo[] = "QMWaveInfo";
-/// When the sound began, in seconds after midnight. It moves with edits at the start.
-constexpr char TimeReferenceKey[] = "QMTimeReference";
 
 ChunkRole roleOf(CFile &file, const WaveChunks::Chunk &chunk);
 /// With what other programs say there.

@@ -16,6 +16,8 @@
 #include <QPointer>
 #include <algorithm>
 
+static constexpr int Path = Qt::UserRole;
+
 static void addFormClass() { platform::addFormClass<FileListView>("FileListView"); }
 Q_COREAPP_STARTUP_FUNCTION(addFormClass)
 
@@ -32,7 +34,7 @@ FileListView::FileListView(QWidget *parent) : OrderedList(parent) {
 QStringList FileListView::paths() const {
     QStringList paths;
     for (int row = 0; row < count(); ++row)
-        paths += item(row)->toolTip();
+        paths += item(row)->data(Path).toString();
     return paths;
 }
 
@@ -50,6 +52,7 @@ void FileListView::insertFiles(int row, const QStringList &paths) {
             for (int index = 0; const auto &[path, format] : sounds) {
                 auto *item = new QListWidgetItem(format->icon(), QFileInfo(path).fileName());
                 item->setToolTip(platform::asToolTip(path));
+                item->setData(Path, path);
                 list->insertItem(first + index++, item);
             }
             list->selectRows(first, int(sounds.size()));

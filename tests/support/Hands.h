@@ -4,9 +4,13 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDropEvent>
 #include <QMenu>
+#include <QMenuBar>
+#include <QMimeData>
 #include <QRegularExpression>
 #include <QTest>
+#include <QUrl>
 #include <gtest/gtest.h>
 
 /// What a user does with a window, sent to the window as the desktop does it: a button that is covered or
@@ -39,13 +43,39 @@ inline void choose(const QString &title) {
     auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
     ASSERT_TRUE(menu);
     for (QAction *action : menu->actions()) {
-        if (action->text().replace(mnemonic, "\\1") != title)
+        if (action->text().section('\t', 0, 0).replace(mnemonic, "\\1") != title) // its key follows
             continue;
         QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
         return;
     }
     ADD_FAILURE() << "There is no entry " << title.toStdString();
     menu->close();
+}
+
+/// Chooses an entry of the window's menu bar.
+inline void choose(QWidget &window, const QString &menu, const QString &title) {
+    auto *bar = window.findChild<QMenuBar *>();
+    ASSERT_TRUE(bar);
+    for (QAction *each : bar->actions())
+        if (each->text().remove('&') == menu)
+            QTest::mouseClick(bar, Qt::LeftButton, {}, bar->actionGeometry(each).center());
+    choose(title);
+}
+
+/// Drops files onto a widget, as a file manager does: the window finds out what lies there.
+inline void drop(QWidget *target, const QStringList &paths) {
+    QMimeData data;
+    QList<QUrl> urls;
+    for (const QString &path : paths)
+        urls += QUrl::fromLocalFile(path);
+    data.setUrls(urls);
+    const QPoint place = target->mapTo(target->window(), target->rect().center());
+    QWindow *window = target->window()->windowHandle();
+    QDragEnterEvent enter(place, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(window, &enter);
+    QDropEvent drop(place, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(window, &drop);
+    EXPECT_TRUE(drop.isAccepted());
 }
 
 /// Types into the field with the focus, in place of what it holds.

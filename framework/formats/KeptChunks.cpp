@@ -1,4 +1,4 @@
-#include "app/formats/KeptChunks.h"
+#include "framework/formats/KeptChunks.h"
 
 #include "framework/base/CStream.h"
 #include "platform/base/FourChars.h"

@@ -25,6 +25,13 @@ struct KeptChunk {
 };
 using KeptChunks = std::vector<KeptChunk>;
 
+// Where metadata has them: chunks of other programs, and those whose text is that of a key.
+constexpr char KeptWaveChunks[] = "QMWaveChunks";
+constexpr char KeptWaveInfo[] = "QMWaveInfo"; ///< the entries of its list of tags
+constexpr char KeptAiffChunks[] = "QMAiffChunks";
+/// When the sound began, in seconds after midnight. It moves with edits at the start.
+constexpr char TimeReferenceKey[] = "QMTimeReference";
+
 /// What a file may have of them in all.
 constexpr int64_t MostKeptBytes = 16 << 20;
 

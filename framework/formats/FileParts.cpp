@@ -1,0 +1,51 @@
+#include "framework/formats/FileParts.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+constexpr char Key[] = "QMFileParts";
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(FileParts)
+};
+
+QString sentence(FilePart part) {
+    switch (part) {
+    case FilePart::CueSheet:
+        return Texts::tr("The cue sheet will be lost.");
+    case FilePart::Notes:
+        return Texts::tr("The notes of markers will be lost.");
+    case FilePart::Regions:
+        return Texts::tr("The lengths of regions will be lost.");
+    case FilePart::OtherChunks:
+        return Texts::tr("Information that another program has stored in the file will be lost.");
+    case FilePart::Picture:
+        return Texts::tr("The picture of the film will be missing.");
+    case FilePart::Subtitles:
+        return Texts::tr("The subtitles of the film will be missing.");
+    case FilePart::Data:
+        return Texts::tr("Data that a camera has stored beside the film will be missing.");
+    case FilePart::OtherSounds:
+        return Texts::tr("Other sounds in the file will be missing.");
+    }
+    return {};
+}
+
+} // namespace
+
+void notePart(QVariantMap &metadata, FilePart part) {
+    QVariantList parts = metadata[Key].toList();
+    if (!parts.contains(int(part)))
+        parts.push_back(int(part));
+    metadata[Key] = parts;
+}
+
+void forgetParts(QVariantMap &metadata) { metadata.remove(Key); }
+
+QStringList partsLost(const QVariantMap &metadata) {
+    QStringList sentences;
+    for (const QVariant &part : metadata[Key].toList())
+        sentences += sentence(FilePart(part.toInt()));
+    return sentences;
+}
