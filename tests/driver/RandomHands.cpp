@@ -8,6 +8,7 @@
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 #include <array>
@@ -32,12 +33,6 @@ static constexpr std::array Keys = {
     "r",           "t",         "w",        "x",      "ctrl+a", "ctrl+z",    "ctrl+y", "ctrl+x", "ctrl+c",
     "ctrl+v",      "ctrl+m",    "ctrl+n",   "ctrl+w", "ctrl+l", "alt+e",     "alt+c",  "alt+o",  "shift+Left",
     "shift+Right", "shift+Tab", "ctrl+Tab", "alt+Tab"};
-
-static QElapsedTimer started() {
-    QElapsedTimer timer;
-    timer.start();
-    return timer;
-}
 
 namespace {
 
@@ -66,41 +61,66 @@ private:
 };
 
 /// Mouse and keys of the desktop, for somebody who presses whatever comes. Now and then the hands rest: then
-/// no window may take the focus.
+/// no window may take the focus. A timer moves them, so that they reach menus, too, that the editor waits
+/// for.
 class RandomHands : public QObject {
 public:
-    explicit RandomHands(unsigned seed) : _random(seed) {
+    RandomHands(qint64 seconds, unsigned seed) : _seconds(seconds), _random(seed) {
+        for (const auto &document : Documents::shared().all())
+            _files += document->path();
         _tool.setProcessChannelMode(QProcess::ForwardedChannels);
         _tool.start("xdotool", {"-"});
         connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { ++_focusChanges; });
-    }
-    ~RandomHands() override {
-        _tool.closeWriteChannel();
-        _tool.waitForFinished();
-    }
-
-    void work(int milliseconds) {
-        for (const QElapsedTimer timer = started(); timer.elapsed() < milliseconds; wait(30))
-            act();
-        tell("keyup shift keyup ctrl keyup alt mouseup 1 mouseup 3");
-    }
-
-    /// Answers how often the focus has moved by itself.
-    int rest() {
-        wait(1500); // for what the hands have begun
-        _focusChanges = 0;
-        wait(1000);
-        return _focusChanges;
+        connect(&_turns, &QTimer::timeout, this, &RandomHands::takeTurn);
+        _turns.start(30ms);
+        _clock.start();
     }
 
 private:
+    static constexpr qint64 Work = 10'000, Settle = 1'500, Round = 12'500; ///< milliseconds
+
+    void takeTurn() {
+        _watch.lookedAfter();
+        const qint64 time = _clock.elapsed() % Round;
+        if (time < _last) // the round is over
+            endRound();
+        else if (time < Work)
+            act();
+        else if (_last < Work)
+            tell("keyup shift keyup ctrl keyup alt mouseup 1 mouseup 3");
+        if (time < Work + Settle) // what the hands have begun may still open windows, and close them
+            _focusChanges = 0;
+        _last = time;
+    }
+
+    void endRound() {
+        if (_focusChanges > 2)
+            end(QString("error The focus moves by itself, %1 times in a second").arg(_focusChanges));
+        if (_clock.elapsed() > _seconds * 1000)
+            end("ok");
+        QMetaObject::invokeMethod(this, &RandomHands::openWindows, Qt::QueuedConnection);
+    }
+
+    /// The whole program, since what the hands have begun, such as a recording, may go on for ever.
+    [[noreturn]] static void end(const QString &answer) {
+        std::puts(qPrintable(answer));
+        std::fflush(stdout);
+        std::_Exit(answer != "ok");
+    }
+
+    /// Those that the hands have closed.
+    void openWindows() {
+        if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+            return;
+        if (Documents::shared().all().size() < 3)
+            Documents::shared().open(_files);
+        for (const char *opener : Openers)
+            platform::perform({.command = opener});
+    }
+
     int upTo(int most) { return int(_random() % unsigned(most + 1)); }
     void tell(const QString &order) { _tool.write(order.toUtf8() + "\n"); }
-
-    void wait(int milliseconds) {
-        for (const QElapsedTimer timer = started(); timer.elapsed() < milliseconds; _watch.lookedAfter())
-            QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents, 10);
-    }
+    void moveTo(const QPoint &place) { tell(QString("mousemove %1 %2").arg(place.x()).arg(place.y())); }
 
     /// In a window that is seen.
     QPoint place() {
@@ -109,11 +129,9 @@ private:
         const QRect whole = QGuiApplication::primaryScreen()->geometry();
         const QRect part =
             windows.isEmpty() ? whole : windows[upTo(int(windows.size()) - 1)]->frameGeometry();
-        const qreal scale = qApp->devicePixelRatio();
-        return (QPointF(part.x() + upTo(part.width()), part.y() + upTo(part.height())) * scale).toPoint();
+        const QPointF point(part.x() + upTo(part.width()), part.y() + upTo(part.height()));
+        return (point * qApp->devicePixelRatio()).toPoint();
     }
-
-    void moveTo(const QPoint &place) { tell(QString("mousemove %1 %2").arg(place.x()).arg(place.y())); }
 
     void act() {
         const int kind = upTo(9);
@@ -131,44 +149,25 @@ private:
         tell("mouseup 1");
     }
 
+    const qint64 _seconds;
     std::mt19937 _random;
+    QStringList _files;
     QProcess _tool;
     Watch _watch;
+    QTimer _turns;
+    QElapsedTimer _clock;
+    qint64 _last = Round; ///< turn, in its round
     int _focusChanges = 0;
 };
 
 } // namespace
 
-/// Also those that the hands have closed.
-static void openWindows(const QStringList &files) {
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
-        return;
-    if (Documents::shared().all().size() < 3)
-        Documents::shared().open(files);
-    for (const char *opener : Openers)
-        platform::perform({.command = opener});
-}
-
-/// It ends the program, since what the hands have begun, such as a recording, may go on for ever.
 static QString randomHands(Driver &driver, Words &words) {
     const qint64 seconds = words.number("The seconds"), seed = words.number("The seed");
-    QStringList files;
-    for (const auto &document : Documents::shared().all())
-        files += document->path();
     driver.dialogs().setPaused(true);
-    RandomHands hands{unsigned(seed)};
-    int moves = 0;
-    for (const QElapsedTimer timer = started(); moves <= 2 && timer.elapsed() < seconds * 1000;) {
-        openWindows(files);
-        hands.work(10'000);
-        moves = hands.rest(); // a dialog may still go when its work ends
-    }
-    if (moves > 2)
-        std::printf("error The focus moves by itself, %d times in a second\n", moves);
-    else
-        std::puts("ok");
-    std::fflush(stdout);
-    std::_Exit(moves > 2);
+    const RandomHands hands(seconds, unsigned(seed));
+    QEventLoop().exec();
+    return {};
 }
 
 static const Lines lines = {
