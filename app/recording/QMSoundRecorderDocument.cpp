@@ -323,15 +323,20 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
 void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &error) {
     QMSoundDumper *dumper = _dumper.release();
     dumper->deleteLater(); // it is telling just now
-    if (error && !error->isCancelled())
+    if (error && !error->isCancelled()) {
+        const QString rest =
+            _recorder.isRecording() ? ' ' + tr("The recording goes on without the file.") : "";
         QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
-                                      error->text, window());
-    const bool isInOneFile = !error && dumper->paths().size() == 1;
+                                      error->text + rest, window());
+    }
     _live.hasTracks = dumper->isWhole();
-    if (isInOneFile)
+    // A save adds what the file lacks, unless it could only mix the tracks.
+    const bool isFile =
+        !error && dumper->paths().size() == 1 && (_live.hasTracks || !_live.format->mixes(_take->tracks()));
+    if (isFile)
         setPath(dumper->paths().front());
     if (_take->isFinished())
-        finish(isInOneFile && _live.hasTracks && _take->markers().empty()); // which come with a save
+        finish(isFile && _live.hasTracks && _take->markers().empty());
 }
 
 void QMSoundRecorderDocument::finish(bool isWholeInFile) {
