@@ -57,15 +57,15 @@ private:
     const QSize _menus;
 };
 
-/// In the menu bars, until it goes.
-class Signs {
+/// In the menu bars, until it goes, at the latest with the application.
+class Signs : public QObject {
 public:
-    Signs() {
+    Signs() : QObject(qApp) {
         QObject::connect(&_timer, &QTimer::timeout, &_timer, [this] { add(); }); // windows open at any time
         _timer.start(300ms);
         add();
     }
-    ~Signs() {
+    ~Signs() override {
         for (const QPointer<QToolButton> &button : _buttons) {
             if (!button)
                 continue;
@@ -89,18 +89,18 @@ private:
     std::vector<QPointer<QToolButton>> _buttons;
 };
 
-std::optional<Signs> signs;
+QPointer<Signs> signs;
 
 } // namespace
 
 RecordingSign::RecordingSign(const platform::Job &show) : _show(show) {
     recordings.push_back(&_show);
     if (!signs)
-        signs.emplace();
+        signs = new Signs;
 }
 
 RecordingSign::~RecordingSign() {
     std::erase(recordings, &_show);
     if (recordings.empty())
-        signs.reset();
+        delete signs;
 }
