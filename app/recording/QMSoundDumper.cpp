@@ -6,6 +6,7 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/services/QMFileTaskController.h"
 #include "platform/base/Errors.h"
+#include "platform/events/CrashStack.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Trash.h"
 
@@ -42,6 +43,7 @@ QMSoundDumper::~QMSoundDumper() {
 }
 
 void QMSoundDumper::run() {
+    const platform::CrashStack stack;
     Result<> written;
     try {
         written = write();

@@ -145,7 +145,8 @@ void Documents::openNext(const std::shared_ptr<Opening> &opening) {
 
 bool Documents::openFile(const QString &path) {
     const FileState file = FileState::of(path);
-    if (!file.exists())
+    const QFileInfo info(path);
+    if (!file.exists() || (info.exists() && !info.isFile())) // a pipe would wait for somebody
         return false;
     for (const auto &document : _documents) {
         if (document->path() != path && !document->file().isSameFile(file))
