@@ -2,13 +2,14 @@
 
 #include "framework/controls/QMDisplaySlider.h"
 #include "platform/audio/units/UnitParameter.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 #include "platform/desktop/Control.h"
+#include "platform/desktop/NumberField.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QCoreApplication>
-#include <QDoubleSpinBox>
 #include <QEvent>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -39,7 +40,7 @@ int decimalsOf(const UnitParameter &parameter) {
 }
 
 /// A number, or the name that it has.
-class NumberField : public QDoubleSpinBox {
+class NumberField : public platform::DecimalNumberField {
 public:
     explicit NumberField(const UnitParameter &parameter) : _parameter(parameter) {
         setDecimals(decimalsOf(parameter));
@@ -56,16 +57,16 @@ public:
 
     QString textFromValue(double value) const override {
         const QString name = nameOf(_parameter, value);
-        return name.isEmpty() ? QDoubleSpinBox::textFromValue(value) : name;
+        return name.isEmpty() ? DecimalNumberField::textFromValue(value) : name;
     }
     double valueFromText(const QString &text) const override {
         const UnitParameter::Choice *named = choiceOf(text);
-        return named ? named->value : QDoubleSpinBox::valueFromText(text);
+        return named ? named->value : DecimalNumberField::valueFromText(text);
     }
     QValidator::State validate(QString &text, int &position) const override {
         if (choiceOf(text))
             return QValidator::Acceptable;
-        const auto state = QDoubleSpinBox::validate(text, position);
+        const auto state = DecimalNumberField::validate(text, position);
         return _parameter.choices.empty() ? state : std::max(state, QValidator::Intermediate);
     }
 
@@ -184,7 +185,8 @@ private:
         const QString name = nameOf(_parameter, _value);
         if (!name.isEmpty())
             return name;
-        const QString number = locale().toString(_value, 'f', std::min(2, decimalsOf(_parameter)));
+        const QString number =
+            platform::numberLocale().toString(_value, 'f', std::min(2, decimalsOf(_parameter)));
         return _parameter.unit.isEmpty() ? number : number + ' ' + _parameter.unit;
     }
 
