@@ -3,10 +3,10 @@
 #include "app/shell/Documents.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/FileDialogs.h"
 #include "platform/events/Undo.h"
 
 #include <QEvent>
-#include <QFileDialog>
 #include <QFileInfo>
 
 using platform::CommandItem;
@@ -215,7 +215,8 @@ void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platf
 }
 
 void Document::askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen) {
-    auto *dialog = new QFileDialog(_window, kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
+    auto *dialog =
+        new platform::FilePanel(_window, kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDirectory(recentFolder());
