@@ -10,6 +10,7 @@
 #include <QMimeData>
 #include <QRegularExpression>
 #include <QTest>
+#include <QTimer>
 #include <QUrl>
 #include <gtest/gtest.h>
 
@@ -60,6 +61,12 @@ inline void choose(QWidget &window, const QString &menu, const QString &title) {
         if (each->text().remove('&') == menu)
             QTest::mouseClick(bar, Qt::LeftButton, {}, bar->actionGeometry(each).center());
     choose(title);
+}
+
+/// Chooses from the menu of a button, which waits until somebody has chosen.
+inline void choose(QAbstractButton *button, const QString &title) {
+    QTimer::singleShot(0, button, [title] { choose(title); });
+    click(button);
 }
 
 /// Drops files onto a widget, as a file manager does: the window finds out what lies there.
