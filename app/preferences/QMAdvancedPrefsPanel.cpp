@@ -1,6 +1,7 @@
 #include "app/preferences/QMAdvancedPrefsPanel.h"
 
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/PropertyList.h"
 #include "platform/base/Text.h"
 #include "platform/desktop/NumberField.h"
@@ -91,6 +92,10 @@ public:
         number->setDecimals(index.data(Qt::EditRole).typeId() == QMetaType::Double ? 2 : 0);
         number->setRange(row.value("min", -Limitless).toDouble(), row.value("max", Limitless).toDouble());
         return number;
+    }
+
+    QString displayText(const QVariant &value, const QLocale &) const override {
+        return QStyledItemDelegate::displayText(value, platform::numberLocale());
     }
 
     /// As high as its field.

@@ -234,12 +234,12 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
     QMainWindow::showEvent(event);
     if (event->spontaneous())
         return;
-    if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
-        move(screen()->availableGeometry().center() - rect().center());
     if (!_shown && !_pages.empty())
-        selectPane(_pages[0]->pane.identifier);
+        selectPane(_pages[0]->pane.identifier); // whose size decides where the middle is
     else if (_active && _active->pane.didSelect)
         _active->pane.didSelect();
+    if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
+        move(screen()->availableGeometry().center() - rect().center());
 }
 
 void VLPreferenceWindowController::hideEvent(QHideEvent *event) {
