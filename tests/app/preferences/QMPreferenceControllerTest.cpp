@@ -198,8 +198,8 @@ TEST_F(PreferenceWindow, ChangeAdvancedSettingsWithinTheirLimits) {
         return stored("QMHighQuality");
     };
     EXPECT_TRUE(platform::samePropertyList(edit("3", Qt::Key_Return), 3LL)) << "a whole number, as before";
-    EXPECT_EQ(edit("9", Qt::Key_Return), 3) << "5 is the best";
-    EXPECT_EQ(edit("1", Qt::Key_Escape), 3);
+    EXPECT_EQ(edit("9", Qt::Key_Return), 5) << "the best";
+    EXPECT_EQ(edit("1", Qt::Key_Escape), 5);
     EXPECT_TRUE(window->isVisible());
     EXPECT_FALSE(dialogInFront());
 

@@ -1,10 +1,11 @@
+#include "framework/effects/QMActionController.h"
 #include "tests/app/roads/Roads.h"
 
 #include <QPushButton>
 
-/// Opens a sound whose samples are 10000.
+/// Opens a sound whose samples are 8192.
 static std::shared_ptr<QMSoundDocument> openLoudSound() {
-    const auto document = QMSoundDocument::documentFromTracks({trackOf(steady(10000, 10))});
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector(10, 0.25F)))});
     activate(*document->window());
     return document;
 }
@@ -17,17 +18,16 @@ TEST_F(Roads, AmplifyByATypedNumber) {
     const auto sound = openLoudSound();
     opened("Effects", "Amplify...");
     type("-3,5", Qt::Key_Return);
-    EXPECT_TRUE(comesTrue([&] { return firstSample(*sound) == 6683; })) << firstSample(*sound);
-    choose(*sound->window(), "Tools", "Repeat Amplify");
-    EXPECT_TRUE(comesTrue([&] { return firstSample(*sound) == 4467; })) << firstSample(*sound);
+    EXPECT_TRUE(comesTrue([&] { return firstSample(*sound) == 5475; })) << firstSample(*sound);
+    ASSERT_TRUE(comesTrue([] { return !QMActionController::sharedInstance().actions().isEmpty(); }));
+    choose(*sound->window(), "Tools", "Repeat Amplify by -3.5 dB");
+    EXPECT_TRUE(comesTrue([&] { return firstSample(*sound) == 3659; })) << firstSample(*sound);
 }
 
 TEST_F(Roads, KeepAPresetAndComeBackToIt) {
     QWidget *dialog = opened("Effects", "Echo...");
-    auto *presets = dialog->findChild<QPushButton *>(QString(), Qt::FindDirectChildrenOnly);
-    for (auto *button : dialog->findChildren<QPushButton *>())
-        if (button->menu())
-            presets = button;
+    const auto buttons = dialog->findChildren<QPushButton *>();
+    QPushButton *presets = *std::ranges::find_if(buttons, [](auto *button) { return button->menu(); });
     auto *delay = dialog->findChild<QWidget *>("delay");
     type(delay, "77");
     choose(presets, "Save Preset...");

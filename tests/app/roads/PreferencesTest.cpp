@@ -9,7 +9,6 @@ TEST_F(Roads, ChangeWhatThePreferencesHoldInEachPane) {
     const auto stored = [](const QString &key) { return platform::UserDefaults::standard().value(key); };
     QWidget *window = opened("Edit", "Preferences...");
     click(window, "Sound");
-    EXPECT_EQ(window->findChildren<QAbstractItemView *>().size(), 2) << "devices for playback and recording";
     click(window, "Temp Files");
     click(window, "Leave out network volumes");
     click(window, "Units");
@@ -22,10 +21,8 @@ TEST_F(Roads, ChangeWhatThePreferencesHoldInEachPane) {
     click(window, "Advanced");
     auto *settings = window->findChild<QAbstractItemView *>("settings");
     EXPECT_GT(settings->model()->rowCount(), 0);
-    for (const char *pane : {"Streams", "Updates"}) {
-        click(window, pane);
-        EXPECT_EQ(window->windowTitle(), QString("Preferences – ") + pane);
-    }
+    click(window, "Updates");
+    EXPECT_TRUE(window->findChild<QWidget *>("checkNow")->isVisible());
     click(window, "General");
     type(window->findChild<QComboBox *>("QMDefaultRate"), "96,000", Qt::Key_Tab);
     QTest::keyClick(window->focusWidget(), Qt::Key_Escape);

@@ -2,6 +2,7 @@
 #include "tests/support/Hands.h"
 
 #include <QDialog>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -29,7 +30,9 @@ TEST(NumberField, TakesEitherDecimalSignAndClosesTheDialogWithReturn) {
     for (const char *language : {"en_US", "de_DE", "ar_EG", "fa_IR", "he_IL"})
         for (const char *text : {"-3.5", "-3,5", "-۳٫۵", "-3.5 dB"}) {
             Dialog dialog(language);
-            type(dialog.field, text, Qt::Key_Return);
+            type(dialog.field, "");
+            dialog.field->findChild<QLineEdit *>()->insert(text); // a test has no Persian keyboard
+            QTest::keyClick(dialog.field, Qt::Key_Return);
             EXPECT_EQ(dialog.field->value(), -3.5) << language << ' ' << text;
             EXPECT_EQ(dialog.result(), QDialog::Accepted) << language << ' ' << text;
         }
