@@ -27,9 +27,11 @@ bool sameChoice(const QVariant &a, const QVariant &b) {
 
 /// Numbers are as long as they are: 200000, not 2e+05.
 QString textOf(const QVariant &value) {
-    return value.typeId() == QMetaType::Double
+    const bool isFraction = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Float;
+    const QString text = value.toString();
+    return isFraction && text.contains('e')
                ? QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest)
-               : value.toString();
+               : text;
 }
 
 /// A check box, or another button that stays pressed.
