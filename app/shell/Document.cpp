@@ -3,10 +3,10 @@
 #include "app/shell/Documents.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/FileDialogs.h"
 #include "platform/events/Undo.h"
 
 #include <QEvent>
-#include <QFileDialog>
 #include <QFileInfo>
 
 using platform::CommandItem;
@@ -224,7 +224,7 @@ void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platf
 }
 
 void Document::askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen) {
-    auto *dialog = new QFileDialog(_window, entryTitle(*this, kind).remove("..."));
+    auto *dialog = new platform::FilePanel(_window, entryTitle(*this, kind).remove("..."));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDirectory(recentFolder());
