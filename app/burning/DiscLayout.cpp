@@ -75,7 +75,7 @@ private:
 
 } // namespace
 
-DiscLayout DiscLayout::of(const QMSoundDocument::Contents &contents, const QVariantMap &settings) {
+DiscLayout DiscLayout::of(const SoundContents &contents, const QVariantMap &settings) {
     const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
     const QMTrack &track = *contents.tracks.front();
     return {settings, markers->markers(), track.sound()->quality().rate(),

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/document/QMSoundDocument.h"
+#include "app/document/SoundContents.h"
 #include "framework/model/QMMarkerList.h"
 
 #include <QVariantMap>
@@ -30,7 +30,7 @@ struct DiscLayout {
     std::vector<DiscTrack> tracks;
 
     /// Of a document with one track, from the beginning of its timeline on.
-    static DiscLayout of(const QMSoundDocument::Contents &contents, const QVariantMap &settings);
+    static DiscLayout of(const SoundContents &contents, const QVariantMap &settings);
     DiscLayout(const QVariantMap &settings, const QMMarkerList::Markers &markers, double rate,
                int64_t length);
 

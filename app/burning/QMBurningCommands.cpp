@@ -19,14 +19,13 @@
 #include <QTemporaryDir>
 
 using platform::Result;
-using Contents = QMSoundDocument::Contents;
 
 const platform::CommandTable &QMBurningCommands::commands() const {
     static const auto table = platform::CommandTable().add("burn:", &QMBurningCommands::burn);
     return table;
 }
 
-Result<> QMBurningCommands::writeLayout(const Contents &contents, const QVariantMap &settings,
+Result<> QMBurningCommands::writeLayout(const SoundContents &contents, const QVariantMap &settings,
                                         const QString &path, QMProcessing &task) {
     const DiscLayout layout = DiscLayout::of(contents, settings);
     const auto &track = contents.tracks.front();
@@ -59,7 +58,7 @@ void QMBurningCommands::burn() {
     });
 }
 
-static Result<> burnContents(const Contents &contents, const DiscRecorder &recorder,
+static Result<> burnContents(const SoundContents &contents, const DiscRecorder &recorder,
                              const QVariantMap &settings, QMProcessing &task) {
     const int64_t room = recorder.room();
     if (room > 0 && DiscLayout::of(contents, settings).sectors() > room)
@@ -80,6 +79,7 @@ static Result<> burnContents(const Contents &contents, const DiscRecorder &recor
 
 void QMBurningCommands::burn(const DiscRecorder &recorder, const QVariantMap &settings) {
     const auto task = QMTaskController::taskWithName(tr("Burn sound to CD"));
-    _document.exportCopy(
-        task, [=](const Contents &contents) { return burnContents(contents, recorder, settings, *task); });
+    _document.exportCopy(task, [=](const SoundContents &contents) {
+        return burnContents(contents, recorder, settings, *task);
+    });
 }
