@@ -69,7 +69,7 @@ const Command commands[] = {
     {"soundTouch:", 0, true},
     {"leftTransition:"},
     {"rightTransition:"},
-    {"loopCrossfade:", 0, true},
+    {"loopCrossfade:", 0, true, false},
     {"crossfade:", 0, true},
     {"generateSilence:"},
     {"interpolate:"},

@@ -1,6 +1,7 @@
 #include "framework/model/QMRecordedData.h"
 
 #include "framework/model/CTempFile.h"
+#include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/Judge.h"
