@@ -34,6 +34,7 @@ public:
 
 protected:
     CFile() = default;
+    int Descriptor() const { return _file; } ///< of the system; negative: not open
     /// Creates and opens a file that only the user can read, on the volume for temporary files if possible.
     /// Whoever asks for it destroys it.
     void OpenTemporaryFile(const QString &endOfName = ".velmoratemp");

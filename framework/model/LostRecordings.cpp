@@ -3,6 +3,7 @@
 #include "framework/model/RecordedFile.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Trash.h"
 

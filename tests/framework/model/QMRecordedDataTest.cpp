@@ -2,6 +2,7 @@
 
 #include "framework/model/CTempFile.h"
 #include "framework/model/RecordedFile.h"
+#include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/Judge.h"
