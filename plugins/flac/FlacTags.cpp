@@ -5,6 +5,7 @@
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/flac/CueSheet.h"
 #include "plugins/shared/OggComments.h"
 #include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
@@ -96,8 +97,8 @@ double rateOf(const Block &info) {
 
 /// No: there is no room for all that.
 bool changeBlocks(Blocks &blocks, const QVariantMap &metadata) {
-    blocks =
-        withComments(blocks, changedVorbisComments(commentsOf(blocks), metadata, rateOf(blocks.front())));
+    blocks = withComments(
+        blocks, changedVorbisComments(commentsOf(blocks), withoutTracks(metadata), rateOf(blocks.front())));
     for (Block &block : blocks)
         block[0] = char(typeOf(block) | (&block == &blocks.back() ? IsLast : 0));
     return std::ranges::all_of(blocks,

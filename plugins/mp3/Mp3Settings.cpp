@@ -2,9 +2,11 @@
 
 #include "framework/dialogs/QMFormatController.h"
 #include "platform/system/UserDefaults.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <QComboBox>
 #include <QCoreApplication>
+#include <cmath>
 
 using platform::UserDefaults;
 
@@ -23,8 +25,6 @@ const QVariantMap noArguments = {
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Mp3Settings)
 };
-
-enum EncodingType { Constant, Average, Variable };
 
 /// Also tells the form whether the encoding type goes by a bit rate ("showrate") or by a quality.
 class Settings : public QMFormatSettings {
@@ -89,6 +89,18 @@ QStringList mp3EncodingKeys() {
     QStringList keys = defaults.keys();
     keys.removeOne("QMTagversion");
     return keys;
+}
+
+QVariantMap mp3EncodingOf(const MpegFrames &frames) {
+    constexpr int Highest = 320; // other layers, and frames of a free rate, may have more
+    const MpegInfo info = frames.info.value_or(MpegInfo());
+    const int meanRate = frames.count > 0 ? std::min(int(std::lround(frames.bitRate)), Highest) : Highest;
+    if (info.method == MpegInfo::Variable && info.vbrQuality)
+        return {
+            {"QMLameencodingtype", Variable}, {"QMVbrquality", *info.vbrQuality}, {"QMBitrate", meanRate}};
+    if (frames.haveOneRate && info.method != MpegInfo::Average)
+        return {{"QMLameencodingtype", Constant}, {"QMBitrate", meanRate}};
+    return {{"QMLameencodingtype", Average}, {"QMBitrate", info.averageRate ? info.averageRate : meanRate}};
 }
 
 QVariantMap withMp3Settings(const QVariantMap &metadata) {

@@ -55,7 +55,7 @@ QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
         bitRate = averageBitRate > 6 ? int(averageBitRate) : 128;
     return {{"QMCodec", "Ogg Opus"},
             {"QMBitdepth", 16},
-            {"QMOpusencodingtype", options.contains("--cvbr") ? 0 : 1},
+            {"QMOpusencodingtype", options.contains("cbr") ? 0 : 1},
             {"QMBitrate", bitRate}};
 }
 
@@ -139,8 +139,10 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
                          [&](std::span<std::byte> frames) { tracks.add(frames); });
         !read)
         return read.error();
-    metadata = encodingOf(*said, numberBehind(streams, "Average bitrate:"));
+    metadata = encodingOf(*said, numberBehind(streams, "w/o overhead:"));
     readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);
+    for (const FilePart part : said->others)
+        notePart(metadata, part);
     return tracks.finish();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
