@@ -473,9 +473,7 @@ int QMid3Converter::versionOf(const QVariantMap &metadata) {
 }
 
 QVariantMap QMid3Converter::withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile) {
-    metadata.remove(UnknownTags);
-    if (ofFile.contains(UnknownTags))
-        metadata[UnknownTags] = ofFile[UnknownTags];
+    metadata[UnknownTags] = ofFile.value(UnknownTags, QVariantList());
     return metadata;
 }
 

@@ -47,12 +47,15 @@ Blocks readBlocks(CFile &file) {
     return blocks;
 }
 
-/// With the pictures, which Ogg files have among them.
+VorbisComments ownCommentsOf(const Blocks &blocks) {
+    const auto block = std::ranges::find(blocks, Comments, typeOf);
+    return block == blocks.end() ? VorbisComments()
+                                 : CommentBlock::fromBytes(block->mid(HeaderBytes)).comments;
+}
+
+/// With the pictures, which Ogg files may have among them.
 VorbisComments commentsOf(const Blocks &blocks) {
-    VorbisComments comments;
-    for (const Block &block : blocks)
-        if (typeOf(block) == Comments)
-            comments = CommentBlock::fromBytes(block.mid(HeaderBytes)).comments;
+    VorbisComments comments = ownCommentsOf(blocks);
     for (const Block &block : blocks)
         if (typeOf(block) == Picture)
             comments.push_back(PictureBlock::CommentName + block.mid(HeaderBytes).toBase64());
@@ -61,8 +64,8 @@ VorbisComments commentsOf(const Blocks &blocks) {
 
 /// What isn't new stays in its place.
 Blocks withComments(Blocks blocks, VorbisComments comments) {
-    const auto isPicture = [](const QByteArray &comment) {
-        return comment.startsWith(PictureBlock::CommentName);
+    const auto isPicture = [old = ownCommentsOf(blocks)](const QByteArray &comment) {
+        return comment.startsWith(PictureBlock::CommentName) && std::ranges::find(old, comment) == old.end();
     };
     const auto pictures = std::ranges::stable_partition(comments, std::not_fn(isPicture));
     auto picture = pictures.begin();

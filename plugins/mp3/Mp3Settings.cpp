@@ -92,15 +92,21 @@ QStringList mp3EncodingKeys() {
 }
 
 QVariantMap mp3EncodingOf(const MpegFrames &frames) {
-    constexpr int Highest = 320; // other layers, and frames of a free rate, may have more
     const MpegInfo info = frames.info.value_or(MpegInfo());
-    const int meanRate = frames.count > 0 ? std::min(int(std::lround(frames.bitRate)), Highest) : Highest;
-    if (info.method == MpegInfo::Variable && info.vbrQuality)
-        return {
-            {"QMLameencodingtype", Variable}, {"QMVbrquality", *info.vbrQuality}, {"QMBitrate", meanRate}};
+    const auto settings = [](Mp3EncodingType type, double bitRate) {
+        constexpr double Highest = 320; // other layers, and frames of a free rate, may have more
+        return QVariantMap{
+            {"QMLameencodingtype", type},
+            {"QMBitrate", int(std::lround(std::min(bitRate > 0 ? bitRate : Highest, Highest)))}};
+    };
+    if (info.method == MpegInfo::Variable && info.vbrQuality) {
+        QVariantMap variable = settings(Variable, frames.bitRate);
+        variable["QMVbrquality"] = *info.vbrQuality;
+        return variable;
+    }
     if (frames.haveOneRate && info.method != MpegInfo::Average)
-        return {{"QMLameencodingtype", Constant}, {"QMBitrate", meanRate}};
-    return {{"QMLameencodingtype", Average}, {"QMBitrate", info.averageRate ? info.averageRate : meanRate}};
+        return settings(Constant, frames.bitRate);
+    return settings(Average, info.averageRate ? info.averageRate : frames.busyRate);
 }
 
 QVariantMap withMp3Settings(const QVariantMap &metadata) {

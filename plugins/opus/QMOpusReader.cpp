@@ -52,10 +52,11 @@ QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
     const QString options = QString::fromUtf8(valueBehind("ENCODER_OPTIONS=", sound.comments));
     int bitRate = int(numberBehind(options, "--bitrate"));
     if (bitRate == 0)
-        bitRate = averageBitRate > 6 ? int(averageBitRate) : 128;
+        bitRate = QMOpusFormat::bitRateWithMean(averageBitRate);
+    const bool isConstrained = options.contains("--cvbr") || options.contains("--hard-cbr");
     return {{"QMCodec", "Ogg Opus"},
             {"QMBitdepth", 16},
-            {"QMOpusencodingtype", options.contains("cbr") ? 0 : 1},
+            {"QMOpusencodingtype", isConstrained ? 0 : 1},
             {"QMBitrate", bitRate}};
 }
 

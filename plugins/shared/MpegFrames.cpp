@@ -85,7 +85,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     Stretch audio(file, end);
     MpegFrames found{.start = start, .end = end};
     std::optional<MpegInfo> &info = found.info;
-    double frames = 0, bytes = 0, seconds = 0;
+    double frames = 0, bytes = 0, squares = 0, seconds = 0;
     int64_t firstBytes = 0, soundEnd = start;
     for (int64_t position = start; position < end;) {
         const QByteArrayView rest = audio.at(position);
@@ -103,6 +103,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
             soundEnd = position;
             found.haveOneRate &= std::abs(frame->bytes - firstBytes) <= MostPadding;
             bytes += double(frame->bytes);
+            squares += double(frame->bytes) * double(frame->bytes);
             seconds += double(frame->samples) / frame->rate;
         } else {
             const int64_t goesOn = audio.nextFrames(position + 1);
@@ -115,6 +116,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
         return found;
     std::erase_if(found.gaps, [&](const Gap &gap) { return gap.start >= soundEnd; });
     found.bitRate = bytes / seconds / 125;
+    found.busyRate = squares / bytes * frames / seconds / 125;
     found.count = std::llround(frames);
 
     // Frames have about the same length; how many there should be may be known.
