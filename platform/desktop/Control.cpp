@@ -4,6 +4,7 @@
 
 #include <QButtonGroup>
 #include <QComboBox>
+#include <QCompleter>
 #include <QDateTimeEdit>
 #include <QDoubleSpinBox>
 #include <QEvent>
@@ -195,6 +196,10 @@ public:
         if (const QString text = textOf(value); text != _line->text())
             _line->setText(text);
         _line->setModified(false);
+        // Until somebody types, nothing can be completed: Return would put the first entry of a list in the
+        // place of a text that is selected.
+        if (QCompleter *completer = _line->completer())
+            completer->setCompletionPrefix("\n");
     }
 
     bool commit() override {
