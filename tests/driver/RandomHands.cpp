@@ -11,6 +11,7 @@
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <csignal>
@@ -70,7 +71,9 @@ public:
             _files += document->path();
         _tool.setProcessChannelMode(QProcess::ForwardedChannels);
         _tool.start("xdotool", {"-"});
-        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { ++_focusChanges; });
+        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow *window) {
+            _focused += window ? window->title() + ' ' + window->metaObject()->className() : "nothing";
+        });
         connect(&_turns, &QTimer::timeout, this, &RandomHands::takeTurn);
         _turns.start(30ms);
         _clock.start();
@@ -89,13 +92,13 @@ private:
         else if (_last < Work)
             tell("keyup shift keyup ctrl keyup alt mouseup 1 mouseup 3");
         if (time < Work + Settle) // what the hands have begun may still open windows, and close them
-            _focusChanges = 0;
+            _focused.clear();
         _last = time;
     }
 
     void endRound() {
-        if (_focusChanges > 2)
-            end(QString("error The focus moves by itself, %1 times in a second").arg(_focusChanges));
+        if (_focused.size() > 2)
+            end("error The focus moves by itself: " + _focused.join(", "));
         if (_clock.elapsed() > _seconds * 1000)
             end("ok");
         QMetaObject::invokeMethod(this, &RandomHands::openWindows, Qt::QueuedConnection);
@@ -129,8 +132,9 @@ private:
         const QRect whole = QGuiApplication::primaryScreen()->geometry();
         const QRect part =
             windows.isEmpty() ? whole : windows[upTo(int(windows.size()) - 1)]->frameGeometry();
-        const QPointF point(part.x() + upTo(part.width()), part.y() + upTo(part.height()));
-        return (point * qApp->devicePixelRatio()).toPoint();
+        const int x = std::max(0, part.x() + upTo(part.width())),
+                  y = std::max(0, part.y() + upTo(part.height()));
+        return (QPointF(x, y) * qApp->devicePixelRatio()).toPoint();
     }
 
     void act() {
@@ -157,7 +161,7 @@ private:
     QTimer _turns;
     QElapsedTimer _clock;
     qint64 _last = Round; ///< turn, in its round
-    int _focusChanges = 0;
+    QStringList _focused; ///< windows, one after the other
 };
 
 } // namespace
