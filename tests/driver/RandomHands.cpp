@@ -69,38 +69,47 @@ public:
     RandomHands(qint64 seconds, unsigned seed) : _seconds(seconds), _random(seed) {
         for (const auto &document : Documents::shared().all())
             _files += document->path();
-        _tool.setProcessChannelMode(QProcess::ForwardedChannels);
+        _tool.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         _tool.start("xdotool", {"-"});
         connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow *window) {
             _focused += window ? window->title() + ' ' + window->metaObject()->className() : "nothing";
         });
+        connect(&_tool, &QProcess::readyReadStandardOutput, this, [this] {
+            _tool.readAllStandardOutput();
+            _phase = Resting;
+            _clock.start();
+        });
         connect(&_turns, &QTimer::timeout, this, &RandomHands::takeTurn);
         _turns.start(30ms);
         _clock.start();
+        _whole.start();
     }
 
 private:
-    static constexpr qint64 Work = 10'000, Settle = 1'500, Round = 12'500; ///< milliseconds
+    static constexpr qint64 Work = 10'000, Settle = 3'000, Rest = 4'000; ///< milliseconds
 
     void takeTurn() {
         _watch.lookedAfter();
-        const qint64 time = _clock.elapsed() % Round;
-        if (time < _last) // the round is over
-            endRound();
-        else if (time < Work)
-            act();
-        else if (_last < Work)
+        if (_phase == Working && _clock.elapsed() < Work)
+            return act();
+        if (_phase == Working) {
+            _phase = Finishing;
             tell("keyup shift keyup ctrl keyup alt mouseup 1 mouseup 3");
-        if (time < Work + Settle) // what the hands have begun may still open windows, and close them
-            _focused.clear();
-        _last = time;
+            tell("getdisplaygeometry"); // whose answer comes when all is done
+        }
+        if (_phase == Finishing || _clock.elapsed() < Settle) // what was begun still opens windows
+            return _focused.clear();
+        if (_clock.elapsed() > Rest)
+            endRound();
     }
 
     void endRound() {
         if (_focused.size() > 2)
             end("error The focus moves by itself: " + _focused.join(", "));
-        if (_clock.elapsed() > _seconds * 1000)
+        if (_whole.elapsed() > _seconds * 1000)
             end("ok");
+        _phase = Working;
+        _clock.start();
         QMetaObject::invokeMethod(this, &RandomHands::openWindows, Qt::QueuedConnection);
     }
 
@@ -159,8 +168,8 @@ private:
     QProcess _tool;
     Watch _watch;
     QTimer _turns;
-    QElapsedTimer _clock;
-    qint64 _last = Round; ///< turn, in its round
+    QElapsedTimer _whole, _clock; ///< the latter of the phase
+    enum { Working, Finishing, Resting } _phase = Resting;
     QStringList _focused; ///< windows, one after the other
 };
 
