@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/document/QMSoundDocument.h"
+#include "app/document/SoundContents.h"
 #include "framework/model/QMMarkerList.h"
 
 #include <QVariantMap>
@@ -30,13 +30,17 @@ struct DiscLayout {
     std::vector<DiscTrack> tracks;
 
     /// Of a document with one track, from the beginning of its timeline on.
-    static DiscLayout of(const QMSoundDocument::Contents &contents, const QVariantMap &settings);
+    static DiscLayout of(const SoundContents &contents, const QVariantMap &settings);
     DiscLayout(const QVariantMap &settings, const QMMarkerList::Markers &markers, double rate,
                int64_t length);
 
     /// What keeps it from being a disc, for the user. Empty: nothing.
     QString problem() const;
     int64_t sectors() const; ///< with the silence between tracks
+    /// Silence before the first track, beyond that with which every disc begins.
+    int64_t firstPauseSectors() const;
+    /// Where a track begins, counted from the first one.
+    int64_t placeOf(size_t track) const;
 
     /// The table of contents as cdrdao reads it. The sound file has the tracks one behind the other, each
     /// filled up to whole sectors.

@@ -15,9 +15,8 @@ public:
 
     /// Writes the table of contents of a disc to a file, and its sound to a WAV file with the same name. On a
     /// worker.
-    static platform::Result<> writeLayout(const QMSoundDocument::Contents &contents,
-                                          const QVariantMap &settings, const QString &path,
-                                          QMProcessing &task);
+    static platform::Result<> writeLayout(const SoundContents &contents, const QVariantMap &settings,
+                                          const QString &path, QMProcessing &task);
 
 private:
     void burn();

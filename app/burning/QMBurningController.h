@@ -21,6 +21,6 @@ protected:
 private:
     void showRecorders(const std::vector<DiscRecorder> &recorders);
 
-    const QMSoundDocument::Contents _contents;
+    const SoundContents _contents;
     std::vector<DiscRecorder> _recorders;
 };

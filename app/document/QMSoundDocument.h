@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/document/SoundContents.h"
 #include "app/shell/Document.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundSelection.h"
@@ -135,27 +136,14 @@ public:
     /// What it is saved in. Null: its format can't be written.
     const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
     void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
-    /// What the user chose for a save: the format, and changes of the metadata (Changes.h), in which formats
-    /// keep how they write. The document takes both over once it is saved, unless that was a copy.
-    struct SaveChoice {
-        std::shared_ptr<const QMSoundFormat> format;
-        QVariantMap changes = {};
-    };
+    /// Takes over the format and the changes once the document is saved, unless that was a copy.
     void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
-    /// What files can hold of it.
-    struct Contents {
-        Tracks tracks;
-        QVariantMap metadata;                        ///< with the markers
-        std::shared_ptr<const QMSoundFormat> origin; ///< the format that the metadata came with
-    };
-    Contents contents() const;
+    SoundContents contents() const;
     /// Makes something else than its file, in the background and of a copy, once the edits at work are done.
     /// That may have one track only. Ends the task.
-    using Export = std::function<platform::Result<>(const Contents &)>;
+    using Export = std::function<platform::Result<>(const SoundContents &)>;
     void exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
                     const std::shared_ptr<QMTrack> &only = nullptr);
-    static platform::Result<> write(const Contents &contents, const QString &path, const SaveChoice &choice,
-                                    QMProcessing &task, float *peak = nullptr);
     /// Tells of sound that had to be cut off. The peak is its highest level; 1 is the most that samples hold.
     /// No: there is none.
     bool tellIfTooLoud(float peak);
@@ -250,12 +238,12 @@ private:
     /// Grows with whatever changes more than markers and metadata.
     qint64 contentNumber() const;
     QVariantMap metadataWithMarkers() const;
-    void saveWhereChosen(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
-                         const Answer &saved);
-    Writing writing(const QString &path, SaveKind kind, const SaveChoice &choice);
-    platform::Result<> write(const QString &path, SaveKind kind, const SaveChoice &choice);
-    static platform::Result<> write(const Snapshot &now, const QString &path, const SaveChoice &choice,
-                                    QMProcessing &task, float &peak);
+    /// Lets the user choose a place and a format, which is the proposed one at first.
+    void askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
+                        const Answer &saved);
+    /// Returns what saves the document on a worker.
+    Writing savingAs(const QString &path, SaveKind kind, const SaveChoice &choice);
+    platform::Result<> saveNow(const QString &path, SaveKind kind, const SaveChoice &choice);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
     bool waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);
     void takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk);

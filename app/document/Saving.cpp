@@ -6,7 +6,6 @@
 #include "app/shell/RecentFiles.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
-#include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -25,7 +24,7 @@ using platform::Result;
 using platform::UserDefaults;
 
 /// All that is written, as it was at one moment.
-struct QMSoundDocument::Snapshot : Contents {
+struct QMSoundDocument::Snapshot : SoundContents {
     qint64 contentNumber = 0;
     QString path; ///< of the document's file
     OnDisk onDisk;
@@ -35,6 +34,17 @@ struct QMSoundDocument::Snapshot : Contents {
         return choice.format == onDisk.format && choice.changes.isEmpty() &&
                choice.format->properties().canEditMetadata && onDisk.file.exists() &&
                onDisk.contentNumber == contentNumber && onDisk.file == FileState::of(path);
+    }
+
+    /// Where only tags and markers are new, the rest of the file is copied.
+    Result<> writeTo(const QString &place, const SaveChoice &choice, QMProcessing &task, float &peak) const {
+        if (isOnDisk(choice)) {
+            Result<> written = choice.format->setMetadata(metadata, path, place, task);
+            // Written as a whole, the file would lose what the user wasn't asked about.
+            if (written || written.error().isCancelled() || metadata[QMSoundFormat::MoreThanStereo].toBool())
+                return written;
+        }
+        return writeContents(*this, place, choice, task, &peak);
     }
 };
 
@@ -48,9 +58,7 @@ QVariantMap QMSoundDocument::metadataWithMarkers() const {
     return metadata;
 }
 
-QMSoundDocument::Contents QMSoundDocument::contents() const {
-    return {_tracks, metadataWithMarkers(), _onDisk.format};
-}
+SoundContents QMSoundDocument::contents() const { return {_tracks, metadataWithMarkers(), _onDisk.format}; }
 
 // --- Asking the user
 
@@ -77,11 +85,11 @@ void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
     if (kind == SaveKind::SaveTo)
         if (const auto last = formats.formatForName(UserDefaults::standard().string("QMSaveToFormat")))
             format = last;
-    saveWhereChosen(kind, format, saved);
+    askWhereToSave(kind, format, saved);
 }
 
-void QMSoundDocument::saveWhereChosen(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
-                                      const Answer &saved) {
+void QMSoundDocument::askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
+                                     const Answer &saved) {
     auto *panel = new QMSoundSaveController(metadataWithMarkers(), _onDisk.format, _tracks, window());
     panel->setFormat(proposed);
     panel->setAttribute(Qt::WA_DeleteOnClose);
@@ -106,7 +114,7 @@ QString QMSoundDocument::missingInFile() const {
 }
 
 void QMSoundDocument::saveWholeWhereChosen(const Answer &saved) {
-    saveWhereChosen(SaveKind::SaveAs, QMSoundFormatManager::sharedInstance().formatForName("Velmora"), saved);
+    askWhereToSave(SaveKind::SaveAs, QMSoundFormatManager::sharedInstance().formatForName("Velmora"), saved);
 }
 
 // --- Writing
@@ -116,20 +124,20 @@ void QMSoundDocument::saveAs(const QString &path, SaveKind kind, const SaveChoic
     if (kind == SaveKind::SaveTo)
         UserDefaults::standard().setValue("QMSaveToFormat", choice.format->formatName());
     save(
-        path, kind, [this, path, kind, choice] { return writing(path, kind, choice); }, saved);
+        path, kind, [this, path, kind, choice] { return savingAs(path, kind, choice); }, saved);
 }
 
 Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind) {
-    return writing(path, kind, {_format, {}});
+    return savingAs(path, kind, {_format, {}});
 }
 
-Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind, const SaveChoice &choice) {
+Document::Writing QMSoundDocument::savingAs(const QString &path, SaveKind kind, const SaveChoice &choice) {
     return [self = std::static_pointer_cast<QMSoundDocument>(shared_from_this()), path, kind, choice] {
-        return self->write(path, kind, choice);
+        return self->saveNow(path, kind, choice);
     };
 }
 
-Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveChoice &choice) {
+Result<> QMSoundDocument::saveNow(const QString &path, SaveKind kind, const SaveChoice &choice) {
     if (!choice.format || !choice.format->properties().canWrite)
         return platform::errorWithText(tr("Velmora cannot write in this file format"));
     const auto task = std::make_shared<QMFileTaskController>(path);
@@ -141,7 +149,7 @@ Result<> QMSoundDocument::write(const QString &path, SaveKind kind, const SaveCh
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
     float peak = 0;
-    if (Result<> written = write(*now, path, choice, *task, peak); !written)
+    if (Result<> written = now->writeTo(path, choice, *task, peak); !written)
         return written;
     platform::inMain([&] {
         if (tellIfTooLoud(peak))
@@ -172,18 +180,12 @@ bool QMSoundDocument::waitForEdits(const std::shared_ptr<QMTaskController> &task
     });
 }
 
-static QMSoundDocument::Contents copyOf(QMSoundDocument::Contents contents) {
-    for (auto &track : contents.tracks)
-        track = track->duplicateTrack();
-    return contents;
-}
-
 std::optional<QMSoundDocument::Snapshot>
 QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
     std::optional<Snapshot> now;
     waitForEdits(task, [&] {
         noteWritten();
-        now = {copyOf(contents()), contentNumber(), path(), _onDisk};
+        now = {contents().copy(), contentNumber(), path(), _onDisk};
     });
     return now;
 }
@@ -192,39 +194,15 @@ void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, 
                                  const std::shared_ptr<QMTrack> &only) {
     exportWith([=, this]() -> Result<> { // which holds the document
         const auto end = qScopeGuard([&] { task->stopTask(); });
-        std::optional<Contents> copy;
+        std::optional<SoundContents> copy;
         waitForEdits(task, [&] {
             copy = contents();
             if (only)
                 copy->tracks = {only};
-            copy = copyOf(*copy);
+            copy = copy->copy();
         });
         return copy ? write(*copy) : Error::cancelled();
     });
-}
-
-/// Where only tags and markers are new, the rest of the file is copied.
-Result<> QMSoundDocument::write(const Snapshot &now, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task, float &peak) {
-    const QMSoundFormat &format = *choice.format;
-    if (now.isOnDisk(choice)) {
-        Result<> written = format.setMetadata(now.metadata, now.path, path, task);
-        // Written as a whole, the file would lose what the user wasn't asked about.
-        if (written || written.error().isCancelled() || now.metadata[QMSoundFormat::MoreThanStereo].toBool())
-            return written;
-    }
-    return write(static_cast<const Contents &>(now), path, choice, task, &peak);
-}
-
-Result<> QMSoundDocument::write(const Contents &contents, const QString &path, const SaveChoice &choice,
-                                QMProcessing &task, float *peak) {
-    const QVariantMap metadata = choice.format->metadataFrom(contents.origin, contents.metadata);
-    const auto writer = choice.format->writer();
-    Result<> written =
-        writer->writeTracks(contents.tracks, path, withChanges(metadata, choice.changes), task);
-    if (peak)
-        *peak = writer->peak();
-    return written;
 }
 
 bool QMSoundDocument::tellIfTooLoud(float peak) {

@@ -19,8 +19,6 @@
 
 using platform::Result;
 using platform::UserDefaults;
-using Contents = QMSoundDocument::Contents;
-using SaveChoice = QMSoundDocument::SaveChoice;
 
 const platform::CommandTable &QMExportCommands::commands() const {
     static const auto table = platform::CommandTable()
@@ -42,7 +40,7 @@ bool QMExportCommands::validate(platform::CommandItem &item) {
 
 // --- Parts as files
 
-static Segment wholeTrack(const Contents &contents) {
+static Segment wholeTrack(const SoundContents &contents) {
     const QMTrack &track = *contents.tracks.front();
     return {track.offset(), track.offset() + track.sound()->length()};
 }
@@ -56,7 +54,7 @@ void QMExportCommands::saveSelectionAs() {
     const auto track = _document.currentTrack();
     const QMSoundSelection range = track->sound()->selection().shiftedBy(track->offset());
     askWhere(tr("Save Selection As"), tr("Selection"), "QMSelectionDefaultFormat",
-             {nullptr, [range](const Contents &) {
+             {nullptr, [range](const SoundContents &) {
                   return Segment{range.start(), range.end()};
               }});
 }
@@ -80,7 +78,7 @@ static QString nameOf(const QMSoundDocument &document) {
 
 void QMExportCommands::askWhere(const QString &title, const QString &addition, const QString &formatKey,
                                 const Part &part) {
-    const Contents contents = _document.contents();
+    const SoundContents contents = _document.contents();
     auto *panel = new QMSoundSaveController(
         contents.metadata, contents.origin,
         part.track ? QMSoundDocument::Tracks{part.track} : contents.tracks, _document.window());
@@ -104,8 +102,8 @@ void QMExportCommands::write(const Part &part, const QString &path, const SaveCh
         _document.noteChange(); // its file won't hold all of it any more
     const auto task = std::make_shared<QMFileTaskController>(path);
     task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
-    const auto writePart = [=](const Contents &contents) {
-        return QMSoundDocument::write(contentsOf(part.segment(contents), contents), path, choice, *task);
+    const auto writePart = [=](const SoundContents &contents) {
+        return writeContents(contentsOf(part.segment(contents), contents), path, choice, *task);
     };
     _document.exportCopy(task, writePart, part.track);
 }
@@ -113,7 +111,7 @@ void QMExportCommands::write(const Part &part, const QString &path, const SaveCh
 // --- Many files
 
 void QMExportCommands::splitAccordingToMarkers() {
-    const Contents contents = _document.contents();
+    const SoundContents contents = _document.contents();
     auto *panel = new SplitPanel(contents.metadata, contents.origin, contents.tracks,
                                  _document.markers()->markers(), _document.window());
     prepare(*panel, "QMSplitFormat", _document);
@@ -129,7 +127,7 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
     const auto task = std::make_shared<QMFileTaskController>(folder);
     task->startTaskWithName(tr("Save sound segments"));
     const bool numbered = UserDefaults::standard().boolean("QMNameTracks");
-    _document.exportCopy(task, [=, splitting = Splitting::chosen()](const Contents &contents) {
+    _document.exportCopy(task, [=, splitting = Splitting::chosen()](const SoundContents &contents) {
         const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
         int64_t length = 0;
         for (const auto &track : contents.tracks)
@@ -142,7 +140,7 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
 // --- The music library
 
 /// Beside all that is in the folder for music.
-static Result<> writeToLibrary(const Contents &contents, const QString &title, const SaveChoice &choice,
+static Result<> writeToLibrary(const SoundContents &contents, const QString &title, const SaveChoice &choice,
                                QMProcessing &task) {
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::MusicLocation));
     if (!folder.mkpath("."))
@@ -150,7 +148,7 @@ static Result<> writeToLibrary(const Contents &contents, const QString &title, c
     const auto file = platform::FileReplacement::beginIn(folder.path(), "library.m4a");
     if (!file)
         return file.error();
-    if (Result<> written = QMSoundDocument::write(contents, file->path(), choice, task); !written)
+    if (Result<> written = writeContents(contents, file->path(), choice, task); !written)
         return written;
     for (std::vector<Segment> songs = {{0, 0, title}};; songs.push_back(songs.front())) {
         const QString name = fileNames(songs, "m4a", folder.path()).back();
@@ -177,7 +175,7 @@ void QMExportCommands::exportToLibrary() {
                                     .silenceKey = "QMExportCheckITunes"}) != QMErrorPresenter::First)
         return;
 
-    const Contents contents = _document.contents();
+    const SoundContents contents = _document.contents();
     const QVariantMap before = format->metadataFrom(contents.origin, contents.metadata);
     QVariantMap metadata = before;
     if (!format->settingsForMetadata(metadata, contents.tracks.front()->sound()->quality()))
@@ -187,7 +185,7 @@ void QMExportCommands::exportToLibrary() {
     const QString title = metadata["QMTitle"].toString();
     const SaveChoice choice = {format, changesBetween(before, metadata)};
     const auto task = QMTaskController::taskWithName(tr("Export to iTunes Library"));
-    _document.exportCopy(task, [=](const Contents &copy) {
+    _document.exportCopy(task, [=](const SoundContents &copy) {
         return writeToLibrary(contentsOf(wholeTrack(copy), copy), title, choice, *task);
     });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/document/QMDocumentCommands.h"
+#include "app/document/QMSoundDocument.h"
 #include "app/exports/Segments.h"
 
 #include <QCoreApplication>
@@ -15,13 +16,10 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 private:
-    using Contents = QMSoundDocument::Contents;
-    using SaveChoice = QMSoundDocument::SaveChoice;
-
     /// What becomes a file.
     struct Part {
         std::shared_ptr<QMTrack> track; ///< null: all of them
-        std::function<Segment(const Contents &)> segment;
+        std::function<Segment(const SoundContents &)> segment;
     };
 
     void exportTrack();

@@ -16,15 +16,14 @@
 
 using platform::Error;
 using platform::Result;
-using Contents = QMSoundDocument::Contents;
 
 namespace {
 
 class Writing {
     Q_DECLARE_TR_FUNCTIONS(SegmentFiles)
 public:
-    Writing(const Contents &document, const std::vector<Segment> &segments, const QDir &folder,
-            const QMSoundDocument::SaveChoice &choice, bool numbered, QMProcessing &task) :
+    Writing(const SoundContents &document, const std::vector<Segment> &segments, const QDir &folder,
+            const SaveChoice &choice, bool numbered, QMProcessing &task) :
         _document(document),
         _segments(segments),
         _folder(folder),
@@ -49,23 +48,23 @@ public:
 private:
     Result<> write(size_t index, QMProcessing &task) const {
         const QString name = _names[qsizetype(index)];
-        Contents contents = contentsOf(_segments[index], _document);
+        SoundContents contents = contentsOf(_segments[index], _document);
         if (_numbered) {
             contents.metadata["QMTrack"] = QString("%1/%2").arg(index + 1).arg(_segments.size());
             const QString title = _segments[index].name.trimmed(); // file names can't have every letter
             contents.metadata["QMTitle"] = title.isEmpty() ? QFileInfo(name).completeBaseName() : title;
         }
-        const Result<> written = QMSoundDocument::write(contents, _folder.filePath(name), _choice, task);
+        const Result<> written = writeContents(contents, _folder.filePath(name), _choice, task);
         if (written || written.error().isCancelled())
             return written;
         return platform::errorWithText(tr("'%1' could not be written.").arg(name) + ' ' +
                                        written.error().text);
     }
 
-    const Contents &_document;
+    const SoundContents &_document;
     const std::vector<Segment> &_segments;
     const QDir _folder;
-    const QMSoundDocument::SaveChoice &_choice;
+    const SaveChoice &_choice;
     const bool _numbered;
     QMProcessing &_task;
     const QStringList _names;
@@ -77,8 +76,8 @@ private:
 
 /// Effects that remember what they have heard, such as echoes, have to work on the whole before it is cut.
 /// They stay as they are where the format keeps them.
-static Result<Contents> withEffectsInSound(Contents document, const QMSoundFormat &format,
-                                           QMProcessing &task) {
+static Result<SoundContents> withEffectsInSound(SoundContents document, const QMSoundFormat &format,
+                                                QMProcessing &task) {
     QMTaskSplitter steps(task, int(document.tracks.size()));
     for (auto &track : document.tracks) {
         if (!track->effects().empty() && !format.unfaithfulReasons({track}, {}).isEmpty()) {
@@ -92,8 +91,8 @@ static Result<Contents> withEffectsInSound(Contents document, const QMSoundForma
     return document;
 }
 
-Result<> writeSegments(const Contents &document, const std::vector<Segment> &segments, const QString &path,
-                       const QMSoundDocument::SaveChoice &choice, bool numbered, QMProcessing &task) {
+Result<> writeSegments(const SoundContents &document, const std::vector<Segment> &segments,
+                       const QString &path, const SaveChoice &choice, bool numbered, QMProcessing &task) {
     const QFileInfo place(path);
     const auto beside = platform::FileReplacement::beginIn(place.path(), place.fileName());
     const QDir files(beside ? beside->folder() : QString());
@@ -106,7 +105,7 @@ Result<> writeSegments(const Contents &document, const std::vector<Segment> &seg
     const bool hasEffects =
         std::ranges::any_of(document.tracks, [](const auto &track) { return !track->effects().empty(); });
     QMTaskSplitter steps(task, {hasEffects ? 1.0 : 0.0, 1.0});
-    const Result<Contents> sound = withEffectsInSound(document, *choice.format, steps);
+    const Result<SoundContents> sound = withEffectsInSound(document, *choice.format, steps);
     if (!sound)
         return sound.error();
     steps.startNextTask();

@@ -9,7 +9,6 @@
 
 #include <algorithm>
 
-using Contents = QMSoundDocument::Contents;
 using Markers = QMMarkerList::Markers;
 
 Splitting Splitting::chosen() {
@@ -101,9 +100,9 @@ static Markers markersIn(const Segment &segment, const QVariant &archived) {
     return markers;
 }
 
-Contents contentsOf(const Segment &segment, const Contents &document) {
+SoundContents contentsOf(const Segment &segment, const SoundContents &document) {
     const int64_t length = segment.end - segment.start;
-    Contents contents = {{}, document.metadata, document.origin};
+    SoundContents contents = {{}, document.metadata, document.origin};
     for (const auto &track : document.tracks)
         if (track->offset() < segment.end && track->offset() + track->sound()->length() > segment.start)
             contents.tracks.push_back(QMTrackProxy::proxyForTrack(*track, segment.start, segment.end));

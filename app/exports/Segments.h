@@ -1,6 +1,7 @@
 #pragma once
 
-#include "app/document/QMSoundDocument.h"
+#include "app/document/SoundContents.h"
+#include "framework/model/QMMarkerList.h"
 
 /// A stretch of a document's timeline that becomes a file of its own.
 struct Segment {
@@ -23,4 +24,4 @@ struct Splitting {
 QStringList fileNames(const std::vector<Segment> &segments, const QString &extension, const QString &folder);
 
 /// What of a document lies in a segment, counted from its start, with exactly so many frames.
-QMSoundDocument::Contents contentsOf(const Segment &segment, const QMSoundDocument::Contents &document);
+SoundContents contentsOf(const Segment &segment, const SoundContents &document);

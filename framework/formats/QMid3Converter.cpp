@@ -306,7 +306,7 @@ void readArtwork(Frames &frames, QVariantMap &metadata) {
 void putArtwork(Frames &frames, const QImage &artwork, const QString &description) {
     const auto old = findFrame(frames, PictureFrame);
     const QByteArray oldFile = old == frames.end() ? QByteArray() : Picture::of(*old).file;
-    if (QImage::fromData(oldFile) == artwork) // also where both are none
+    if (artworkFromFile(oldFile) == artwork) // also where both are none
         return;
     if (old != frames.end())
         frames.erase(old);

@@ -61,8 +61,8 @@ static void benchJoining() {
 }
 
 static void benchSplitting() {
-    const QMSoundDocument::Contents hour = {{trackOfHour()}, {}, nullptr};
-    const QMSoundDocument::SaveChoice flac = {QMSoundFormatManager::sharedInstance().formatForName("FLAC")};
+    const SoundContents hour = {{trackOfHour()}, {}, nullptr};
+    const SaveChoice flac = {QMSoundFormatManager::sharedInstance().formatForName("FLAC")};
     const auto task = [] { return QMTaskController::taskWithName("Write"); };
     const auto check = [](const platform::Result<> &written) {
         if (!written)
@@ -77,9 +77,7 @@ static void benchSplitting() {
                 QDir(folder).removeRecursively();
                 check(writeSegments(hour, minutes, folder, flac, false, *task()));
             },
-            {{"one file", {}, [&] {
-                  check(QMSoundDocument::write(hour, resultFile() + ".flac", flac, *task()));
-              }}});
+            {{"one file", {}, [&] { check(writeContents(hour, resultFile() + ".flac", flac, *task())); }}});
 }
 
 void benchManyFiles() {

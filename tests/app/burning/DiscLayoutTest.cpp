@@ -65,8 +65,7 @@ TEST(DiscLayout, HasAllOfASoundThatBeginsLate) {
     const auto track = trackOf(steady(100, 600'000));
     track->setOffset(100'000);
     const auto markers = std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"One", 0}, {"Two", 294'000}});
-    const QMSoundDocument::Contents contents = {
-        {track}, {{"QMMarkerList", platform::archivedValue(markers)}}, nullptr};
+    const SoundContents contents = {{track}, {{"QMMarkerList", platform::archivedValue(markers)}}, nullptr};
     ASSERT_TRUE(
         QMBurningCommands::writeLayout(contents, settings(), path, *QMTaskController::taskWithName("")));
     const QByteArray sound = outputOf("sox", {path + ".wav", "-t", "raw", "-"});
@@ -110,7 +109,7 @@ TEST(DiscLayout, IsUnderstoodByTheProgramThatWritesIt) {
     std::iota(samples.begin(), samples.end(), int16_t(0));
     const auto markers = std::make_shared<QMMarkerList>(
         QMMarkerList::Markers{{"Jürgen \"J\": Lied", 1000}, {"Ohne", 300'000}});
-    const QMSoundDocument::Contents contents = {
+    const SoundContents contents = {
         {trackOf(dataOf(samples, 1))}, {{"QMMarkerList", platform::archivedValue(markers)}}, nullptr};
     const QVariantMap wanted = settings({{"hascdtext", true},
                                          {"marker", 1},

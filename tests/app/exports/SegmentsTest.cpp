@@ -11,7 +11,6 @@
 #include <numeric>
 
 using testing::ElementsAre;
-using Contents = QMSoundDocument::Contents;
 using Markers = QMMarkerList::Markers;
 
 static QVariant archived(const Markers &markers) {
@@ -81,17 +80,17 @@ protected:
     }
 
     std::vector<int16_t> _samples = std::vector<int16_t>(1000);
-    Contents _document;
+    SoundContents _document;
 };
 
 TEST_F(SegmentsTest, HaveExactlyTheirFrames) {
-    const Contents inside = contentsOf({200, 500}, _document);
+    const SoundContents inside = contentsOf({200, 500}, _document);
     EXPECT_EQ(samplesOf(*inside.tracks.front()), part(200, 500));
     EXPECT_EQ(markersOf(inside.metadata), Markers({{"b", 200}}));
 
     // A track that begins late and ends early: silence leads there.
     _document.tracks.front()->setOffset(300);
-    const Contents around = contentsOf({100, 1400}, _document);
+    const SoundContents around = contentsOf({100, 1400}, _document);
     std::vector<int16_t> expected(1300);
     std::ranges::copy(_samples, expected.begin() + 200);
     EXPECT_EQ(samplesOf(*around.tracks.front()), expected);
