@@ -71,7 +71,10 @@ void readArchivedChunks(QVariantMap &metadata, double rate) {
 
 QVariantList applicationsFor(const QVariantMap &metadata, double rate) {
     QVariantList blocks = metadata[ApplicationsKey].toList();
-    blocks.removeIf([](const QVariant &block) { return isOfSound(block.toByteArray()); });
+    blocks.removeIf([](const QVariant &block) {
+        const QByteArray bytes = block.toByteArray();
+        return bytes.size() < NameAt || isOfSound(bytes);
+    });
     const KeptChunks chunks = keptChunksNow(metadata, rate);
     const auto isData = [](const QVariant &block) { return block.toByteArray().startsWith(DataChunk); };
     if (!chunks.empty() && std::ranges::none_of(blocks, isData))

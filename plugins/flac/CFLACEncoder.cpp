@@ -52,11 +52,11 @@ FLAC__StreamMetadata *pictureBlock(PictureBlock picture) {
     return block;
 }
 
-/// Pictures have blocks of their own here.
-std::vector<FLAC__StreamMetadata *> blocksFor(VorbisComments comments) {
+/// Pictures have blocks of their own, but other programs look for them among the comments of an Ogg file.
+std::vector<FLAC__StreamMetadata *> blocksFor(VorbisComments comments, bool isOgg) {
     std::vector blocks = {FLAC__metadata_object_new(FLAC__METADATA_TYPE_VORBIS_COMMENT)};
     for (QByteArray &comment : comments)
-        if (const QByteArray name = PictureBlock::CommentName; comment.startsWith(name))
+        if (const QByteArray name = PictureBlock::CommentName; !isOgg && comment.startsWith(name))
             blocks.push_back(
                 pictureBlock(PictureBlock::fromBytes(QByteArray::fromBase64(comment.mid(name.size())))));
         else
@@ -126,7 +126,7 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     comments.insert(comments.begin(), "CREATOR=Velmora Pro");
     if (_speakers)
         comments.push_back(SpeakersComment + QByteArray("0x") + QByteArray::number(_speakers, 16));
-    _blocks = blocksFor(comments);
+    _blocks = blocksFor(comments, isOgg());
     std::ranges::copy(applicationBlocks(metadata, quality.rate()), std::back_inserter(_blocks));
     addCueSheet(metadata);
     FLAC__stream_encoder_set_metadata(_encoder, _blocks.data(), unsigned(_blocks.size()));

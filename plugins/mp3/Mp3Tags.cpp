@@ -152,12 +152,13 @@ QByteArray apeTagForNewSound(const QVariantMap &metadata) {
 QByteArray missingInfo(CFile &file, double seconds) {
     const Mp3Audio audio = Mp3Audio::in(file);
     const MpegFrames frames = MpegFrames::find(file, audio.start, audio.end);
-    if (frames.info || !frames.haveOneRate || frames.count == 0)
-        return {};
     file.SetMarker(audio.start);
-    const QByteArray first = file.ReadBytes(MpegFrame::HeaderBytes);
-    const int64_t samples = std::llround(seconds * MpegFrame::at(first)->rate);
-    return EncodedSound{frames.count, audio.end - audio.start, samples}.infoFor(first);
+    const QByteArray header = file.ReadBytes(MpegFrame::HeaderBytes);
+    const std::optional<MpegFrame> first = MpegFrame::at(header);
+    if (frames.info || !frames.haveOneRate || !first || first->layer != 3)
+        return {};
+    return EncodedSound{frames.count, audio.end - audio.start, std::llround(seconds * first->rate)}.infoFor(
+        header);
 }
 
 double secondsOf(CFile &file, const QVariantMap &metadata) {

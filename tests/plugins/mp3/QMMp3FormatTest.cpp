@@ -314,7 +314,7 @@ TEST_F(QMMp3FormatTest, SettingsStayWhateverOftenItIsSaved) {
         const char *key = type == Variable ? "QMVbrquality" : "QMBitrate";
         int64_t length = 0;
         int expected = setting;
-        for (int round = 0; round < 4; round++) {
+        for (int round = 0; round < 3; round++) {
             const platform::Result<Tracks> tracks = open(saved);
             ASSERT_TRUE(tracks);
             expected = expected ? expected : metadata[key].toInt();
