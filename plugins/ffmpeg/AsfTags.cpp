@@ -181,7 +181,10 @@ Result<> copyWithChapters(const QString &path, const QString &copy, const QVaria
     QStringList arguments = openingOnly(path);
     if (chapters)
         arguments += openingChapters(chapters->GetFileRec().GetFullName());
-    arguments += {"-map", "0", "-map_chapters", chapters ? "1" : "-1", "-c", "copy", "-f", "asf"};
+    for (const Media::Stream &stream : media->streams)
+        if (!stream.isCover)
+            arguments += {"-map", QString("0:%1").arg(stream.index)};
+    arguments += {"-map_chapters", chapters ? "1" : "-1", "-c", "copy", "-f", "asf"};
     return runFFMpeg(arguments + media->factArguments() + QStringList(QFileInfo(copy).absoluteFilePath()),
                      task);
 } catch (const QMStorageError &error) {

@@ -10,8 +10,8 @@ constexpr int HeaderBytes = 8;
 
 static bool holdsAtoms(quint32 type) {
     constexpr quint32 Types[] = {fourChars("moov"), fourChars("trak"), fourChars("mdia"), fourChars("minf"),
-                                 fourChars("stbl"), fourChars("tref"), fourChars("udta"), fourChars("moof"),
-                                 fourChars("traf"), fourChars("mfra")};
+                                 fourChars("stbl"), fourChars("tref"), fourChars("edts"), fourChars("udta"),
+                                 fourChars("moof"), fourChars("traf"), fourChars("mfra")};
     return std::ranges::find(Types, type) != std::end(Types);
 }
 

@@ -36,9 +36,9 @@ std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) cons
 }
 
 QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
+    if (tracks.empty()) // all of the file stays
+        return {};
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
-    if (tracks.empty())
-        return reasons;
     const QMSoundQuality quality = tracks.back()->sound()->quality();
     const double rate = _kind.rateFor(_kind.format.settingsFor(metadata, quality), quality.rate());
     if (rate != quality.rate())

@@ -167,8 +167,8 @@ bool hasMoreThanStereo(const Media &media) {
                                [](const Media::Stream &stream) { return stream.channels > 2; });
 }
 
-/// Another program may have encoded the sound since. The mean lies below what was asked for, never far above.
-bool isPlausible(int bitRate, int mean) { return bitRate > 0 && mean < 1.2 * bitRate; }
+/// Another program may have encoded the sound since. The mean is seldom far above what was asked for.
+bool isPlausible(int bitRate, int mean) { return bitRate > 0 && mean < 2 * bitRate; }
 
 } // namespace
 

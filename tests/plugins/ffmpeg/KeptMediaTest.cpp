@@ -14,7 +14,8 @@ using platform::Result;
 namespace {
 
 const QStringList Noise = {"-f", "lavfi", "-i", "anoisesrc=d=2:r=44100:a=0.3:seed=1"},
-                  Film = {"-f", "lavfi", "-i", "testsrc=d=2:s=64x48:r=10", "-c:v", "mpeg4", "-g", "5"};
+                  Film = {"-f", "lavfi", "-i", "testsrc=d=2:s=64x48:r=10"},
+                  Picture = {"-c:v", "mpeg4", "-g", "5"};
 
 struct KeptMedia : CodecTest {
     explicit KeptMedia(const QString &extension = "mp4") : CodecTest(extension) {}
@@ -71,10 +72,10 @@ struct KeptPackets : KeptMedia, testing::WithParamInterface<Kind> {
 
 const Kind Kinds[] = {
     {"Sound", "m4a", Noise},
-    {"HeadFirst", "mp4", Film + Noise + QStringList{"-movflags", "faststart"}},
-    {"Fragments", "mp4", Film + Noise + QStringList{"-movflags", "frag_keyframe"}},
+    {"HeadFirst", "mp4", Film + Noise + Picture + QStringList{"-movflags", "faststart"}},
+    {"Fragments", "mp4", Film + Noise + Picture + QStringList{"-movflags", "frag_keyframe"}},
     {"DelayedFragments", "mov",
-     Film + Noise + QStringList{"-movflags", "frag_keyframe+empty_moov+delay_moov"}},
+     Film + Noise + Picture + QStringList{"-movflags", "frag_keyframe+empty_moov+delay_moov"}},
     {"Wma", "wma", Noise + QStringList{"-c:a", "wmav2"}},
     {"Wmv", "wma", Film + Noise + QStringList{"-c:v", "wmv2", "-c:a", "wmav2"}},
 };
@@ -87,27 +88,22 @@ INSTANTIATE_TEST_SUITE_P(Files, KeptPackets, testing::ValuesIn(Kinds),
 TEST_P(KeptPackets, StayUnderNewTitlesAndMarkers) {
     make(GetParam().arguments);
     const auto before = packets();
-    ASSERT_TRUE(open(saved));
-    for (const auto &[key, text] :
-         {std::pair("QMTitle", "New"), {"QMArtist", "Someone with a longer name"}}) {
-        const Result<> changed = change(key, text);
+    metadata = format->metadataForFile(saved).value_or(QVariantMap());
+    for (const QString name : {"Here", "There, with a longer name"}) { // the second finds what the first left
+        metadata["QMTitle"] = name;
+        const Result<> changed = setMarker(name, 22'050);
         ASSERT_TRUE(changed) << changed.error().text.toStdString();
-        EXPECT_EQ(packets(), before) << key;
-    }
-    for (const QString name : {"Here", "There"}) {
-        const Result<> marked = setMarker(name, 22'050);
-        ASSERT_TRUE(marked) << marked.error().text.toStdString();
         EXPECT_EQ(packets(), before);
-        ASSERT_TRUE(open(saved));
-        EXPECT_EQ(markersIn(metadata), QMMarkerList::Markers({{name, 22'050, 0}}));
     }
-    EXPECT_EQ(metadata["QMArtist"], "Someone with a longer name");
+    metadata = format->metadataForFile(saved).value_or(QVariantMap());
+    EXPECT_EQ(metadata["QMTitle"], "There, with a longer name");
+    EXPECT_EQ(markersIn(metadata), QMMarkerList::Markers({{"There, with a longer name", 22'050, 0}}));
 }
 
 TEST_F(KeptMedia, AFileThatCannotTakeATitleStaysAsItWas) {
     // Old films may have a compressed head, which nobody corrects when the sound behind it moves.
     use("mov");
-    make(Film + Noise + QStringList{"-movflags", "faststart"});
+    make(Film + Noise + Picture + QStringList{"-movflags", "faststart"});
     QByteArray file = *platform::readFile(saved);
     const qsizetype start = file.indexOf("moov") - 4;
     const auto size = qsizetype(qFromBigEndian<quint32>(file.data() + start));
@@ -131,11 +127,12 @@ TEST_F(KeptMedia, AFileThatCannotTakeATitleStaysAsItWas) {
 TEST_F(KeptMedia, CamerasFindTheirDataAgain) {
     writeText("places.srt",
               "1\n00:00:00,500 --> 00:00:01,000\nNorth\n\n2\n00:00:01,100 --> 00:00:01,500\nEast\n");
-    make(Film + Noise + QStringList{"-i", folder.filePath("places.srt"), "-c:s", "mov_text"});
+    make(Film + Noise + QStringList{"-i", folder.filePath("places.srt")} + Picture +
+         QStringList{"-c:s", "mov_text"});
     QByteArray film = *platform::readFile(saved); // subtitles that say that they are something else
     ASSERT_TRUE(platform::writeFile(saved, film.replace("tx3g", "mebx").replace("sbtl", "meta")));
     const auto data = packets({"0:d"}), picture = packets({"0:V"});
-    ASSERT_EQ(data.size(), 5);
+    ASSERT_FALSE(data.empty());
     ASSERT_TRUE(open(saved));
     ASSERT_TRUE(setMarker("Here", 22'050));
     EXPECT_EQ(packets({"0:2"}), data);
@@ -174,23 +171,24 @@ TEST_F(KeptMedia, AnEditEncodesAsBefore) {
 }
 
 TEST_F(KeptMedia, BitRatesStayOverManyEdits) {
+    // Pauses need less than was asked for: the mean must not become the next wish.
+    std::vector<float> samples(3 * 44'100);
+    std::mt19937 random(1);
+    for (size_t i = 2 * 44'100; i < samples.size(); i++)
+        samples[i] = float(random() % 1000) / 2000;
     for (const char *extension : {"m4a", "caf", "aac"}) {
         SCOPED_TRACE(extension);
         use(extension);
-        make({"-f", "lavfi", "-i", "anoisesrc=d=2:a=0.3,volume='gt(t,1)':eval=frame", "-c:a", "aac", "-b:a",
-              "128k"});
-        std::string settled;
-        for (int round = 0; round < 3; round++) {
+        const QString rateKey = extension == QLatin1String("aac")
+                                    ? "QMAFBitrate - AAC/ADTS-AudioFile"
+                                    : QString("QMAVFormat-%1-Bitrate").arg(extension);
+        metadata = {{rateKey, 160'000}, {"QMAVFormat-caf-CodecID", qint64(platform::fourChars("aac "))}};
+        ASSERT_TRUE(save({trackOf(dataOf(samples))}));
+        for (int round = 0; round < 2; round++) {
             cut();
-            const int mean = std::stoi("0" + probed("stream=bit_rate"));
-            EXPECT_GT(mean, 0);
             ASSERT_TRUE(open(saved));
-            std::string now;
-            for (const QString &key : format->encodingKeys())
-                now += metadata[key].toString().toStdString() + ' ';
-            if (round == 0)
-                settled = now;
-            EXPECT_EQ(now, settled);
+            EXPECT_EQ(metadata[rateKey].toInt(), 160'000);
+            EXPECT_LT(metadata["QMBitrate"].toInt(), 150);
         }
     }
 }

@@ -141,7 +141,8 @@ TEST_F(QMAVFormatTest, KeepsTagsAndMarkers) {
             const QByteArray sound = outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"});
             const QMMarkerList::Markers others = {{"New", 4410, 0}};
             setMarkers(others);
-            ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+            const Result<> changed = format->setMetadata(metadata, saved, saved, *task);
+            ASSERT_TRUE(changed) << changed.error().text.toStdString();
             EXPECT_EQ(outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"}), sound);
             ASSERT_TRUE(open(saved));
             EXPECT_EQ(markers(), others);
