@@ -139,12 +139,10 @@ TEST_F(KeptMedia, CamerasFindTheirDataAgain) {
     for (int round = 0; round < 2; round++) {
         cut();
         EXPECT_EQ(packets({"0:V"}), picture);
-        EXPECT_THAT(probed("stream=codec_tag_string"), testing::HasSubstr("mebx"));
-        EXPECT_EQ(packets({"0:d:" + QString(probed("stream=codec_tag_string").find("text") <
-                                                    probed("stream=codec_tag_string").find("mebx")
-                                                ? "1"
-                                                : "0")}),
-                  data);
+        const std::string tracks = probed("stream=index,codec_tag_string");
+        const size_t place = tracks.find(" mebx");
+        ASSERT_NE(place, std::string::npos) << tracks;
+        EXPECT_EQ(packets({QString("0:") + tracks[place - 1]}), data);
     }
 }
 

@@ -256,6 +256,21 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
     }
 }
 
+TEST_F(QMAVFormatTest, ReadsWhatIsLeftWhereMostIsDamaged) {
+    make({"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100:a=0.5"});
+    QByteArray file = *platform::readFile(saved);
+    std::mt19937 random(1);
+    const qsizetype start = file.indexOf("mdat"), end = file.indexOf("moov") - 4;
+    for (qsizetype i = start + (end - start) / 4; i < end; i++)
+        file[i] = char(random());
+    ASSERT_TRUE(platform::writeFile(saved, file));
+    const auto reader = format->reader();
+    const auto tracks = reader->readSoundFromFile(saved, metadata, *task);
+    ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+    EXPECT_TRUE(reader->missesParts());
+    EXPECT_GE(tracks->front()->sound()->length(), 44100 * 9 / 10);
+}
+
 TEST_F(QMAVFormatTest, CallsNoSoundDamagedThatBeginsLate) {
     use("wma");
     const QStringList sound = {"-f", "lavfi", "-i", "sine=d=3"}, late = {"-output_ts_offset", "5"};
