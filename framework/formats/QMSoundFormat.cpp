@@ -31,9 +31,13 @@ std::optional<QVariantMap> QMSoundFormat::metadataForFile(const QString &) const
 
 Result<> QMSoundFormat::setMetadata(const QVariantMap &metadata, const QString &path,
                                     const QString &destination, QMProcessing &task) const {
-    return replaceSoundFile(
-        destination, [&](const QString &copy) { return copyWithMetadata(metadata, path, copy, task); });
+    return replaceSoundFile(destination, [&](const QString &copy) {
+        Result<> copied = copyWithMetadata(metadata, path, copy, task);
+        return copied ? checkCopy(path, copy, task) : copied;
+    });
 }
+
+Result<> QMSoundFormat::checkCopy(const QString &, const QString &, QMProcessing &) const { return {}; }
 
 Result<> QMSoundFormat::copyWithMetadata(const QVariantMap &, const QString &, const QString &,
                                          QMProcessing &) const {

@@ -98,6 +98,9 @@ protected:
     /// For formats that can edit metadata: writes that copy, as a new file.
     virtual platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path,
                                                 const QString &copy, QMProcessing &task) const;
+    /// For formats that leave this to a library or a tool: fails unless the copy has all of the sound, and of
+    /// the picture, as they were. Otherwise the old file would go.
+    virtual platform::Result<> checkCopy(const QString &path, const QString &copy, QMProcessing &task) const;
 
     // Each is a reason for unfaithfulReasons, or nothing when there is nothing to lose.
     static QStringList tracksMixed(const Tracks &tracks);

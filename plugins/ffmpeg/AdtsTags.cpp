@@ -16,10 +16,25 @@ using platform::Result;
 namespace {
 
 constexpr quint32 OwnText = fourChars("TXXX");
-const QString Gapless = "iTunSMPB";
+const QString Gapless = "iTunSMPB", BitRate = "Velmora bit rate";
 
-bool isGapless(const Cid3Tag &frame) {
-    return frame.id == OwnText && Id3Text(frame).description.compare(Gapless, Qt::CaseInsensitive) == 0;
+bool isCalled(const QString &name, const Cid3Tag &frame) {
+    return frame.id == OwnText && Id3Text(frame).description.compare(name, Qt::CaseInsensitive) == 0;
+}
+
+QString textOf(const Cid3Header &header, const QString &name) {
+    const auto frame =
+        std::ranges::find_if(header.tags, [&](const Cid3Tag &each) { return isCalled(name, each); });
+    return frame == header.tags.end() ? QString() : Id3Text(*frame).texts.join(' ');
+}
+
+void put(Cid3Header &header, const QString &name, const QString &value) {
+    std::erase_if(header.tags, [&](const Cid3Tag &frame) { return isCalled(name, frame); });
+    if (value.isEmpty())
+        return;
+    Id3Text text{QStringList(value)};
+    text.description = name;
+    header.tags.push_back({OwnText, text.dataFor(OwnText, header.version), 0, header.version});
 }
 
 /// The tag at the start of a file, whose marker is behind it afterwards.
@@ -37,10 +52,8 @@ QByteArray withExtent(const QByteArray &tag, Extent extent) {
     CIOHandle old(tag), stream;
     Cid3Header header;
     header.ParseFromStream(old);
-    std::erase_if(header.tags, isGapless);
-    Id3Text text(QStringList(gaplessText(extent)));
-    text.description = Gapless;
-    header.tags.push_back({OwnText, text.dataFor(OwnText, header.version), 0, header.version});
+    put(header, Gapless, gaplessText(extent));
+    put(header, BitRate, extent.bitRate > 0 ? QString::number(extent.bitRate) : QString());
     header.DumpToStream(stream);
     return stream.GetDatas();
 }
@@ -56,26 +69,23 @@ public:
         QMid3Converter::moveMarkers(metadata, rate);
         Cid3Header header;
         header.ParseFromStream(tag);
-        const auto gapless = std::ranges::find_if(header.tags, isGapless);
-        return gapless == header.tags.end() ? Extent() : extentFromGapless(Id3Text(*gapless).texts.join(' '));
+        Extent extent = extentFromGapless(textOf(header, Gapless));
+        extent.bitRate = textOf(header, BitRate).toInt();
+        return extent;
     }
 
-    Result<> add(const QString &path, const QVariantMap &metadata,
-                 std::optional<Extent> extent) const override {
+    Result<> add(const QString &path, const QVariantMap &metadata, const Extent &extent) const override {
         QMid3Converter converter;
         converter.setVersion(QMid3Converter::versionOf(metadata));
-        converter.setNewSound(extent.has_value());
-        if (extent)
-            converter.setLength(double(extent->frames) / metadata["QMOriginalSampleRate"].toDouble());
-        QByteArray tag = converter.dataFromTags(metadata);
-        if (extent)
-            tag = withExtent(tag, *extent);
+        converter.setNewSound(true);
+        converter.setLength(double(extent.frames) / metadata["QMOriginalSampleRate"].toDouble());
+        const QByteArray tag = withExtent(converter.dataFromTags(metadata), extent);
         return replaceSoundFile(path, [&](const QString &copy) {
             return copySound(path, copy, tag, [](double) { return false; });
         });
     }
 
-    Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
+    Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata, const QVariantMap &,
                   QMProcessing &task) const override {
         QVariantMap old;
         {

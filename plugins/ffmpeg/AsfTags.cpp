@@ -2,10 +2,13 @@
 
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/model/QMDataFragment.h"
+#include "platform/base/Errors.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MarkerChapters.h"
+#include "plugins/ffmpeg/QMFFMpegWriter.h"
 #include "plugins/ffmpeg/TagTexts.h"
 
 #include <taglib/asffile.h>
@@ -15,6 +18,7 @@
 using platform::Result;
 using TagLib::PropertyMap;
 using TagLib::ASF::Attribute;
+using TagLib::ASF::AttributeList;
 using TagLib::ASF::Tag;
 
 namespace {
@@ -48,18 +52,71 @@ QByteArray coverIn(const Tag &tag) {
     return bytesFrom(found->second.front().toPicture().picture());
 }
 
-QVariantMap textsIn(const Tag &tag) {
-    QVariantMap texts;
-    for (const auto &[name, attributes] : tag.attributeListMap())
-        if (!attributes.isEmpty() && attributes.front().type() == Attribute::UnicodeType)
-            texts[textFrom(name)] = textFrom(attributes.front().toString());
-    return texts;
+// Attributes in metadata: lists of their types and values, under their names.
+
+QVariant valueOf(const Attribute &attribute) {
+    switch (attribute.type()) {
+    case Attribute::UnicodeType:
+        return textFrom(attribute.toString());
+    case Attribute::BytesType:
+    case Attribute::GuidType:
+        return bytesFrom(attribute.toByteVector());
+    case Attribute::BoolType:
+        return attribute.toBool();
+    case Attribute::WordType:
+        return attribute.toUShort();
+    case Attribute::DWordType:
+        return attribute.toUInt();
+    case Attribute::QWordType:
+        return qulonglong(attribute.toULongLong());
+    }
+    return {};
+}
+
+Attribute attributeWith(int type, const QVariant &value) {
+    switch (type) {
+    case Attribute::BytesType:
+    case Attribute::GuidType:
+        return Attribute(bytesFor(value.toByteArray()));
+    case Attribute::BoolType:
+        return Attribute(value.toBool());
+    case Attribute::WordType:
+        return Attribute(value.value<unsigned short>());
+    case Attribute::DWordType:
+        return Attribute(value.toUInt());
+    case Attribute::QWordType:
+        return Attribute(value.toULongLong());
+    }
+    return Attribute(textFor(value.toString()));
+}
+
+QVariantMap attributesIn(const Tag &tag) {
+    QVariantMap all;
+    for (const auto &[name, attributes] : tag.attributeListMap()) {
+        QVariantList list;
+        for (const Attribute &attribute : attributes)
+            list += QVariant(QVariantList{int(attribute.type()), valueOf(attribute)});
+        if (name == Cover) // the first is for metadata
+            list.removeFirst();
+        if (!list.isEmpty())
+            all[textFrom(name)] = list;
+    }
+    return all;
+}
+
+AttributeList attributesFrom(const QVariant &kept) {
+    AttributeList attributes;
+    for (const QVariant &attribute : kept.toList())
+        attributes.append(attributeWith(attribute.toList().value(0).toInt(), attribute.toList().value(1)));
+    return attributes;
 }
 
 /// What holds for one encoded sound alone.
 bool isAboutSound(const QString &name) {
-    return name == Markers || name == Length || name == "WM/EncodingSettings" ||
-           name.startsWith("REPLAYGAIN_", Qt::CaseInsensitive);
+    const QStringList names = {Markers,           Length,     "WM/EncodingSettings",
+                               "WM/EncodingTime", "IsVBR",    "DeviceConformanceTemplate",
+                               "AverageLevel",    "PeakValue"};
+    return names.contains(name) || name.startsWith("REPLAYGAIN_", Qt::CaseInsensitive);
 }
 
 void put(Tag &tag, const QString &name, const QString &text) {
@@ -89,7 +146,8 @@ void putTexts(TagLib::ASF::File &file, const QVariantMap &metadata) {
     removeDoubles(*file.tag());
 }
 
-void putCover(Tag &tag, const QImage &artwork) {
+/// Other pictures come behind it.
+void putCover(Tag &tag, const QImage &artwork, AttributeList others) {
     const QByteArray file = artwork.isNull() || isFilmStill(artwork) ? QByteArray() : fileOfArtwork(artwork);
     if (file == coverIn(tag))
         return;
@@ -100,7 +158,37 @@ void putCover(Tag &tag, const QImage &artwork) {
     picture.setMimeType(file.startsWith("\xFF\xD8") ? "image/jpeg" : "image/png");
     picture.setType(TagLib::ASF::Picture::FrontCover);
     picture.setPicture(bytesFor(file));
-    tag.setAttribute(Cover, Attribute(picture));
+    others.prepend(Attribute(picture));
+    tag.setAttribute(Cover, others);
+}
+
+AttributeList otherPictures(const Tag &tag) {
+    const auto found = tag.attributeListMap().find(Cover);
+    AttributeList pictures;
+    if (found != tag.attributeListMap().end() && !found->second.isEmpty())
+        pictures.append(found->second).erase(pictures.begin());
+    return pictures;
+}
+
+/// ffmpeg writes a file with the same sound and other chapters.
+Result<> copyWithChapters(const QString &path, const QString &copy, const QVariantMap &metadata,
+                          QMProcessing &task) try {
+    const Result<Media> media = Media::read(path, task);
+    if (!media)
+        return media.error();
+    const double rate = std::max(metadata["QMOriginalSampleRate"].toDouble(), 1.0);
+    const auto chapters = chaptersFor(metadata, rate, std::llround(media->seconds * rate));
+    QStringList arguments = openingOnly(path);
+    if (chapters)
+        arguments += openingChapters(chapters->GetFileRec().GetFullName());
+    for (const Media::Stream &stream : media->streams)
+        if (!stream.isCover)
+            arguments += {"-map", QString("0:%1").arg(stream.index)};
+    arguments += {"-map_chapters", chapters ? "1" : "-1", "-c", "copy", "-f", "asf"};
+    return runFFMpeg(arguments + media->factArguments() + QStringList(QFileInfo(copy).absoluteFilePath()),
+                     task);
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }
 
 class AsfTags : public FileTags {
@@ -116,45 +204,56 @@ public:
         const Tag &tag = *file.tag();
         if (const QImage cover = artworkFromFile(coverIn(tag)); !cover.isNull())
             metadata["QMArtwork"] = cover;
-        if (const QVariantMap texts = textsIn(tag); !texts.isEmpty())
-            metadata[Kept] = texts;
+        if (const QVariantMap kept = attributesIn(tag); !kept.isEmpty())
+            metadata[Kept] = kept;
         const auto markers = markersFromChapters(media.chapters, rate, textOf(tag, Markers));
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
         Extent extent = extentFromGapless(textOf(tag, Length));
         constexpr int Padding = 1000; // milliseconds of the length that may be none of the sound
         if (!media.hasPicture())      // which may last longer
             extent.least = int64_t((file.audioProperties()->lengthInMilliseconds() - Padding) * rate / 1000) -
-                           media.sounds().front().first; // of a part of a broadcast
+                           int64_t(double(media.sounds().front().first) * rate /
+                                   media.sounds().front().rate); // of a part of a broadcast
         return extent;
     }
 
-    Result<> add(const QString &path, const QVariantMap &metadata,
-                 std::optional<Extent> extent) const override {
-        return change(path, metadata, [&](Tag &tag) {
-            const QVariantMap kept = metadata[Kept].toMap();
-            for (auto text = kept.begin(); text != kept.end(); ++text)
-                if (!extent || !isAboutSound(text.key()))
-                    put(tag, text.key(), text.value().toString());
-            if (extent)
-                put(tag, Length, gaplessText(*extent));
+    Result<> add(const QString &path, const QVariantMap &metadata, const Extent &extent) const override {
+        const QVariantMap kept = metadata[Kept].toMap();
+        return change(path, metadata, attributesFrom(kept[Cover]), [&](Tag &tag) {
+            for (auto attributes = kept.begin(); attributes != kept.end(); ++attributes)
+                if (!isAboutSound(attributes.key()) && attributes.key() != Cover)
+                    tag.setAttribute(textFor(attributes.key()), attributesFrom(attributes.value()));
+            put(tag, Length, gaplessText(extent));
         });
     }
 
     Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
-                  QMProcessing &task) const override {
-        if (Result<> copied = copyWhole(path, copy, task); !copied)
+                  const QVariantMap &old, QMProcessing &task) const override {
+        if (markersIn(metadata) == markersIn(old)) {
+            if (Result<> copied = copyWhole(path, copy, task); !copied)
+                return copied;
+            return change(copy, metadata, {}, [](Tag &) {});
+        }
+        if (Result<> copied = copyWithChapters(path, copy, metadata, task); !copied)
             return copied;
-        return change(copy, metadata, [](Tag &) {});
+        const QVariantMap kept = old[Kept].toMap();
+        return change(copy, metadata, attributesFrom(kept[Cover]), [&](Tag &tag) {
+            for (auto attributes = kept.begin(); attributes != kept.end(); ++attributes)
+                if (attributes.key() != Cover)
+                    tag.setAttribute(textFor(attributes.key()), attributesFrom(attributes.value()));
+        });
     }
 
 private:
-    static Result<> change(const QString &path, const QVariantMap &metadata,
+    static Result<> change(const QString &path, const QVariantMap &metadata, const AttributeList &pictures,
                            const std::function<void(Tag &)> &prepare) {
         TagLib::ASF::File file(platform::systemPath(path).constData(), false);
         if (file.isValid()) {
+            const AttributeList others = otherPictures(*file.tag());
             prepare(*file.tag());
             putTexts(file, metadata);
-            putCover(*file.tag(), metadata["QMArtwork"].value<QImage>());
+            putCover(*file.tag(), metadata["QMArtwork"].value<QImage>(),
+                     others.isEmpty() ? pictures : others);
             put(*file.tag(), Markers,
                 exactMarkers(markersIn(metadata), metadata["QMOriginalSampleRate"].toDouble()));
             if (Result<> room = makeRoomForTags(path, coverIn(*file.tag()).size()); !room)

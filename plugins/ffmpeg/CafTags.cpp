@@ -7,6 +7,7 @@
 #include "plugins/ffmpeg/CafFile.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 using platform::fourChars;
@@ -36,7 +37,7 @@ constexpr struct {
              {"QMComment", "comments"},    {"QMComposer", "composer"}, {"QMConductor", "conductor"},
              {"QMCopyright", "copyright"}, {"QMGenre", "genre"},       {"QMTitle", "title"},
              {"QMTrack", "track number"},  {"QMYear", "year"}};
-constexpr char Encoder[] = "encoding application";
+constexpr char Encoder[] = "encoding application", BitRate[] = "nominal bit rate";
 
 // Reading
 
@@ -125,6 +126,13 @@ QVariantList readOtherChunks(CFile &file) {
     return chunks;
 }
 
+double readRate(CFile &file) {
+    double rate = 0;
+    if (file.OpenFirstChunk(fourChars("desc")))
+        file >> rate;
+    return std::isfinite(rate) ? std::clamp(rate, 1.0, 1e9) : 1;
+}
+
 Extent readExtent(CFile &file) {
     if (!file.OpenFirstChunk(fourChars("pakt")))
         return {};
@@ -203,17 +211,19 @@ class CafTags : public FileTags {
 public:
     bool holdMarkers() const override { return true; }
 
-    Extent read(const QString &path, const Media &, double, QVariantMap &metadata) const override {
+    Extent read(const QString &path, const Media &, double rate, QVariantMap &metadata) const override {
         CFile file(CFileRec(path), CFile::ReadOnly);
         openCaf(file);
         readTags(file, metadata);
+        QMid3Converter::moveMarkers(metadata, rate);
         metadata[KeptChunks] = readOtherChunks(file);
-        return readExtent(file);
+        Extent extent = readExtent(file);
+        extent.bitRate = metadata[KeptTexts].toMap()[BitRate].toInt();
+        return extent;
     }
 
     /// Behind the sound.
-    Result<> add(const QString &path, const QVariantMap &metadata,
-                 std::optional<Extent> extent) const override {
+    Result<> add(const QString &path, const QVariantMap &metadata, const Extent &extent) const override {
         CFile file(CFileRec(path), CFile::ReadWrite);
         openCaf(file);
         file.SetMarker(file.GetStreamLength());
@@ -224,12 +234,18 @@ public:
             file.WriteData(content.constData(), content.size());
             file.FinishWriteChunk();
         }
-        writeTags(file, metadata, extent.has_value());
+        QVariantMap texts = metadata[KeptTexts].toMap();
+        texts.remove(BitRate);
+        if (extent.bitRate > 0)
+            texts[BitRate] = QString::number(extent.bitRate);
+        QVariantMap tags = metadata;
+        tags[KeptTexts] = texts;
+        writeTags(file, tags, true);
         file.CloseFile();
         return resultOf(file);
     }
 
-    Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
+    Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata, const QVariantMap &,
                   QMProcessing &task) const override {
         CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy), CFile::ReadWrite);
         openCaf(from);
@@ -251,18 +267,21 @@ public:
         }
         QVariantMap tags = QMid3Converter::withUnknownTags(metadata, old);
         tags[KeptTexts] = old[KeptTexts];
+        QMid3Converter::moveMarkers(tags, old["QMOriginalSampleRate"].toDouble());
         writeTags(to, tags, false);
         to.CloseFile();
         return resultOf(to);
     }
 
 private:
+    /// With markers at the rate of the file.
     static void readTags(CFile &file, QVariantMap &metadata) {
         int64_t size = 0;
         if (file.OpenFirstChunk(Id3, &size))
             metadata.insert(QMid3Converter().tagsFromData(file.ReadBytes(size)));
         readTexts(file, metadata);
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(readMarkers(file)));
+        metadata["QMOriginalSampleRate"] = readRate(file);
     }
 };
 

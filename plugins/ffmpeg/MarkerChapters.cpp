@@ -9,7 +9,7 @@ using Markers = QMMarkerList::Markers;
 
 /// Players have a chapter at 0 in any case: one without a name is no marker. ffmpeg takes a backslash at the
 /// end of a name for a part of the next line.
-static Markers withStart(const Markers &markers) {
+Markers asChapters(const Markers &markers) {
     Markers chapters = markers;
     std::erase_if(chapters, [](const QMMarker &marker) { return marker.position < 0; });
     std::ranges::stable_sort(chapters, {}, &QMMarker::position);
@@ -32,7 +32,7 @@ static Markers withoutStart(Markers chapters) {
 }
 
 QByteArray chapterFile(const Markers &markers, double rate, int64_t frames) {
-    const Markers chapters = withStart(markers);
+    const Markers chapters = asChapters(markers);
     QByteArray file;
     for (size_t i = 0; i < chapters.size(); i++) {
         const int64_t start = chapters[i].position;
@@ -54,7 +54,7 @@ QByteArray chapterFile(const Markers &markers, double rate, int64_t frames) {
 }
 
 QString exactMarkers(const Markers &markers, double rate) {
-    if (withoutStart(withStart(markers)) == markers)
+    if (withoutStart(asChapters(markers)) == markers)
         return {};
     QJsonArray list;
     for (const QMMarker &marker : markers)
@@ -73,7 +73,7 @@ Markers markersFromChapters(const std::vector<Media::Chapter> &chapters, double 
         constexpr double MostSeconds = 0.002; // some files count milliseconds
         return a.name == b.name && std::abs(double(a.position - b.position)) <= MostSeconds * rate + 1;
     };
-    return std::ranges::equal(withStart(told), withStart(markers), isSame) && !told.empty()
+    return std::ranges::equal(asChapters(told), asChapters(markers), isSame) && !told.empty()
                ? told
                : withoutStart(markers);
 }

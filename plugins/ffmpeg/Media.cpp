@@ -36,6 +36,10 @@ Media::Stream streamFrom(const QJsonObject &object) {
         .channels = object["channels"].toInt(),
         .bits = std::max(int(numberIn(object, "bits_per_raw_sample")), object["bits_per_sample"].toInt()),
         .bitRate = int(std::clamp(numberIn(object, "bit_rate"), 0.0, 1e9))};
+    if (const QString samples = object["sample_fmt"].toString(); stream.bits == 0 && !samples.isEmpty())
+        stream.bits = samples.startsWith("s16") ? 16 : samples.startsWith("s32") ? 24 : 32; // as decoded
+    if (stream.codec == "mjpeg" && object["nb_frames"].toString() == "1")
+        stream.isCover = true; // for as long as the sound
     const double framesPerUnit = fractionIn(object, "time_base") * stream.rate;
     const auto framesIn = [&](const char *key) {
         return std::llround(std::clamp(numberIn(object, key) * framesPerUnit, -1e15, 1e15));

@@ -20,6 +20,10 @@ struct Media {
         int channels = 0, bits = 0;
         int bitRate = 0;                ///< in bits a second; 0: not known
         int64_t first = 0, frames = -1; ///< of a sound: where it begins, and its length; -1: not known
+
+        bool isChapters() const { return kind == "data" && tag == "text"; }
+        /// What a camera stored beside a film, but for a clock.
+        bool isOwnData() const { return kind == "data" && tag != "text" && tag != "tmcd"; }
     };
     struct Chapter {
         double seconds;

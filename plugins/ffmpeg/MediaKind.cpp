@@ -72,7 +72,7 @@ MediaKind withKeysOfAudioFile(MediaKind kind) {
 MediaKind quickTime() {
     MediaKind kind =
         mp4("QMAVFormat-qt", Texts::tr("QuickTime"), {"mov"}, fourChars("MooV"), {"mov"}, isQuickTime);
-    kind.codecs = {codec::Aac, codec::Alac, codec::Pcm, codec::Ima};
+    kind.codecs = {codec::Aac, codec::Alac, codec::Pcm, codec::Ima, codec::ULaw, codec::ALaw};
     return kind;
 }
 
@@ -87,7 +87,7 @@ MediaKind caf() {
     MediaKind kind =
         mp4("QMAVFormat-caf", "CAF", {"caf"}, fourChars("caff"), {"caf", "-fflags", "+bitexact"}, isCaf);
     kind.tags = MediaKind::Tags::Caf;
-    kind.codecs = {codec::Pcm, codec::Aac, codec::Alac, codec::Ima};
+    kind.codecs = {codec::Pcm, codec::Aac, codec::Alac, codec::Ima, codec::ULaw, codec::ALaw};
     return kind;
 }
 
@@ -108,7 +108,7 @@ MediaKind wma() {
                        .localName = Texts::tr("Windows Media Audio"),
                        .extensions = {"wma", "asf"},
                        .types = {fourChars("WMA "), fourChars("ASF ")},
-                       .settings = {{"QMWMACodec", 2}, {"QMBitrate", 128}},
+                       .settings = {{"QMWMACodec", 2}, {"QMBitrate", 128}, {MediaKind::LosslessWma, false}},
                        .settingsForm = "WMASettings",
                        .settingsKey = "QMFFMpegSettings"},
             .tags = MediaKind::Tags::Asf,
@@ -147,7 +147,7 @@ uint32_t MediaKind::codecFor(const QVariantMap &settings) const {
 
 double MediaKind::rateFor(const QVariantMap &settings, double rate) const {
     if (codecs.empty())
-        return std::min(rate, 48000.0);
+        return settings[LosslessWma].toBool() ? rate : std::min(rate, 48000.0);
     if (codecFor(settings) != codec::Aac)
         return rate;
     constexpr double Rates[] = {7350,  8000,  11025, 12000, 16000, 22050, 24000,

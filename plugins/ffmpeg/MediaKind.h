@@ -6,7 +6,8 @@
 /// What a file can hold its sound as, by the codes that metadata keeps.
 namespace codec {
 constexpr uint32_t Pcm = platform::StreamDescription::LinearPcm, Aac = platform::fourChars("aac "),
-                   Alac = platform::fourChars("alac"), Ima = platform::fourChars("ima4");
+                   Alac = platform::fourChars("alac"), Ima = platform::fourChars("ima4"),
+                   ULaw = platform::fourChars("ulaw"), ALaw = platform::fourChars("alaw");
 }
 
 /// A kind of file that ffmpeg reads, and most of them writes.
@@ -22,6 +23,9 @@ struct MediaKind {
             rateKey = {}; ///< where metadata has that choice, and its bit rate in bits a second
     /// Whether a file begins like this one.
     bool (*recognises)(QByteArrayView beginning) = nullptr;
+
+    /// In metadata, among the settings of WMA files: their sound is kept without loss.
+    static constexpr char LosslessWma[] = "QMWMALossless";
 
     bool isMp4() const { return tags == Tags::Mp4; }
     /// Which one to write, whatever the file before had.

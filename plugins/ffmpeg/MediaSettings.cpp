@@ -13,18 +13,6 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(MediaSettings)
 };
 
-QString nameOf(uint32_t code) {
-    switch (code) {
-    case codec::Aac:
-        return Texts::tr("AAC");
-    case codec::Alac:
-        return Texts::tr("Apple Lossless");
-    case codec::Ima:
-        return Texts::tr("IMA 4:1");
-    }
-    return Texts::tr("Uncompressed");
-}
-
 /// Which fields are enabled follows from the codec.
 class CodecSettings : public platform::DictionarySettings {
 public:
@@ -59,7 +47,7 @@ bool editCodec(const MediaKind &kind, QVariantMap &settings) {
          *bitRates = dialog.findChild<QComboBox *>("bitRates"),
          *depths = dialog.findChild<QComboBox *>("depths");
     for (const uint32_t code : kind.codecs)
-        formats->addItem(nameOf(code), qint64(code));
+        formats->addItem(nameOfCodec(code), qint64(code));
     for (const int rate : {32, 48, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320})
         bitRates->addItem(Texts::tr("%1 kbit/s").arg(rate), rate * 1000);
     const bool hasPcm = std::ranges::find(kind.codecs, codec::Pcm) != kind.codecs.end();
@@ -88,11 +76,29 @@ bool editWma(const MediaKind &kind, QVariantMap &settings) {
     dialog.doSetSettings({{"codec", settings["QMWMACodec"]}, {"bitrate", settings["QMBitrate"]}});
     if (!dialog.runModal())
         return false;
-    settings = {{"QMWMACodec", dialog.settings()["codec"]}, {"QMBitrate", dialog.settings()["bitrate"]}};
+    settings = {{"QMWMACodec", dialog.settings()["codec"]},
+                {"QMBitrate", dialog.settings()["bitrate"]},
+                {MediaKind::LosslessWma, false}};
     return true;
 }
 
 } // namespace
+
+QString nameOfCodec(uint32_t code) {
+    switch (code) {
+    case codec::Aac:
+        return Texts::tr("AAC");
+    case codec::Alac:
+        return Texts::tr("Apple Lossless");
+    case codec::Ima:
+        return Texts::tr("IMA 4:1");
+    case codec::ULaw:
+        return Texts::tr("µ-law");
+    case codec::ALaw:
+        return Texts::tr("A-law");
+    }
+    return Texts::tr("Uncompressed");
+}
 
 bool editMediaSettings(const MediaKind &kind, QVariantMap &settings) {
     return kind.codecs.empty() ? editWma(kind, settings) : editCodec(kind, settings);

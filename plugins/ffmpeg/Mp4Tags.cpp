@@ -3,14 +3,15 @@
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
-#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/AtomDepth.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MarkerChapters.h"
+#include "plugins/ffmpeg/Mp4Tracks.h"
 #include "plugins/ffmpeg/TagTexts.h"
 
 #include <algorithm>
@@ -23,6 +24,7 @@ using platform::Result;
 using TagLib::ByteVector;
 using TagLib::ByteVectorStream;
 using TagLib::MP4::CoverArt;
+using TagLib::MP4::CoverArtList;
 using TagLib::MP4::Item;
 using TagLib::MP4::ItemMap;
 using TagLib::MP4::Tag;
@@ -30,7 +32,7 @@ using TagLib::MP4::Tag;
 namespace {
 
 constexpr char Cover[] = "covr", Track[] = "trkn", Tempo[] = "tmpo";
-constexpr char Markers[] = "----:com.velmora.pro:Markers";
+constexpr char Markers[] = "----:com.velmora.pro:Markers", BitRate[] = "----:com.velmora.pro:Bitrate";
 constexpr char Gapless[] = "----:com.apple.iTunes:iTunSMPB";
 
 constexpr struct {
@@ -74,11 +76,14 @@ QString tempoOf(const ItemMap &items) {
                                                             : QString::number(item->second.toInt());
 }
 
-QByteArray coverIn(const ItemMap &items) {
+CoverArtList coversIn(const ItemMap &items) {
     const auto item = items.find(Cover);
-    if (item == items.end() || item->second.toCoverArtList().isEmpty())
-        return {};
-    return bytesFrom(item->second.toCoverArtList().front().data());
+    return item == items.end() ? CoverArtList() : item->second.toCoverArtList();
+}
+
+QByteArray coverIn(const ItemMap &items) {
+    const CoverArtList covers = coversIn(items);
+    return covers.isEmpty() ? QByteArray() : bytesFrom(covers.front().data());
 }
 
 // Items in metadata: a file without sound has them.
@@ -122,7 +127,7 @@ bool isAboutSound(const TagLib::String &name) {
     for (const char *part : {"ITUNSMPB", "ITUNNORM", "REPLAYGAIN_", "R128_", "ENCODING PARAMS", "\251TOO"})
         if (upper.contains(QString::fromLatin1(part)))
             return true;
-    return name == Markers;
+    return name == Markers || name == BitRate;
 }
 
 // Writing
@@ -147,17 +152,18 @@ void putNumbers(Tag &tag, const QVariantMap &metadata) {
 
 /// Other pictures than the first stay with it.
 void putCover(Tag &tag, const QImage &artwork) {
+    CoverArtList covers = coversIn(tag.itemMap());
     if (artwork.isNull() || isFilmStill(artwork)) {
-        if (!coverIn(tag.itemMap()).isEmpty())
+        if (!covers.isEmpty())
             tag.removeItem(Cover);
         return;
     }
     const QByteArray file = fileOfArtwork(artwork);
     if (file == coverIn(tag.itemMap()))
         return;
-    const auto format = file.startsWith("\xFF\xD8") ? CoverArt::JPEG : CoverArt::PNG;
-    TagLib::MP4::CoverArtList covers;
-    covers.append(CoverArt(format, bytesFor(file)));
+    if (!covers.isEmpty())
+        covers.erase(covers.begin());
+    covers.prepend(CoverArt(file.startsWith("\xFF\xD8") ? CoverArt::JPEG : CoverArt::PNG, bytesFor(file)));
     tag.setItem(Cover, covers);
 }
 
@@ -171,52 +177,50 @@ void putTags(Tag &tag, const QVariantMap &metadata) {
     put(tag, Markers, exactMarkers(markersIn(metadata), metadata["QMOriginalSampleRate"].toDouble()));
 }
 
-// Films may have titles in an older place, too, which some programs prefer.
-
-/// Calls a function for each atom in a range of a file: its type, and where its content lies.
-template <class Function>
-void forEachAtom(CFile &file, int64_t start, int64_t end, const Function &function) {
-    while (start + 8 <= end) {
-        file.SetMarker(start);
-        quint32 size, type;
-        quint64 wideSize = 0;
-        file >> size >> type;
-        if (size == 1)
-            file >> wideSize;
-        const int64_t content = file.GetMarker();
-        const int64_t next = size == 0 ? end : start + int64_t(size == 1 ? wideSize : size);
-        if (next < content || next > end)
-            return;
-        function(type, content, next);
-        start = next;
-    }
-}
-
-bool isOlderText(quint32 type) {
-    const auto letters = platform::lettersOf(type);
+/// Films may have titles in an older place, too, which some programs prefer.
+bool isOlderText(const Mp4Atom &atom) {
+    const auto letters = platform::lettersOf(atom.type);
     return std::ranges::any_of(Texts, [&](const auto &text) {
         return text.item[0] == '\251' && std::ranges::equal(letters, std::string_view(text.item));
     });
 }
 
-void hideOlderTexts(CFile &file) {
-    const auto hide = [&](quint32 type, int64_t content, int64_t) {
-        if (!isOlderText(type))
-            return;
-        file.SetMarker(content - 4);
-        file << fourChars("free");
-    };
-    forEachAtom(file, 0, file.GetStreamLength(), [&](quint32 outer, int64_t start, int64_t end) {
-        if (outer == fourChars("moov"))
-            forEachAtom(file, start, end, [&](quint32 type, int64_t from, int64_t to) {
-                if (type == fourChars("udta"))
-                    forEachAtom(file, from, to, hide);
-            });
-    });
+/// TagLib writes the tags into a file that has nothing else, and gives them back.
+Result<> changeTags(Mp4Head &head, const QVariantMap &metadata, const std::function<void(Tag &)> &prepare) {
+    Mp4Atom &movie = head.movie();
+    Mp4Atom *place = movie.find({mp4::Tags});
+    Mp4Atom tags{mp4::Movie};
+    if (place)
+        tags.atoms = {*place};
+    const ByteVector start = atom("ftyp", ByteVector("M4A \0\0\0\0", 8));
+    ByteVectorStream stream(start + bytesFor(tags.bytes()));
+    {
+        TagLib::MP4::File file(&stream, false);
+        if (!file.isValid())
+            return cannotWriteTags();
+        prepare(*file.tag());
+        putTags(*file.tag(), metadata);
+        if (!file.save())
+            return cannotWriteTags();
+    }
+    constexpr int HeaderBytes = 8;
+    tags = Mp4Atom::from(tags.type, bytesFrom(*stream.data()).mid(start.size() + HeaderBytes));
+    if (place && !tags.atoms.empty())
+        *place = tags.atoms.front();
+    else
+        movie.atoms.insert(movie.atoms.end(), tags.atoms.begin(), tags.atoms.end());
+    return {};
+}
+
+QImage coverFor(const QVariantMap &metadata) {
+    const auto artwork = metadata["QMArtwork"].value<QImage>();
+    return isFilmStill(artwork) ? QImage() : artwork;
 }
 
 class Mp4Tags : public FileTags {
 public:
+    explicit Mp4Tags(bool showsCover) : _showsCover(showsCover) {}
+
     Extent read(const QString &path, const Media &media, double rate, QVariantMap &metadata) const override {
         const ItemMap items = itemsOf(path);
         for (const auto &[key, item] : Texts)
@@ -225,62 +229,91 @@ public:
         for (const auto &[key, text] : {std::pair("QMTrack", trackOf(items)), {"QMBeats", tempoOf(items)}})
             if (!text.isEmpty())
                 metadata[key] = text;
-        if (const QImage cover = artworkFromFile(coverIn(items)); !cover.isNull())
+        if (const QImage cover = artworkFromFile(coverOf(items, path, media)); !cover.isNull())
             metadata["QMArtwork"] = cover;
         const auto markers = markersFromChapters(media.chapters, rate, textOf(items, Markers));
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        noteData(path, media, metadata);
         ItemMap kept = items;
-        kept.erase(Cover);
+        if (coversIn(items).size() < 2)
+            kept.erase(Cover);
         if (!kept.isEmpty())
             metadata[Kept] = fileWith(kept);
-        return {0, extentFromGapless(textOf(items, Gapless)).frames}; // ffmpeg leaves out what is before it
+        return {.frames =
+                    extentFromGapless(textOf(items, Gapless)).frames, // ffmpeg leaves out what is before it
+                .bitRate = textOf(items, BitRate).toInt()};
     }
 
-    Result<> add(const QString &path, const QVariantMap &metadata,
-                 std::optional<Extent> extent) const override {
-        return change(path, metadata, [&](Tag &tag) {
+    Result<> add(const QString &path, const QVariantMap &metadata, const Extent &extent) const override {
+        std::optional<Mp4Head> head = Mp4Head::of(path);
+        if (!head)
+            return cannotWriteTags();
+        const auto keep = [&](Tag &tag) {
             for (const auto &[name, item] : ItemMap(tag.itemMap()))
                 tag.removeItem(name);
             for (const auto &[name, item] : itemsIn(metadata[Kept].toByteArray()))
-                if (!extent || !isAboutSound(name))
+                if (!isAboutSound(name))
                     tag.setItem(name, item);
-            if (extent)
-                put(tag, "\251too", "Velmora Pro");
-        });
+            put(tag, "\251too", "Velmora Pro");
+            put(tag, BitRate, extent.bitRate > 0 ? QString::number(extent.bitRate) : QString());
+        };
+        if (Result<> changed = changeTags(*head, metadata, keep); !changed)
+            return changed;
+        const QString film = metadata["QMQuickTimeMovie"].toString();
+        if (!hasFilm(*head)) {
+            if (_showsCover)
+                setCoverTrack(*head, coverFor(metadata), head->seconds());
+        } else if (const std::optional<Mp4Head> old = Mp4Head::of(film)) {
+            addDataTracks(*head, *old, film);
+        }
+        return head->write(path, path, [](double) { return false; });
     }
 
     Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
-                  QMProcessing &task) const override {
-        if (Result<> copied = copyWhole(path, copy, task); !copied)
-            return copied;
-        {
-            CFile file(CFileRec(copy), CFile::ReadWrite);
-            hideOlderTexts(file);
-        }
-        return change(copy, metadata, [](Tag &) {});
+                  const QVariantMap &old, QMProcessing &task) const override {
+        std::optional<Mp4Head> head = Mp4Head::of(path);
+        if (!head || isTooDeep(path)) // the tags could not be read again
+            return cannotWriteTags();
+        if (Mp4Atom *texts = head->movie().find({mp4::Tags}))
+            std::erase_if(texts->atoms, isOlderText);
+        if (Result<> changed = changeTags(*head, metadata, [](Tag &) {}); !changed)
+            return changed;
+        const bool newMarkers = markersIn(metadata) != markersIn(old),
+                   newCover = _showsCover && coverFor(metadata) != coverFor(old) && !hasFilm(*head);
+        double seconds = head->seconds();
+        if ((newMarkers || newCover) && seconds == 0) // only its fragments tell it
+            if (const Result<Media> media = Media::read(path, task))
+                seconds = media->seconds;
+        if (newMarkers)
+            setChapters(*head, markersIn(metadata),
+                        std::max(metadata["QMOriginalSampleRate"].toDouble(), 1.0), seconds);
+        if (newCover)
+            setCoverTrack(*head, coverFor(metadata), seconds);
+        return head->write(path, copy, [&](double done) { return task.progressTask(done); });
     }
 
 private:
-    static Result<> change(const QString &path, const QVariantMap &metadata,
-                           const std::function<void(Tag &)> &prepare) {
-        if (isTooDeep(path))
-            return cannotWriteTags();
-        const QByteArray name = platform::systemPath(path);
-        TagLib::MP4::File file(name.constData(), false);
-        if (!file.isValid())
-            return cannotWriteTags();
-        prepare(*file.tag());
-        putTags(*file.tag(), metadata);
-        if (Result<> room = makeRoomForTags(path, fileWith(file.tag()->itemMap()).size()); !room)
-            return room;
-        const bool saved = file.save();
-        const TagLib::MP4::File written(name.constData(), false);
-        if (!saved || !written.isValid() || written.tag()->itemMap().size() != file.tag()->itemMap().size())
-            return cannotWriteTags();
-        return {};
+    static QByteArray coverOf(const ItemMap &items, const QString &path, const Media &media) {
+        const auto isCover = [](const Media::Stream &stream) { return stream.isCover; };
+        if (const QByteArray cover = coverIn(items);
+            !cover.isEmpty() || std::ranges::none_of(media.streams, isCover))
+            return cover;
+        const std::optional<Mp4Head> head = Mp4Head::of(path);
+        return head ? coverTrackOf(*head, path) : QByteArray();
     }
+
+    /// What a camera has stored can't be taken out of fragments.
+    static void noteData(const QString &path, const Media &media, QVariantMap &metadata) {
+        if (!media.hasPicture() || std::ranges::none_of(media.streams, &Media::Stream::isOwnData))
+            return;
+        const std::optional<Mp4Head> head = Mp4Head::of(path);
+        if (head && head->movie().find({fourChars("mvex")}))
+            notePart(metadata, FilePart::Data);
+    }
+
+    const bool _showsCover;
 };
 
 } // namespace
 
-std::unique_ptr<FileTags> mp4Tags() { return std::make_unique<Mp4Tags>(); }
+std::unique_ptr<FileTags> mp4Tags(bool showCover) { return std::make_unique<Mp4Tags>(showCover); }

@@ -10,6 +10,7 @@
 #include "platform/base/Errors.h"
 #include "platform/system/FileTypes.h"
 #include "plugins/ffmpeg/MediaSettings.h"
+#include "plugins/ffmpeg/Packets.h"
 #include "plugins/ffmpeg/QMFFMpegReader.h"
 #include "plugins/ffmpeg/QMFFMpegWriter.h"
 
@@ -35,9 +36,9 @@ std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) cons
 }
 
 QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
+    if (tracks.empty()) // all of the file stays
+        return {};
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
-    if (tracks.empty())
-        return reasons;
     const QMSoundQuality quality = tracks.back()->sound()->quality();
     const double rate = _kind.rateFor(_kind.format.settingsFor(metadata, quality), quality.rate());
     if (rate != quality.rate())
@@ -54,35 +55,13 @@ Result<> QMAVFormat::copyWithMetadata(const QVariantMap &metadata, const QString
     const auto tags = FileTags::of(_kind);
     const QVariantMap old =
         tags->holdMarkers() ? QVariantMap() : metadataForFile(path).value_or(QVariantMap());
-    const bool keepsChapters = tags->holdMarkers() || markersIn(metadata) == markersIn(old);
-    Result<> copied = keepsChapters ? tags->copy(path, copy, metadata, task)
-                                    : copyWithChapters(metadata, old[FileTags::Kept], path, copy, task);
+    Result<> copied = tags->copy(path, copy, metadata, old, task);
     if (copied)
         platform::setFileType(copy, {_kind.format.types.front(), platform::fourChars("VLPR")});
     return copied;
 }
 
-/// ffmpeg writes a file with the same sound and other chapters, which then gets the tags.
-Result<> QMAVFormat::copyWithChapters(const QVariantMap &metadata, const QVariant &kept, const QString &path,
-                                      const QString &copy, QMProcessing &task) const try {
-    const Result<Media> media = Media::read(path, task);
-    if (!media)
-        return media.error();
-    const double rate = std::max(metadata["QMOriginalSampleRate"].toDouble(), 1.0);
-    const auto chapters = chaptersFor(metadata, rate, std::llround(media->seconds * rate));
-    QStringList arguments = openingOnly(path);
-    if (chapters)
-        arguments += openingChapters(chapters->GetFileRec().GetFullName());
-    for (const Media::Stream &stream : media->streams)
-        if (!stream.isCover && stream.kind != "data")
-            arguments += {"-map", QString("0:%1").arg(stream.index)};
-    arguments += QStringList{"-map_chapters", chapters ? "1" : "-1", "-c", "copy"} + media->factArguments() +
-                 muxerArguments(_kind, rate) + QStringList(QFileInfo(copy).absoluteFilePath());
-    if (Result<> remade = runFFMpeg(arguments, task); !remade)
-        return remade;
-    QVariantMap tags = metadata;
-    tags[FileTags::Kept] = kept;
-    return FileTags::of(_kind)->add(copy, tags, {});
-} catch (const QMStorageError &error) {
-    return platform::errorWithText(error.what());
+/// Files whose markers lie among the tags are copied by the editor itself.
+Result<> QMAVFormat::checkCopy(const QString &path, const QString &copy, QMProcessing &task) const {
+    return FileTags::of(_kind)->holdMarkers() ? Result<>() : comparePackets(path, copy, task);
 }

@@ -18,10 +18,8 @@ protected:
     bool editSettings(QVariantMap &settings) const override;
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                         QMProcessing &task) const override;
+    platform::Result<> checkCopy(const QString &path, const QString &copy, QMProcessing &task) const override;
 
 private:
-    platform::Result<> copyWithChapters(const QVariantMap &metadata, const QVariant &kept,
-                                        const QString &path, const QString &copy, QMProcessing &task) const;
-
     const MediaKind _kind;
 };

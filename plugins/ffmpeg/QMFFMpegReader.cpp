@@ -10,6 +10,7 @@
 #include "platform/base/Errors.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
+#include "plugins/ffmpeg/MediaSettings.h"
 #include "plugins/shared/MpegFrames.h"
 
 #include <QRegularExpression>
@@ -81,14 +82,37 @@ uint32_t codeOf(const QString &name) {
     return name == "aac"             ? codec::Aac
            : name == "alac"          ? codec::Alac
            : name == "adpcm_ima_qt"  ? codec::Ima
+           : name == "pcm_mulaw"     ? codec::ULaw
+           : name == "pcm_alaw"      ? codec::ALaw
            : name.startsWith("pcm_") ? codec::Pcm
                                      : 0;
 }
 
+/// For the user.
 QString nameOf(const QString &name) {
-    if (const uint32_t code = codeOf(name))
+    const uint32_t code = codeOf(name);
+    if (code == codec::Pcm)
         return QMSoundFormat::stringForFormat(code);
-    return name.startsWith("wma") ? name : name.toUpper();
+    if (code)
+        return nameOfCodec(code);
+    return name == "wmalossless"     ? QMFFMpegReader::tr("Windows Media Audio Lossless")
+           : name == "wmapro"        ? QMFFMpegReader::tr("Windows Media Audio Professional")
+           : name == "wmavoice"      ? QMFFMpegReader::tr("Windows Media Audio Voice")
+           : name.startsWith("wmav") ? QCoreApplication::translate("QMSoundFormat", name.toUtf8().constData())
+                                     : name.toUpper();
+}
+
+bool isLossless(const QString &name) {
+    return codeOf(name) == codec::Pcm || codeOf(name) == codec::Alac ||
+           QStringList{"flac", "wmalossless", "truehd", "mlp"}.contains(name);
+}
+
+/// How a save of the same kind of file encodes it: without loss if it was so, and otherwise with it.
+uint32_t codecFor(const QString &name, const MediaKind &kind) {
+    const uint32_t same = codeOf(name);
+    return std::ranges::find(kind.codecs, same) != kind.codecs.end() ? same
+           : isLossless(name)                                        ? codec::Alac
+                                                                     : codec::Aac;
 }
 
 /// Frames of plain AAC have no times, so those that are missing have to be put in beforehand. Null: none is.
@@ -108,23 +132,25 @@ bool tellsOfDamage(const QString &words) {
 
 /// How the sound is encoded, for the user and for the next save.
 QVariantMap encodingOf(const Media::Stream &sound, const MediaKind &kind) {
-    const uint32_t code = codeOf(sound.codec);
-    const bool isLossless = code == codec::Alac || code == codec::Pcm;
-    QVariantMap metadata = {
-        {"QMCodec", QCoreApplication::translate("QMSoundFormat", nameOf(sound.codec).toUtf8().constData())}};
-    if (isLossless)
+    const bool keepsAll = isLossless(sound.codec);
+    const uint32_t code = codecFor(sound.codec, kind);
+    QVariantMap metadata = {{"QMCodec", nameOf(sound.codec)}};
+    if (keepsAll)
         metadata["QMBitdepth"] = std::clamp(sound.bits, 8, 32);
-    else if (kind.codecKey.isEmpty())
+    else if (kind.codecKey.isEmpty() || code == codec::ULaw || code == codec::ALaw)
         metadata["QMBitdepth"] = 16;
-    if (code && !kind.codecKey.isEmpty())
+    if (!kind.codecKey.isEmpty())
         metadata[kind.codecKey] = qint64(code);
-    if (!isLossless && sound.bitRate > 0) {
+    if (!keepsAll && sound.bitRate > 0) {
         metadata["QMBitrate"] = sound.bitRate / 1000;
         if (!kind.rateKey.isEmpty())
             metadata[kind.rateKey] = sound.bitRate;
     }
-    if (sound.codec.startsWith("wma"))
+    if (kind.tags == MediaKind::Tags::Asf) {
         metadata["QMWMACodec"] = sound.codec == "wmav1" ? 1 : 2;
+        if (keepsAll)
+            metadata[MediaKind::LosslessWma] = true;
+    }
     return metadata;
 }
 
@@ -141,6 +167,9 @@ bool hasMoreThanStereo(const Media &media) {
                                [](const Media::Stream &stream) { return stream.channels > 2; });
 }
 
+/// Another program may have encoded the sound since. The mean is seldom far above what was asked for.
+bool isPlausible(int bitRate, int mean) { return bitRate > 0 && mean < 2 * bitRate; }
+
 } // namespace
 
 /// All but the sound.
@@ -150,6 +179,18 @@ struct QMFFMpegReader::Head {
     QMSoundQuality quality;
     Extent extent;
 };
+
+/// It counts frames as the file does, whose rate may be lower than any that comes out.
+void QMFFMpegReader::scaleExtent(Head &head) {
+    double rate = 0;
+    for (const Media::Stream &sound : head.sounds)
+        rate = std::max(rate, sound.rate);
+    const double scale = head.quality.rate() / rate;
+    Extent &extent = head.extent;
+    extent.first = std::llround(double(extent.first) * scale);
+    if (extent.frames > 0)
+        extent.frames = std::llround(double(extent.frames) * scale);
+}
 
 Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVariantMap &metadata,
                                                       QMProcessing &task) const {
@@ -165,6 +206,9 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     metadata = encodingOf(sounds.back(), _kind);
     if (const auto tags = FileTags::of(_kind))
         head.extent = tags->read(path, *media, head.quality.rate(), metadata);
+    scaleExtent(head);
+    if (const int told = head.extent.bitRate; isPlausible(told, sounds.back().bitRate))
+        metadata[_kind.rateKey] = told;
     addProbedTags(*media, metadata);
     metadata["QMOriginalSampleRate"] = head.quality.rate();
     if (media->hasPicture())
@@ -195,7 +239,8 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     if (*mended)
         notePartsMissing();
     const QMSoundQuality &quality = head.quality;
-    QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "error"};
+    QStringList arguments = {"-nostdin",        "-nostats", "-v", isWma ? "level+verbose" : "error",
+                             "-max_error_rate", "1"}; // as much as there is
     arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
     arguments += {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture())};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};

@@ -21,22 +21,33 @@ struct QMFFMpegWriter::Encoding {
 
 QMFFMpegWriter::Encoding QMFFMpegWriter::encodingFor(const QMSoundQuality &quality) const {
     const int most = 8 * quality.bytes(), depth = std::min(_metadata["QMBitdepth"].toInt(), most);
+    const int bytes = std::clamp((depth + 7) / 8, 1, 4);
     if (_kind.codecs.empty()) {
+        if (isLosslessWma()) // which nobody else can write: the samples themselves do as well
+            return {std::max(8 * bytes, 16),
+                    {"-c:a", bytes <= 2   ? "pcm_s16le"
+                             : bytes == 3 ? "pcm_s24le"
+                                          : "pcm_f32le"},
+                    true};
+        constexpr int Least = 24'000; // for the encoder
         const int bitRate = _metadata["QMBitrate"].toInt();
         return {most,
                 {"-c:a", _metadata["QMWMACodec"].toInt() == 1 ? "wmav1" : "wmav2", "-b:a",
-                 QString::number(bitRate >= 10 ? bitRate * 1000 : 128'000)}};
+                 QString::number(bitRate > 0 ? std::max(bitRate * 1000, Least) : 128'000)}};
     }
     switch (_kind.codecFor(_metadata)) {
     case codec::Alac:
         return {depth <= 16 ? 16 : 24, {"-c:a", "alac", "-sample_fmt", depth <= 16 ? "s16p" : "s32p"}, true};
     case codec::Pcm: {
-        const int bytes = std::clamp((depth + 7) / 8, 1, 4);
         const char *const names[] = {"pcm_s8", "pcm_s16le", "pcm_s24le", "pcm_f32le"};
         return {8 * bytes, {"-c:a", names[bytes - 1]}, true};
     }
     case codec::Ima:
         return {16, {"-c:a", "adpcm_ima_qt"}, true};
+    case codec::ULaw:
+        return {16, {"-c:a", "pcm_mulaw"}};
+    case codec::ALaw:
+        return {16, {"-c:a", "pcm_alaw"}};
     }
     return {most, {"-c:a", "aac", "-b:a", QString::number(_metadata[_kind.rateKey].toInt())}};
 }
@@ -72,7 +83,7 @@ Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &
     return {};
 }
 
-/// What of a film goes into the file: all but its sounds, its tags and its chapters.
+/// What of a film ffmpeg puts into the file: its picture and its subtitles.
 Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
     QMTaskController none;
     const Result<Media> media = Media::read(film, _task ? *_task : none);
@@ -167,8 +178,10 @@ Result<> QMFFMpegWriter::endWriteData() {
 
 Result<> QMFFMpegWriter::endWrite() {
     constexpr int AacDelay = 1024;
-    const Extent extent{needsSilence() ? 0 : AacDelay,
-                        std::llround(double(framesWritten() - _silence) * _rate / _quality.rate())};
+    Extent extent{.first = _kind.tags == MediaKind::Tags::Asf ? 0 : AacDelay,
+                  .frames = std::llround(double(framesWritten() - _silence) * _rate / _quality.rate())};
+    if (!_kind.codecs.empty() && _kind.codecFor(_metadata) == codec::Aac)
+        extent.bitRate = _metadata[_kind.rateKey].toInt();
     if (_aac)
         if (Result<> wrapped = cafFromAdts(_aac->GetFileRec().GetFullName(), _path, extent); !wrapped)
             return wrapped;

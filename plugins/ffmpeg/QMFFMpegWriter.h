@@ -27,7 +27,8 @@ private:
     platform::Result<QStringList> partsOf(const QString &film) const;
     platform::Result<QStringList> inputArguments(int64_t frames);
     QStringList outputArguments();
-    bool needsSilence() const { return _kind.tags == MediaKind::Tags::Asf; }
+    bool isLosslessWma() const { return _metadata[MediaKind::LosslessWma].toBool(); }
+    bool needsSilence() const { return _kind.tags == MediaKind::Tags::Asf && !isLosslessWma(); }
     platform::Result<> writeSilence();
 
     const MediaKind _kind;

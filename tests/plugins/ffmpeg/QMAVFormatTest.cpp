@@ -141,7 +141,8 @@ TEST_F(QMAVFormatTest, KeepsTagsAndMarkers) {
             const QByteArray sound = outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"});
             const QMMarkerList::Markers others = {{"New", 4410, 0}};
             setMarkers(others);
-            ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+            const Result<> changed = format->setMetadata(metadata, saved, saved, *task);
+            ASSERT_TRUE(changed) << changed.error().text.toStdString();
             EXPECT_EQ(outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"}), sound);
             ASSERT_TRUE(open(saved));
             EXPECT_EQ(markers(), others);
@@ -253,6 +254,21 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
         EXPECT_TRUE(reader->missesParts());
         EXPECT_NEAR(double(tracks->front()->sound()->length()), 3 * 48000, 4200);
     }
+}
+
+TEST_F(QMAVFormatTest, ReadsWhatIsLeftWhereMostIsDamaged) {
+    make({"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100:a=0.5"});
+    QByteArray file = *platform::readFile(saved);
+    std::mt19937 random(1);
+    const qsizetype start = file.indexOf("mdat"), end = file.indexOf("moov") - 4;
+    for (qsizetype i = start + (end - start) / 4; i < end; i++)
+        file[i] = char(random());
+    ASSERT_TRUE(platform::writeFile(saved, file));
+    const auto reader = format->reader();
+    const auto tracks = reader->readSoundFromFile(saved, metadata, *task);
+    ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+    EXPECT_TRUE(reader->missesParts());
+    EXPECT_GE(tracks->front()->sound()->length(), 44100 * 9 / 10);
 }
 
 TEST_F(QMAVFormatTest, CallsNoSoundDamagedThatBeginsLate) {

@@ -1,0 +1,264 @@
+/// What stays as it was in films and sounds of other programs when only something else is changed.
+
+#include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataMarkers.h"
+#include "platform/system/Files.h"
+#include "tests/support/CodecTest.h"
+
+#include <QColor>
+#include <QImage>
+#include <QtEndian>
+
+using platform::Result;
+
+namespace {
+
+const QStringList Noise = {"-f", "lavfi", "-i", "anoisesrc=d=2:r=44100:a=0.3:seed=1"},
+                  Film = {"-f", "lavfi", "-i", "testsrc=d=2:s=64x48:r=10"},
+                  Picture = {"-c:v", "mpeg4", "-g", "5"};
+
+struct KeptMedia : CodecTest {
+    explicit KeptMedia(const QString &extension = "mp4") : CodecTest(extension) {}
+
+    void use(const QString &extension) {
+        format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
+        saved = folder.filePath("Üben/kept." + extension);
+    }
+    void make(const QStringList &arguments) const {
+        outputOf("ffmpeg", QStringList{"-v", "error", "-y"} + arguments + QStringList(saved));
+    }
+    void writeText(const QString &name, const QByteArray &text) const {
+        EXPECT_TRUE(platform::writeFile(folder.filePath(name), text));
+    }
+    /// Of all streams but chapters and covers: when each packet comes, and what is in it.
+    std::vector<std::string> packets(const QStringList &which = {"0:V?", "0:a?", "0:s?"}) const {
+        QStringList arguments = {"-nostdin", "-v", "error", "-i", saved};
+        for (const QString &streams : which)
+            arguments += {"-map", streams};
+        std::vector<std::string> packets;
+        for (const QByteArray &line :
+             outputOf("ffmpeg", arguments + QStringList{"-c", "copy", "-f", "framehash", "-"}).split('\n'))
+            if (!line.startsWith('#') && !line.isEmpty())
+                packets.push_back(line.toStdString());
+        std::ranges::sort(packets);
+        return packets;
+    }
+    Result<> change(const QString &key, const QVariant &value) {
+        metadata[key] = value;
+        return format->setMetadata(metadata, saved, saved, *task);
+    }
+    Result<> setMarker(const QString &name, int64_t position) {
+        return change("QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
+                                          QMMarkerList::Markers{{name, position, 0}})));
+    }
+    /// Takes the beginning away, as users do.
+    void cut() {
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+        const QMSoundData sound = tracks->front()->sound()->data();
+        const Result<> written = save({trackOf(sound.part(1000, sound.length()))});
+        ASSERT_TRUE(written) << written.error().text.toStdString();
+    }
+};
+
+struct Kind {
+    const char *name, *extension;
+    QStringList arguments;
+};
+
+struct KeptPackets : KeptMedia, testing::WithParamInterface<Kind> {
+    KeptPackets() { use(GetParam().extension); }
+};
+
+const Kind Kinds[] = {
+    {"Sound", "m4a", Noise},
+    {"HeadFirst", "mp4", Film + Noise + Picture + QStringList{"-movflags", "faststart"}},
+    {"Fragments", "mp4", Film + Noise + Picture + QStringList{"-movflags", "frag_keyframe"}},
+    {"DelayedFragments", "mov",
+     Film + Noise + Picture + QStringList{"-movflags", "frag_keyframe+empty_moov+delay_moov"}},
+    {"Wma", "wma", Noise + QStringList{"-c:a", "wmav2"}},
+    {"Wmv", "wma", Film + Noise + QStringList{"-c:v", "wmv2", "-c:a", "wmav2"}},
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Files, KeptPackets, testing::ValuesIn(Kinds),
+                         [](const auto &info) { return info.param.name; });
+
+TEST_P(KeptPackets, StayUnderNewTitlesAndMarkers) {
+    make(GetParam().arguments);
+    const auto before = packets();
+    metadata = format->metadataForFile(saved).value_or(QVariantMap());
+    for (const QString name : {"Here", "There, with a longer name"}) { // the second finds what the first left
+        metadata["QMTitle"] = name;
+        const Result<> changed = setMarker(name, 22'050);
+        ASSERT_TRUE(changed) << changed.error().text.toStdString();
+        EXPECT_EQ(packets(), before);
+    }
+    metadata = format->metadataForFile(saved).value_or(QVariantMap());
+    EXPECT_EQ(metadata["QMTitle"], "There, with a longer name");
+    EXPECT_EQ(markersIn(metadata), QMMarkerList::Markers({{"There, with a longer name", 22'050, 0}}));
+}
+
+TEST_F(KeptMedia, AFileThatCannotTakeATitleStaysAsItWas) {
+    // Old films may have a compressed head, which nobody corrects when the sound behind it moves.
+    use("mov");
+    make(Film + Noise + Picture + QStringList{"-movflags", "faststart"});
+    QByteArray file = *platform::readFile(saved);
+    const qsizetype start = file.indexOf("moov") - 4;
+    const auto size = qsizetype(qFromBigEndian<quint32>(file.data() + start));
+    const auto atom = [](const char *type, const QByteArray &content) {
+        QByteArray head(4, '\0');
+        qToBigEndian(quint32(content.size() + 8), head.data());
+        return head + type + content;
+    };
+    const QByteArray compressed =
+        atom("moov", atom("cmov", atom("dcom", "zlib") + atom("cmvd", qCompress(file.mid(start, size)))));
+    file.replace(start, size, compressed + atom("free", QByteArray(size - compressed.size() - 8, '\0')));
+    ASSERT_TRUE(platform::writeFile(saved, file));
+
+    ASSERT_TRUE(open(saved));
+    const Result<> changed = change("QMTitle", QString(5000, 'x'));
+    ASSERT_FALSE(changed);
+    EXPECT_THAT(changed.error().text.toStdString(), testing::HasSubstr("left as it was"));
+    EXPECT_EQ(*platform::readFile(saved), file);
+}
+
+TEST_F(KeptMedia, CamerasFindTheirDataAgain) {
+    writeText("places.srt",
+              "1\n00:00:00,500 --> 00:00:01,000\nNorth\n\n2\n00:00:01,100 --> 00:00:01,500\nEast\n");
+    make(Film + Noise + QStringList{"-i", folder.filePath("places.srt")} + Picture +
+         QStringList{"-c:s", "mov_text"});
+    QByteArray film = *platform::readFile(saved); // subtitles that say that they are something else
+    ASSERT_TRUE(platform::writeFile(saved, film.replace("tx3g", "mebx").replace("sbtl", "meta")));
+    const auto data = packets({"0:d"}), picture = packets({"0:V"});
+    ASSERT_FALSE(data.empty());
+    ASSERT_TRUE(open(saved));
+    ASSERT_TRUE(setMarker("Here", 22'050));
+    EXPECT_EQ(packets({"0:2"}), data);
+    for (int round = 0; round < 2; round++) {
+        cut();
+        EXPECT_EQ(packets({"0:V"}), picture);
+        const std::string tracks = probed("stream=index,codec_tag_string");
+        const size_t place = tracks.find(" mebx");
+        ASSERT_NE(place, std::string::npos) << tracks;
+        EXPECT_EQ(packets({QString("0:") + tracks[place - 1]}), data);
+    }
+}
+
+TEST_F(KeptMedia, AnEditEncodesAsBefore) {
+    const struct {
+        const char *extension;
+        QStringList encoding;
+        std::string after;
+    } cases[] = {{"caf", {"-c:a", "pcm_mulaw"}, "pcm_mulaw"},
+                 {"mov", {"-c:a", "pcm_alaw"}, "pcm_alaw"},
+                 {"mp4", {"-c:a", "flac", "-strict", "-2"}, "alac"},
+                 {"wma", {"-c:a", "pcm_s24le"}, "pcm_s24le"},
+                 {"wma", {"-c:a", "wmav1", "-b:a", "32k"}, "wmav1"}};
+    for (const auto &[extension, encoding, after] : cases) {
+        SCOPED_TRACE(extension + encoding[1].toStdString());
+        use(extension);
+        make(Noise + encoding);
+        cut();
+        EXPECT_EQ(probed("stream=codec_name"), after);
+    }
+    // No encoder writes as little as voice recorders do.
+    metadata = {{"QMWMACodec", 2}, {"QMBitrate", 16}};
+    EXPECT_TRUE(save({clickSound(8000, 1)}));
+}
+
+TEST_F(KeptMedia, BitRatesStayOverManyEdits) {
+    // Pauses need less than was asked for: the mean must not become the next wish.
+    std::vector<float> samples(3 * 44'100);
+    std::mt19937 random(1);
+    for (size_t i = 2 * 44'100; i < samples.size(); i++)
+        samples[i] = float(random() % 1000) / 2000;
+    for (const char *extension : {"m4a", "caf", "aac"}) {
+        SCOPED_TRACE(extension);
+        use(extension);
+        const QString rateKey = extension == QLatin1String("aac")
+                                    ? "QMAFBitrate - AAC/ADTS-AudioFile"
+                                    : QString("QMAVFormat-%1-Bitrate").arg(extension);
+        metadata = {{rateKey, 160'000}, {"QMAVFormat-caf-CodecID", qint64(platform::fourChars("aac "))}};
+        ASSERT_TRUE(save({trackOf(dataOf(samples))}));
+        for (int round = 0; round < 2; round++) {
+            cut();
+            ASSERT_TRUE(open(saved));
+            EXPECT_EQ(metadata[rateKey].toInt(), 160'000);
+            EXPECT_LT(metadata["QMBitrate"].toInt(), 150);
+        }
+    }
+}
+
+TEST_F(KeptMedia, AllPicturesStay) {
+    use("m4a");
+    for (const char *color : {"red", "blue"})
+        outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", QString("color=%1:s=16x16").arg(color),
+                            "-frames:v", "1", folder.filePath(QString(color) + ".png")});
+    make(Noise + QStringList{"-i", folder.filePath("red.png"), "-i", folder.filePath("blue.png"), "-map", "0",
+                             "-map", "1", "-map", "2", "-c:v", "copy", "-disposition:v", "attached_pic"});
+    const auto second = packets({"0:v:1"});
+    cut();
+    EXPECT_EQ(packets({"0:v:1"}), second);
+    ASSERT_TRUE(open(saved));
+    QImage green(8, 8, QImage::Format_RGB32);
+    green.fill(Qt::green);
+    ASSERT_TRUE(change("QMArtwork", green));
+    EXPECT_EQ(packets({"0:v:1"}), second);
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(metadata["QMArtwork"].value<QImage>().pixelColor(0, 0), QColor(Qt::green));
+}
+
+TEST_F(KeptMedia, SoundsShowTheirCover) {
+    for (const char *extension : {"mp4", "mov"}) {
+        SCOPED_TRACE(extension);
+        use(extension);
+        metadata = {};
+        for (const Qt::GlobalColor color : {Qt::green, Qt::red}) {
+            QImage cover(32, 16, QImage::Format_RGB32);
+            cover.fill(color);
+            if (metadata.isEmpty()) {
+                metadata["QMArtwork"] = cover;
+                ASSERT_TRUE(save({clickSound(48000, 2)}));
+            } else {
+                ASSERT_TRUE(change("QMArtwork", cover));
+            }
+            const auto size = platform::readFile(saved)->size();
+            EXPECT_THAT(probed("stream=codec_name,width,height,nb_frames,duration"),
+                        testing::HasSubstr("mjpeg 32 16 3.000000 1")); // for as long as the sound
+            ASSERT_TRUE(open(saved));
+            EXPECT_EQ(metadata["QMArtwork"].value<QImage>().pixelColor(0, 0), QColor(color));
+            EXPECT_FALSE(metadata.contains("QMQuickTimeMovie"));
+            ASSERT_TRUE(change("QMTitle", "Title"));
+            EXPECT_NEAR(double(platform::readFile(saved)->size()), double(size), 5000);
+        }
+    }
+}
+
+TEST_F(KeptMedia, SlowSoundsKeepTheirEndAndTheirMarkers) {
+    for (const auto &[extension, rate] : {std::pair("caf", 6000), {"wma", 6000}, {"aac", 7350}}) {
+        SCOPED_TRACE(extension);
+        use(extension);
+        make({"-f", "lavfi", "-i", QString("anoisesrc=d=3:r=%1").arg(rate), "-c:a",
+              extension == QLatin1String("wma")   ? "wmav2"
+              : extension == QLatin1String("caf") ? "pcm_s16le"
+                                                  : "aac"});
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        EXPECT_NEAR(double(tracks->front()->sound()->length()), 3 * 8000, 2500);
+        ASSERT_TRUE(setMarker("At a second", 8000));
+        ASSERT_TRUE(open(saved));
+        EXPECT_NEAR(double(markersIn(metadata).at(0).position), 8000, 8);
+    }
+}
+
+TEST_F(KeptMedia, MarkersOfACafFileCountItsOwnFrames) {
+    use("caf");
+    metadata = {{"QMAVFormat-caf-CodecID", qint64(platform::fourChars("aac "))}};
+    ASSERT_TRUE(save({clickSound(192'000, 1)}));
+    metadata["QMOriginalSampleRate"] = 192'000.0; // as the document goes on to count
+    ASSERT_TRUE(setMarker("Click", 192'000));
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(markersIn(metadata), QMMarkerList::Markers({{"Click", 96'000, 0}}));
+}
