@@ -116,24 +116,15 @@ void QMMixdownCommands::flattenTrack() {
     _document.editInBackground(_document.currentTrack(), tr("Bounce Track"), bounce);
 }
 
-/// Envelopes have points at the ends of clips, and no others.
-static void clear(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, const QMTrack &track) {
-    for (const auto &envelope : envelopes) {
-        QMTrackContent content{track.sound()->data(), track.gaps(), {{envelope->kind(), {}}}};
-        content.settleEnvelopes();
-        envelope->replaceVolumesWith(content.envelopes.front().points);
-    }
-}
-
 void QMMixdownCommands::applyEnvelope() {
     const auto apply = [](const auto &track, const auto &, QMProcessing &task) {
         return useInMain(playedBy(track, false, task), [&](const auto &rendered) {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
                 const auto sound = track->sound();
                 sound->exchange(rendered->data(), sound->selection(), {0, sound->length()});
-                clear(takesPanning(*track) ? std::vector{track->volumes(), track->pannings()}
-                                           : std::vector{track->volumes()},
-                      *track);
+                clearEnvelopes(takesPanning(*track) ? std::vector{track->volumes(), track->pannings()}
+                                                    : std::vector{track->volumes()},
+                               *track);
             });
         });
     };
@@ -142,7 +133,7 @@ void QMMixdownCommands::applyEnvelope() {
 
 void QMMixdownCommands::clearEnvelope() {
     const auto edit = [](const auto &track, const QMSoundSelection &, QMProcessing &) {
-        editAsOneStep(*track, tr("Clear Envelopes"), [&] { clear(track->envelopes(), *track); });
+        editAsOneStep(*track, tr("Clear Envelopes"), [&] { clearEnvelopes(track->envelopes(), *track); });
     };
     _document.editAtOnce(_document.currentTrack(), tr("Clear Envelopes"), edit);
 }

@@ -13,10 +13,11 @@
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/Numbers.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QLocale>
 #include <algorithm>
+#include <cmath>
 
 using platform::Notice;
 using platform::Notifications;
@@ -212,8 +213,9 @@ void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks, con
         return;
     const auto place = size_t(std::ranges::find(old, current) - old.begin());
     const auto &successor = tracks[std::min(place, tracks.size() - 1)];
-    // One with another rate has been given its own by who converted it.
-    if (current && current->sound()->quality().rate() == successor->sound()->quality().rate()) {
+    // One with another rate has been given its own by who converted it, and those that come back have theirs.
+    const bool isNew = !_undoManager->isUndoing() && !_undoManager->isRedoing();
+    if (isNew && current && current->sound()->quality().rate() == successor->sound()->quality().rate()) {
         const QMSoundSelection selection = current->sound()->safeSelection();
         successor->sound()->setSafeSelection({selection.start(), selection.end()});
     }
@@ -255,7 +257,8 @@ void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index
 int64_t QMSoundDocument::length() const {
     int64_t length = 0;
     for (const auto &track : _tracks)
-        length = std::max(length, track->offset() + track->sound()->length());
+        if (track->sound()->length() > 0)
+            length = std::max(length, track->offset() + track->sound()->length());
     return length;
 }
 
@@ -267,12 +270,13 @@ void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(
 void QMSoundDocument::followSwap(const Notice &notice) {
     if (notice.object != markerTrack(_tracks, notice.object))
         return;
-    const auto swap = notice.details.value<QMTrackSwap>();
-    if (!swap.inAllTracks)
-        _markers->follow(swap, _tracks.size() > 1); // what lies in the range may belong to another track
-    const int64_t cut = swap.range.length() - swap.newLength;
-    if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound && _metadata.contains("QMTimeReference"))
-        moveTimeReference(double(cut) / rate());
+    const auto edit = notice.details.value<QMTrackEdit>();
+    if (!edit.swaps.front().inAllTracks)
+        edit.moveMarkers(*_markers, _tracks.size() > 1); // what lies in a range may belong to another track
+    for (const QMTrackSwap &swap : edit.swaps)
+        if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound &&
+            _metadata.contains("QMTimeReference"))
+            moveTimeReference(double(swap.range.length() - swap.newLength) / rate());
 }
 
 /// When the sound began, in seconds after midnight.
@@ -323,8 +327,13 @@ void QMSoundDocument::setBits(int bits) {
     announceChange();
 }
 
+/// "48.0", and more decimals only where the rate has them.
 QString QMSoundDocument::qualityText() const {
-    return tr("%1 Bit / %2 kHz").arg(bits()).arg(QLocale().toString(rate() / 1000, 'f', 1));
+    const bool isShort = std::abs(std::remainder(rate(), 100)) < 0.5;
+    const int decimals = isShort ? 1 : int(QLocale::FloatingPointShortest);
+    return tr("%1 Bit / %2 kHz")
+        .arg(bits())
+        .arg(platform::numberLocale().toString(rate() / 1000, 'f', decimals));
 }
 
 float QMSoundDocument::beats() const {

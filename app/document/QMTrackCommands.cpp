@@ -81,9 +81,16 @@ template <class F> static QMSoundDocument::Edit inMain(F edit) {
     };
 }
 
+/// At once unless samples have to be converted, so that an undo right after it takes the copy away.
 void QMTrackCommands::duplicateTrack() {
     const auto track = _document.currentTrack();
-    _document.copyTrack(track, _document.indexOf(track));
+    const QMSoundQuality quality = track->sound()->quality();
+    if (quality.rate() != _document.rate() || quality.bytes() != _document.bytes())
+        return _document.copyTrack(track, _document.indexOf(track));
+    const auto duplicate = [this](const auto &track, const QMSoundSelection &) {
+        _document.addTrack(track->duplicateTrack(), _document.indexOf(track));
+    };
+    _document.editAtOnce(track, tr("Duplicate Track"), inMain(duplicate));
 }
 
 void QMTrackCommands::deleteTrack() {

@@ -30,6 +30,14 @@ static Track withSound(const QMTrack &track, const std::shared_ptr<QMSound> &sou
     return madeOf(track, [&] { return track.duplicateWithSound(sound); });
 }
 
+void clearEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, const QMTrack &track) {
+    for (const auto &envelope : envelopes) {
+        QMTrackContent content{track.sound()->data(), track.gaps(), {{envelope->kind(), {}}}};
+        content.settleEnvelopes();
+        envelope->replaceVolumesWith(content.envelopes.front().points);
+    }
+}
+
 // --- Quality
 
 QualityChange::QualityChange(const QVariantMap &settings) :
@@ -116,8 +124,7 @@ static Track sideOf(const QMTrack &track, int side, const std::shared_ptr<QMSoun
     const int left = track.type() == 0 ? 0 : 3; // at the back
     mono->metadata()->setValue("type", left + side);
     mono->setEffects({});
-    mono->pannings()->replaceVolumesWith(
-        QMVolumeList::flat(QMEnvelopeKind::panning(), sound->length())->volumes());
+    clearEnvelopes({mono->pannings()}, *mono);
     return mono;
 }
 

@@ -4,10 +4,14 @@
 #include "platform/events/Threads.h"
 
 class QMSound;
+class QMVolumeList;
 
 // Edits of whole tracks, for the commands of documents and for files that nobody sees. On a worker, which has
 // access to the tracks if they are a document's. Those given stay as they are; the answers are new ones,
 // nothing of which can be undone.
+
+/// Leaves the points that envelopes of a track have at the ends of its clips, and no effect.
+void clearEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes, const QMTrack &track);
 
 /// Has what an edit answers used on the main thread, unless it failed.
 template <class T, class F> platform::Result<> useInMain(const platform::Result<T> &made, const F &use) {

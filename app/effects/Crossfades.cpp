@@ -10,9 +10,9 @@
 
 using platform::Result;
 
-/// What comes into the place of the sound itself, which fades already.
-static QMTrackPiece pieceOf(const QMSoundData &data) {
-    return {.data = data, .sameSound = true, .seams = QMSeams::Hard};
+/// What comes into the place of sound that was mixed into the track from a place on. It fades already.
+static QMTrackPiece pieceOf(const QMSoundData &data, int64_t mixedInto) {
+    return {.data = data, .sameSound = true, .mixedInto = mixedInto, .seams = QMSeams::Hard};
 }
 
 /// Puts the second half of a range over the first.
@@ -26,7 +26,7 @@ static Result<> crossfade(QMTrack &track, const QMSoundSelection &range, const Q
                                               range.start() + length, length, curve, &task);
     if (!mix)
         return mix.error();
-    return track.replace(range, pieceOf((*mix)->data()), name, &task);
+    return track.replace(range, pieceOf((*mix)->data(), range.start()), name, &task);
 }
 
 // --- With what lies beside the selection
@@ -95,9 +95,11 @@ Result<> QMLoopCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &se
 
     Result<> done;
     editAsOneStep(track, title(), [&] {
-        done = track.replace({end - length, end}, pieceOf(QMSoundData(track.sound()->quality())), title());
+        const QMSoundSelection head(start, start + length), tail(end - length, end);
+        done =
+            track.replace(head, {.data = (*mix)->data(), .sameSound = true, .seams = QMSeams::Hard}, title());
         if (done)
-            done = track.replace({start, start + length}, pieceOf((*mix)->data()), title());
+            done = track.replace(tail, pieceOf(QMSoundData(track.sound()->quality()), start), title());
         track.sound()->setSelection({start, end - length});
     });
     return done;

@@ -80,9 +80,13 @@ QMSettingsDialog *QMStereoAction::makeController() const {
 }
 
 bool QMStereoAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
-    return QMStandardBatchAction::canChange(track, selected) &&
-           (_type == InvertPhase ||
-            (track.sound()->quality().channels() == 2 && selected.numberSelected(2) == 2));
+    return QMStandardBatchAction::canChange(track, selected) && !leaves(track, selected);
+}
+
+/// One side has no other to change with.
+bool QMStereoAction::leaves(const QMTrack &track, const QMSoundSelection &selected) const {
+    return _type != InvertPhase &&
+           (track.sound()->quality().channels() != 2 || selected.numberSelected(2) != 2);
 }
 
 platform::Result<> QMStereoAction::apply(QMTrack &track, const QMSoundSelection &selected,

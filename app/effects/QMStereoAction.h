@@ -15,6 +15,7 @@ public:
     bool hasSettings() const override { return _type == Balance; }
     QMSettingsDialog *makeController() const override;
     bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
+    bool leaves(const QMTrack &track, const QMSoundSelection &selected) const override;
 
     void encode(platform::ArchiveEncoder &encoder) const override;
     void decode(const platform::ArchiveDecoder &decoder) override;

@@ -71,7 +71,7 @@ QMNoiseProfile QMMultibandNoiseController::noise(const QVariantMap &settings, do
 QMCurveView::Curve QMMultibandNoiseController::curve() const { return levelsOf(settings()); }
 
 double QMMultibandNoiseController::bandFor(double decibels) const {
-    return std::clamp(2 * (decibels - settings()["preamp"].toDouble()), -60.0, 60.0);
+    return std::clamp(2 * (decibels - settings()["preamp"].toDouble()), -200.0, 200.0);
 }
 
 void QMMultibandNoiseController::setTrack(const std::shared_ptr<QMTrack> &track) {

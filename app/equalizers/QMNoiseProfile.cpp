@@ -39,7 +39,7 @@ double QMPowerMeter::partOf(int64_t frames) const {
 void smearOut(QMPowers &powers, int width) {
     const auto count = int(powers.size());
     std::vector<double> sums(powers.size() + 1); // of all before
-    std::partial_sum(powers.begin(), powers.end(), sums.begin() + 1, std::plus<double>());
+    std::inclusive_scan(powers.begin(), powers.end(), sums.begin() + 1, std::plus<>(), 0.0);
     const int most = 2 * width + 1;
     const double share = 1.0 / most; // divisions are slow
     for (int i = 0; i < count; i++) {

@@ -17,9 +17,14 @@ bool QMInterpolateAction::canChange(const QMTrack &track, const QMSoundSelection
 platform::Result<> QMInterpolateAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                               QMProcessing &task) const {
     QMSoundSelection range = selected.within(track.sound()->length());
-    if (const int type = settings().toMap()["type"].toInt(); type == Left || type == Right)
-        range.setMask(uint16_t(type));
-    const auto source = std::make_shared<QMRepairSource>(range.length(), QMSoundSelection::AllChannels);
+    uint16_t repaired = QMSoundSelection::AllChannels; // of those in the range
+    const int type = settings().toMap()["type"].toInt();
+    if (track.sound()->quality().channels() == 2 && (type == Left || type == Right)) {
+        range.setMask(range.mask() | uint16_t(type)); // so that what was selected still is afterwards
+        if (range.numberSelected(2) == 2)
+            repaired = uint16_t(type);
+    }
+    const auto source = std::make_shared<QMRepairSource>(range.length(), repaired);
     source->setEffectName(title());
     return applyToTrack(*source, track, range, task, QMSeams::Hard);
 }

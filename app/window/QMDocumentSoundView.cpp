@@ -519,17 +519,24 @@ void QMDocumentSoundView::paintOver(QPainter &painter, const QRect &exposed) {
     painter.restore();
 }
 
+/// There may be thousands. Translucent lines take long by themselves, so all are drawn as one picture with a
+/// single row, which becomes as high as the view.
 void QMDocumentSoundView::paintMarkers(QPainter &painter, const QRect &exposed) const {
     const auto from = int64_t(screenToPos(exposed.left() - 1)),
                to = int64_t(screenToPos(exposed.right() + 2));
     const bool dark = platform::Appearance::shared().isDark();
+    const QMMarkerList::Markers markers = _document.markers()->markersFrom(from, to);
+    if (markers.empty())
+        return;
+    QImage row(int(std::ceil(width() * devicePixelRatio())), 1, QImage::Format_ARGB32_Premultiplied);
+    row.fill(Qt::transparent);
+    row.setDevicePixelRatio(devicePixelRatio());
+    QPainter columns(&row);
+    for (const QMMarker &marker : markers)
+        columns.fillRect(lineAt(double(marker.position)), QMMarker::colorForIndex(marker.colorIndex, dark));
+    columns.end();
     painter.setOpacity(markerOpacity(_document.markers()->markers(), *this));
-    QRectF last; // thousands may lie in one column
-    for (const QMMarker &marker : _document.markers()->markersFrom(from, to)) {
-        const QRectF line = lineAt(double(marker.position));
-        if (line != std::exchange(last, line))
-            painter.fillRect(line, QMMarker::colorForIndex(marker.colorIndex, dark));
-    }
+    painter.drawImage(QRectF(0, 0, row.width() / devicePixelRatio(), height()), row, QRectF(row.rect()));
     painter.setOpacity(1);
 }
 

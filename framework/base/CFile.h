@@ -24,7 +24,7 @@ public:
 
     int64_t GetStreamLength() const override;
     /// For whoever knows how many bytes will follow the marker: fails at once where the disk has less room,
-    /// not after minutes.
+    /// not after minutes. Long silence among them takes no room in the end.
     void ExpectData(int64_t bytes);
 
     /// By position, without the marker. Any number of threads may call them at once, while none uses the
@@ -34,6 +34,7 @@ public:
 
 protected:
     CFile() = default;
+    int Descriptor() const { return _file; } ///< of the system; negative: not open
     /// Creates and opens a file that only the user can read, on the volume for temporary files if possible.
     /// Whoever asks for it destroys it.
     void OpenTemporaryFile(const QString &endOfName = ".velmoratemp");

@@ -4,11 +4,14 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 static constexpr int64_t Edge = 128;     ///< frames beside the gap that are compared
 static constexpr int64_t LeastEdge = 16; ///< at the ends of the sound
 static constexpr int64_t Shortest = 512; ///< frames in which to look for others like them, for any gap
+static constexpr size_t Stretch = 32;    ///< frames in which any music bends somewhere
+static constexpr float ClickBend = 5;
 
 int64_t interpolationContext(int64_t gap) { return 3 * gap + Shortest + Edge; }
 
@@ -49,19 +52,46 @@ Fit fit(Samples part, Samples edge, size_t atGap) {
     return {slope, offset, (2 * scaling * scaling + 1) * error};
 }
 
+/// How much the sound bends at each frame: most where it clicks.
+std::vector<float> bendsOf(Samples sound) {
+    std::vector<float> bends(sound.size());
+    for (size_t i = 1; i + 1 < sound.size(); i++)
+        bends[i] = std::abs(sound[i - 1] - 2 * sound[i] + sound[i + 1]);
+    return bends;
+}
+
+/// Counts the frames before each one, and before the end, that belong to clicks: they bend much more than
+/// most short stretches do anywhere.
+std::vector<int> clicksBefore(Samples sound) {
+    const std::vector<float> bends = bendsOf(sound);
+    std::vector<float> largest;
+    for (size_t i = 0; i < bends.size(); i += Stretch)
+        largest.push_back(*std::max_element(bends.begin() + int64_t(i),
+                                            bends.begin() + int64_t(std::min(i + Stretch, bends.size()))));
+    const auto middle = largest.begin() + int64_t(largest.size() / 2);
+    std::nth_element(largest.begin(), middle, largest.end());
+    std::vector<int> clicks{0};
+    for (const float bend : bends)
+        clicks.push_back(clicks.back() + int(bend > ClickBend * *middle));
+    return clicks;
+}
+
 /// Looks in a part of the sound for a match of an edge and the frames that belong into the gap, which lie
-/// behind it, or before.
+/// behind it, or before. These hold no click if that can be avoided.
 Match match(Samples sound, Samples edge, int64_t gap, bool gapFollows) {
     const auto length = int64_t(edge.size());
+    const std::vector<int> clicks = clicksBefore(sound);
     Match best = {0, 1, 0};
-    float least = std::numeric_limits<float>::infinity();
+    std::pair least(true, std::numeric_limits<float>::infinity());
     for (int64_t start = 0; start + length + gap <= int64_t(sound.size()); start++) {
         const int64_t place = gapFollows ? start : start + gap;
         const Fit found =
             fit(sound.subspan(size_t(place), edge.size()), edge, gapFollows ? edge.size() - 1 : 0);
-        if (found.cost < least) {
-            least = found.cost;
-            best = {gapFollows ? place + length : start, found.slope, found.offset};
+        const int64_t filling = gapFollows ? place + length : start;
+        const std::pair cost(clicks[size_t(filling + gap)] > clicks[size_t(filling)], found.cost);
+        if (cost < least) {
+            least = cost;
+            best = {filling, found.slope, found.offset};
         }
     }
     return best;

@@ -8,6 +8,7 @@
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
+#include <QScopeGuard>
 
 using platform::Result;
 
@@ -26,34 +27,36 @@ Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &
     return apply(track, selected, task);
 }
 
-/// They stay with the sound of that track. What was changed there is selected now, and has so many frames
-/// more than before.
-static void moveMarkers(QMBatchSound &sound, const QMTrack &leader, int64_t growth) {
-    const auto before = platform::archivedObject<QMMarkerList>(sound.metadata.value("QMMarkerList"));
-    if (!before || growth == 0)
-        return;
-    const QMSoundSelection changed = leader.sound()->selection().shiftedBy(leader.offset());
-    const auto markers = std::make_shared<QMMarkerList>(before->markers());
-    markers->follow({.range = {changed.start(), changed.end() - growth},
-                     .newLength = changed.length(),
-                     .sameSound = true},
-                    sound.tracks.size() > 1);
-    sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
+/// Has the markers of a sound stay with that of one track, as long as the answer lives.
+static auto markersFollow(QMBatchSound &sound, const std::shared_ptr<QMTrack> &leader) {
+    if (leader)
+        leader->setFollower([&sound](const QMTrackEdit &edit) {
+            const auto before = platform::archivedObject<QMMarkerList>(sound.metadata.value("QMMarkerList"));
+            if (!before)
+                return;
+            const auto markers = std::make_shared<QMMarkerList>(before->markers());
+            edit.moveMarkers(*markers, sound.tracks.size() > 1);
+            sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
+        });
+    return qScopeGuard([leader] {
+        if (leader)
+            leader->setFollower({});
+    });
 }
 
 /// Tracks without sound stay as they are beside others.
 Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {
     const auto leader = markerTrack(sound.tracks);
-    const int64_t length = leader ? leader->sound()->length() : 0;
+    const bool isEmpty = !leader || leader->sound()->length() == 0;
+    const auto following = markersFollow(sound, leader);
     QMTaskSplitter steps(task, int(sound.tracks.size()));
     for (const auto &track : sound.tracks) {
-        if (track->sound()->length() > 0 || length == 0)
-            if (const Result<> done = applyTo(*track, track->sound()->selection(), steps); !done)
+        const QMSoundSelection selected = track->sound()->selection();
+        if ((track->sound()->length() > 0 || isEmpty) && !leaves(*track, selected))
+            if (const Result<> done = applyTo(*track, selected, steps); !done)
                 return done.error();
         steps.startNextTask();
     }
-    if (leader)
-        moveMarkers(sound, *leader, leader->sound()->length() - length);
     return sound;
 }
 

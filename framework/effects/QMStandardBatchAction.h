@@ -40,6 +40,10 @@ public:
     /// Does it to what is selected, as one undo step, for whoever has access to the track. Fails where it
     /// doesn't suit.
     platform::Result<> applyTo(QMTrack &track, const QMSoundSelection &selected, QMProcessing &task) const;
+    /// Whether it has nothing to do in such a track. Menus don't offer it there, and batches go on.
+    virtual bool leaves(const QMTrack & /*track*/, const QMSoundSelection & /*selected*/) const {
+        return false;
+    }
     /// Does it to what is selected in every track.
     platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
 

@@ -3,26 +3,47 @@
 #include "framework/base/TempFilesVolume.h"
 #include "framework/model/LostRecordings.h"
 #include "framework/model/QMDataFragment.h"
+#include "platform/system/Files.h"
 #include "platform/system/Folders.h"
+#include "platform/system/Volumes.h"
 
 #include <QCoreApplication>
 #include <QDir>
+#include <cerrno>
 #include <cstdlib>
 #include <mutex>
 #include <set>
+#include <sys/file.h>
+#include <sys/resource.h>
 
 static std::mutex mutex; // guards the files
+
+/// A day of sound with all that can be undone needs hundreds of files, and most systems allow that only if
+/// one asks.
+static void allowManyFiles() {
+    rlimit limit{};
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0)
+        return;
+    limit.rlim_cur = limit.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
 
 /// Those that are left when the program ends go then, and their objects whenever they like.
 static std::set<CTempFile *> &files() {
     static auto *files = [] {
+        allowManyFiles();
         std::atexit(CTempFile::DestroyTempFiles);
         return new std::set<CTempFile *>;
     }();
     return *files;
 }
 
-[[noreturn]] static void failToStore() {
+[[noreturn]] static void failToStore(int error) {
+    if (error == EMFILE || error == ENFILE)
+        throw QMStorageError(QCoreApplication::translate(
+            "QMDataFragment",
+            "So many files are open that the system allows no more for temporary data. Close some documents, "
+            "or have fewer steps that can be undone."));
     throw QMStorageError(QCoreApplication::translate(
         "QMDataFragment",
         "The temporary file could not be resized. Make sure that you have writing permissions and "
@@ -30,14 +51,16 @@ static std::set<CTempFile *> &files() {
 }
 
 CTempFile::CTempFile(const QString &endOfName) {
+    std::set<CTempFile *> &all = files();
     do { // another copy that starts may take it for a leftover before it is locked
         OpenTemporaryFile(endOfName);
         if (!IsValid())
-            failToStore();
-        _lock = platform::lockFile(GetFileRec().GetFullName(), platform::WhenFree);
+            failToStore(LastError());
+        if (platform::hasSharedLocks(GetFileRec().GetFullName()))
+            flock(Descriptor(), LOCK_EX); // tells other copies that it is in use
     } while (!QFile::exists(GetFileRec().GetFullName()));
     const std::lock_guard lock(mutex);
-    files().insert(this);
+    all.insert(this);
 }
 
 CTempFile::~CTempFile() {
@@ -50,7 +73,7 @@ CTempFile::~CTempFile() {
 
 void CTempFile::Store(const void *from, int64_t position, int64_t bytes) {
     if (!WriteBlock(from, position, bytes))
-        failToStore();
+        failToStore(LastError());
 }
 
 void CTempFile::Load(void *to, int64_t position, int64_t bytes) {

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "framework/base/CFile.h"
-#include "platform/system/Files.h"
+
+#include <functional>
 
 /// A temporary file that goes with its object, and at the latest with the program.
 class CTempFile : public CFile {
@@ -20,7 +21,4 @@ public:
     static void CleanTempFiles(const std::function<void(const QString &path)> &openRecording);
     /// For a program that ends without its exit handlers.
     static void DestroyTempFiles();
-
-private:
-    platform::OpenFile _lock; // tells other copies of the program that the file is in use
 };

@@ -216,16 +216,15 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
         const bool stay = keepsReplaced || swap.markers.empty();
         return exchange(stay ? Markers() : markersFrom(range.start(), range.end() - 1), swap.markers, range);
     }
-    if (swap.newLength == 0)
-        return clearMarkers(range);
-    Markers inside;
-    if (keepsReplaced || swap.sameSound)
-        inside = markersFrom(range.start(), range.end() - 1);
-    const double ratio = double(swap.newLength) / double(std::max<int64_t>(range.length(), 1));
-    for (QMMarker &marker : inside) {
+    Markers inside = markersFrom(range.start(), range.end() - 1);
+    for (QMMarker &marker : inside)
         marker.position -= range.start();
-        scale(marker, ratio);
+    if (swap.newLength == 0) {
+        clearMarkers(range);
+        return swap.mixedInto ? insertMarkers(inside, {*swap.mixedInto, *swap.mixedInto}) : void();
     }
+    const double ratio = double(swap.newLength) / double(std::max<int64_t>(range.length(), 1));
+    inside = keepsReplaced || swap.sameSound ? scaledMarkers(inside, ratio) : Markers();
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});

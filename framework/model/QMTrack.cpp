@@ -42,6 +42,10 @@ QVariantList toList(const std::vector<QMGap> &gaps) {
         QVariantMap entry = {{"pos", qlonglong(gap.position)}, {"length", qlonglong(gap.length)}};
         if (gap.locked)
             entry["locked"] = true;
+        if (!gap.whole.isEmpty()) {
+            entry["whole"] = gap.whole;
+            entry["wholeBefore"] = qlonglong(gap.wholeBefore);
+        }
         list.push_back(entry);
     }
     return list;
@@ -158,7 +162,8 @@ std::vector<QMGap> QMTrack::gaps() const {
     std::vector<QMGap> gaps;
     for (const QVariant &value : _metadata->value("QMGapsList").toList()) {
         const QVariantMap entry = value.toMap();
-        gaps.push_back({entry["pos"].toLongLong(), entry["length"].toLongLong(), entry["locked"].toBool()});
+        gaps.push_back({entry["pos"].toLongLong(), entry["length"].toLongLong(), entry["locked"].toBool(),
+                        entry["whole"].toByteArray(), entry["wholeBefore"].toLongLong()});
     }
     return gaps;
 }
@@ -196,6 +201,7 @@ static std::vector<QMSoundStretch> changesOf(const QMTrackContent &content, int6
 void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &selection,
                          const QString &undoName) {
     const int channels = content.data.quality().channels();
+    const QMTrackEdit edit{content.swaps, offset() + _sound->length()};
     _sound->startUndoSequence();
     if (channels != _sound->quality().channels())
         _metadata->setValue("type", locationFor(channels, type()));
@@ -205,8 +211,10 @@ void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &
         _metadata->setValue("QMGapsList", toList(content.gaps));
     for (size_t i = 0; i < _envelopes.size(); i++)
         _envelopes[i]->replaceVolumesWith(content.envelopes[i].points);
-    for (const QMTrackSwap &swap : content.swaps)
-        Notifications::post(Swapped, shared_from_this(), QVariant::fromValue(swap));
+    if (!edit.swaps.empty())
+        Notifications::post(Swapped, shared_from_this(), QVariant::fromValue(edit));
+    if (!edit.swaps.empty() && _follower)
+        _follower(edit);
     _sound->stopUndoSequence(undoName);
 }
 
@@ -329,6 +337,20 @@ static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
     return piece;
 }
 
+/// Fades over the seams of new samples before they come into the place of a range: a gap behind them that
+/// opens then fades what it parts.
+static void fadeOver(QMSoundData &track, const QMSoundSelection &range, QMSoundData &fresh,
+                     const std::vector<QMTrackFade> &fades) {
+    QMSoundData whole = track.replaced(range.start(), range.end(), fresh);
+    for (const QMTrackFade &fade : fades)
+        overwrite(whole, range.start() + fade.position, fade.data, range.mask());
+    const int64_t end = range.start() + fresh.length();
+    fresh = whole.part(range.start(), end);
+    track = whole.part(0, range.start())
+                .joined(track.part(range.start(), range.end()))
+                .joined(whole.part(end, whole.length()));
+}
+
 /// The channels that stay keep their place, and their markers: others may only make the range longer.
 static void growBehind(QMTrackSwap &swap) {
     const int64_t length = swap.range.length();
@@ -361,7 +383,7 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     const int64_t extra = piece.seams == QMSeams::Hard ? 0 : smartEditLength();
     const std::vector<QMTrackFade> fades =
         fadesAround(asHeard(content, range, piece.length()), range, piece, extra);
-    const Result<QMSoundData> data = newSamples(content, range, piece, task);
+    Result<QMSoundData> data = newSamples(content, range, piece, task);
     if (!data)
         return data.error();
     std::vector<QMTrackContent::Envelope> envelopes = piece.envelopes;
@@ -369,12 +391,16 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
         for (QMVolume &point : envelope.points)
             point.position -= piece.before;
 
+    fadeOver(content.data, range, *data, fades);
     const QMSoundSelection now = content.replace(range, *data, envelopes, piece.gaps);
-    for (const QMTrackFade &fade : fades)
-        overwrite(content.data, now.start() + fade.position, fade.data, range.mask());
     QMTrackSwap &swap = content.swaps.front();
     swap.markers = piece.markers;
     swap.sameSound = piece.sameSound;
+    if (piece.mixedInto)
+        swap = {.range = {swap.range.start() + swap.newLength, swap.range.end()},
+                .newLength = 0,
+                .sameSound = true,
+                .mixedInto = *piece.mixedInto + offset()};
     if (!whole)
         growBehind(swap);
     _sound->change([&] { setContent(content, {now.start(), now.end(), range.mask()}, undoName); });

@@ -5,6 +5,7 @@
 #include "platform/base/Result.h"
 
 #include <QVariantMap>
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -29,14 +30,16 @@ public:
     static constexpr const char *OffsetChanged = "QMTrack ChangeOffset";
     static constexpr const char *EnvelopesChanged = "QMChangeEnvelope"; ///< it has other lists
     static constexpr const char *EffectsChanged = "QMChangeEffects";
-    /// Within an edit's undo step, with one QMTrackSwap after the other.
-    static constexpr const char *Swapped = "QMTrackSwapped";
+    static constexpr const char *Swapped = "QMTrackSwapped"; ///< with a QMTrackEdit, in its undo step
 
     static std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound);
     ~QMTrack();
 
     std::shared_ptr<QMSound> sound() const { return _sound; }
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
+    /// Hears of each edit where it is done, for tracks that are edited on other threads than the main one.
+    using Follower = std::function<void(const QMTrackEdit &edit)>;
+    void setFollower(const Follower &follower) { _follower = follower; }
     std::shared_ptr<QMUndoManager> undoManager() const { return _manager.lock(); }
     /// A track of its own has one of its own.
     std::shared_ptr<QMAccessController> accessController() const { return _accessController; }
@@ -139,6 +142,7 @@ private:
     const std::shared_ptr<QMSound> _sound;
     const std::shared_ptr<QMUndoableMutableDictionary> _metadata;
     std::weak_ptr<QMUndoManager> _manager;
+    Follower _follower;
     std::shared_ptr<QMAccessController> _accessController;
     std::vector<std::shared_ptr<QMVolumeList>> _envelopes;
     std::vector<std::shared_ptr<QMEffectUnit>> _effects;

@@ -1,10 +1,12 @@
 #include "framework/model/QMTrackContent.h"
 
+#include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundMixing.h"
 
 #include <algorithm>
 #include <cmath>
 #include <initializer_list>
+#include <utility>
 
 using Points = QMVolumeList::Points;
 
@@ -14,6 +16,17 @@ std::vector<QMGap> scaledGaps(std::vector<QMGap> gaps, double ratio, int64_t new
         gap = {start, std::min(scaledPosition(gap.end(), ratio), newLength) - start, gap.locked};
     }
     return gaps;
+}
+
+void QMTrackEdit::moveMarkers(QMMarkerList &markers, bool keepsReplaced) const {
+    const QMMarkerList::Markers &all = markers.markers();
+    const auto behind = std::ranges::find_if(all, [&](const auto &marker) { return marker.position > end; });
+    const auto followers = std::make_shared<QMMarkerList>(QMMarkerList::Markers(all.begin(), behind));
+    for (const QMTrackSwap &swap : swaps)
+        followers->follow(swap, keepsReplaced);
+    QMMarkerList::Markers moved = followers->markers();
+    moved.insert(moved.end(), behind, all.end());
+    markers.replaceMarkersWith(moved);
 }
 
 std::vector<QMClip> QMTrackContent::clips() const {
@@ -121,13 +134,13 @@ static std::vector<QMGap> gapsAround(const std::vector<QMGap> &gaps, const QMSou
     const int64_t growth = newLength - range.length();
     std::vector<QMGap> rest;
     for (const QMGap &gap : gaps) {
-        if (gap.position >= range.end()) {
-            rest.push_back({gap.position + growth, gap.length, gap.locked});
+        if (gap.position >= range.end() || gap.end() <= range.start()) {
+            rest.push_back(gap);
+            rest.back().position += gap.position >= range.end() ? growth : 0;
             continue;
         }
-        const int64_t before = std::min(gap.end(), range.start()) - gap.position;
-        if (before > 0 || gap.end() <= range.start())
-            rest.push_back({gap.position, std::max<int64_t>(before, 0), gap.locked});
+        if (gap.position < range.start())
+            rest.push_back({gap.position, range.start() - gap.position, gap.locked});
         if (gap.end() > range.end())
             rest.push_back({range.end() + growth, gap.end() - range.end(), gap.locked});
     }
@@ -266,13 +279,49 @@ void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     const auto index = place - gaps.begin();
     if (gap.length == 0) {
         const std::vector<QMClip> clips = this->clips();
-        const QMClip &before = clips[size_t(index)], &after = clips[size_t(index) + 1];
-        fadeEnd(std::max(before.end - fade, before.start), before.end, false);
-        fadeEnd(after.start, std::min(after.start + fade, after.end), true);
+        open(gap, std::min(fade, clips[size_t(index)].length()),
+             std::min(fade, clips[size_t(index) + 1].length()));
     }
     gaps.erase(place);
     replaceFrames({gap.position, gap.end()}, QMSoundData::silence(data.quality(), length), {});
-    gaps.insert(gaps.begin() + index, {gap.position, length, gap.locked});
+    gap.length = length;
+    if (length == 0)
+        close(gap);
+    gaps.insert(gaps.begin() + index, gap);
+}
+
+/// The ends of two clips that touch there.
+void QMTrackContent::fadeEnds(int64_t split, int64_t before, int64_t after) {
+    fadeEnd(split - before, split, false);
+    fadeEnd(split, split + after, true);
+}
+
+static QByteArray bytesOf(const QMSoundData &data) {
+    QByteArray bytes(data.length() * data.quality().sample(), Qt::Uninitialized);
+    data.read(bytes.data(), 0, data.length());
+    return bytes;
+}
+
+void QMTrackContent::open(QMGap &split, int64_t before, int64_t after) {
+    split.whole = bytesOf(data.part(split.position - before, split.position + after));
+    split.wholeBefore = before;
+    fadeEnds(split.position, before, after);
+}
+
+/// Undoes the fades, unless the clips' ends have been changed since. A file may hold anything as what they
+/// were.
+void QMTrackContent::close(QMGap &gap) {
+    const QByteArray whole = std::exchange(gap.whole, {});
+    const int64_t before = std::exchange(gap.wholeBefore, 0);
+    const int64_t frames = whole.size() / data.quality().sample();
+    if (frames == 0 || before < 0 || before > std::min(frames, gap.position))
+        return;
+    const int64_t start = gap.position - before;
+    const QMSoundData sound = QMSoundData::store(data.quality(), whole.constData(), frames);
+    QMTrackContent faded{sound, {}};
+    faded.fadeEnds(before, before, frames - before);
+    if (bytesOf(faded.data) == bytesOf(data.part(start, start + frames)))
+        data = data.replaced(start, start + frames, sound);
 }
 
 /// A track begins and ends with a clip. Answers how many frames went at its start.

@@ -5,13 +5,21 @@
 #include "framework/model/QMSoundSelection.h"
 #include "framework/model/QMVolumeList.h"
 
+#include <QByteArray>
+#include <optional>
 #include <vector>
+
+class QMMarkerList;
 
 /// A silent stretch between two clips. One without frames parts two clips that touch.
 struct QMGap {
     int64_t position = 0;
     int64_t length = 0;
     bool locked = false; ///< keeps its length when something before it changes its own
+    /// Where a split has opened: the samples around it before the clips' ends faded, in the sound's quality,
+    /// and how many frames of them lie before it. They come back when the clips touch again.
+    QByteArray whole = {};
+    int64_t wholeBefore = 0;
 
     int64_t end() const { return position + length; }
     bool operator==(const QMGap &) const = default;
@@ -33,11 +41,22 @@ struct QMClip {
 struct QMTrackSwap {
     QMSoundSelection range;
     int64_t newLength;
-    bool wasEmpty = false;              ///< the whole track, so that no sound moved
-    bool sameSound = false;             ///< that was parted, joined or changed: no marker in it is lost
-    bool inAllTracks = false;           ///< who takes it from each of them moves the markers, too
-    std::vector<QMMarker> markers = {}; ///< that came along, counted from where it starts
+    bool wasEmpty = false;                 ///< the whole track, so that no sound moved
+    bool sameSound = false;                ///< that was parted, joined or changed: no marker in it is lost
+    bool inAllTracks = false;              ///< who takes it from each of them moves the markers, too
+    std::optional<int64_t> mixedInto = {}; ///< the place from which on the range's sound is heard now
+    std::vector<QMMarker> markers = {};    ///< that came along, counted from where it starts
     bool operator==(const QMTrackSwap &) const = default;
+};
+
+/// All that one edit did, in its order.
+struct QMTrackEdit {
+    std::vector<QMTrackSwap> swaps;
+    int64_t end; ///< of the track's sound on the timeline, before it
+
+    /// Has markers follow each swap. Those behind the track's sound belong to that of others, and stay.
+    void moveMarkers(QMMarkerList &markers, bool keepsReplaced) const;
+    bool operator==(const QMTrackEdit &) const = default;
 };
 
 /// What lies on a track: samples, the gaps between its clips, and its envelopes, all counted from the first
@@ -111,5 +130,8 @@ private:
     void part(int64_t start, const std::vector<QMGap> &parted);
     void ripple(int64_t count, int64_t growth);
     void fadeEnd(int64_t from, int64_t to, bool in);
+    void fadeEnds(int64_t split, int64_t before, int64_t after);
+    void open(QMGap &split, int64_t before, int64_t after);
+    void close(QMGap &gap);
     int64_t trimEnds();
 };

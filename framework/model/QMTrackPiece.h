@@ -19,6 +19,9 @@ struct QMTrackPiece {
     std::vector<QMGap> gaps = {}; ///< between its clips; whatever the data has there is silenced
     /// It is what was there, changed: markers stay with their sound when that gets another length.
     bool sameSound = false;
+    /// For a piece that is shorter than what it replaces: the frames at the end of that were mixed into the
+    /// track from this place on, and their markers go there.
+    std::optional<int64_t> mixedInto = {};
     QMSeams seams = QMSeams::Smart;
 
     int64_t length() const { return data.length() - before - after; }

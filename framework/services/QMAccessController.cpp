@@ -108,7 +108,7 @@ void QMAccessController::releaseAccess() {
 
 bool QMAccessController::beingAccessed() const {
     const std::lock_guard lock(_state->mutex);
-    return !_state->isFree();
+    return !_state->isFree() || (_state->depth == 0 && !_state->queue.empty());
 }
 
 void QMAccessController::cancelAllTasks() {

@@ -31,7 +31,7 @@ public:
         return qScopeGuard([this] { releaseAccess(); });
     }
 
-    /// By another thread.
+    /// By another thread, or by a task that is next in line.
     bool beingAccessed() const;
 
     /// Waits until they have ended. The main thread goes on serving them meanwhile.

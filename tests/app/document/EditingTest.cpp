@@ -326,6 +326,34 @@ TEST_F(Editing, ADuplicateSoundsLikeItsTrack) {
     EXPECT_EQ(copy->pannings()->volumeAt(500), 0.5);
     EXPECT_EQ(copy->effects().size(), 1);
     EXPECT_EQ(copy->name(), "Voice");
+
+    platform::perform({.command = "duplicateTrack:"}, document.get());
+    document->undoManager()->undo(); // before anything else can happen
+    perform(*document, {});
+    EXPECT_EQ(document->tracks().size(), 2);
+}
+
+TEST_F(Editing, TracksComeBackWithWhatWasSelectedInThem) {
+    const auto document = QMSoundDocument::documentFromTracks({steadyTrack(1, 100), steadyTrack(1, 900)});
+    document->tracks()[0]->sound()->setSelection({10, 20});
+    document->tracks()[1]->sound()->setSelection({500, 600});
+    document->setCurrentTrack(document->tracks()[1]);
+    for (const char *command : {"flatten:", "mergeTrack:"}) {
+        ASSERT_TRUE(perform(*document, command));
+        EXPECT_EQ(document->currentTrack()->sound()->selection(), QMSoundSelection(500, 600)) << command;
+        perform(*document, "undo:");
+        EXPECT_EQ(document->tracks()[0]->sound()->selection(), QMSoundSelection(10, 20)) << command;
+        EXPECT_EQ(document->tracks()[1]->sound()->selection(), QMSoundSelection(500, 600)) << command;
+    }
+}
+
+TEST_F(Editing, BothSidesOfATrackHaveTheirEnvelopesEndWithTheClips) {
+    const auto document = QMSoundDocument::documentFromTracks({steadyTrack(1, 1000, 2)});
+    document->currentTrack()->splitClip({400, 400});
+    ASSERT_TRUE(perform(*document, "splitTrack:"));
+    for (const auto &side : document->tracks())
+        for (const auto &envelope : side->envelopes())
+            EXPECT_EQ(envelope->volumes().size(), 4);
 }
 
 TEST_F(Editing, MarkersComeBackWithTheirSoundOnce) {

@@ -128,6 +128,36 @@ TEST(QMSoundDocument, KeepsMarkersWithTheSoundThatTheyAreAt) {
     closeAll();
 }
 
+TEST(QMSoundDocument, LeavesMarkersThatLieBehindTheEditedSound) {
+    platform::UserDefaults::standard().setValue("QMSmartEdit", false);
+    const auto speech = trackOf(5000), music = trackOf(1400);
+    const QMMarkerList::Markers chapters = {{"In", 100}, {"Theme", 900}, {"Out", 1400}, {"Guest", 1800}};
+    const auto document = QMSoundDocument::documentFromTracks({speech, music}, {}, {}, chapters);
+    music->splitClip({1000, 1000});
+    document->undoManager()->breakGroup();
+    ASSERT_TRUE(music->clear({200, 600}));
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"In", 100}, QMMarker{"Theme", 500},
+                                                            QMMarker{"Out", 1400}, QMMarker{"Guest", 1800}))
+        << "a gap keeps the second clip in its place";
+    document->undoManager()->breakGroup();
+    music->removeAllGaps();
+    ASSERT_TRUE(music->clear({200, 400}));
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"In", 100}, QMMarker{"Theme", 300},
+                                                            QMMarker{"Out", 1200}, QMMarker{"Guest", 1800}));
+    undoAll(*document);
+    EXPECT_EQ(document->markers()->markers(), chapters);
+    closeAll();
+}
+
+TEST(QMSoundDocument, IsAsLongAsItsSound) {
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(100), trackOf(200, 5000)});
+    EXPECT_EQ(document->length(), 5200);
+    document->tracks()[1]->sound()->selectAll();
+    document->tracks()[1]->clear();
+    EXPECT_EQ(document->length(), 100) << "wherever an empty track lies";
+    closeAll();
+}
+
 /// Where else could they stay?
 TEST(QMSoundDocument, KeepsMarkersWithTheOnlyTrackThatHasSound) {
     platform::UserDefaults::standard().setValue("QMSmartEdit", false);

@@ -84,7 +84,12 @@ TEST(Crossfades, PutOneStretchOverTheOther) {
         SCOPED_TRACE(action.title().toStdString());
         const Counting sound(2000);
         sound.track->sound()->setSelection(selected);
+        const auto markers = std::make_shared<QMMarkerList>();
+        for (int frame = 50; frame < 2000; frame += 100)
+            markers->addMarker({QString::number(frame), frame});
+        sound.track->setFollower([&](const QMTrackEdit &edit) { edit.moveMarkers(*markers, false); });
         ASSERT_TRUE(apply(action, *sound.track, selected, settings));
+        sound.track->setFollower({});
         std::vector<float> expected;
         for (size_t i = 0; i < 2000; i++)
             if (int64_t(i) < cut.start() || int64_t(i) >= cut.end())
@@ -96,6 +101,13 @@ TEST(Crossfades, PutOneStretchOverTheOther) {
         }
         EXPECT_THAT(floatsOf(*sound.track), Pointwise(testing::FloatNear(0.001F), expected));
         EXPECT_EQ(sound.track->sound()->selection(), now);
+        EXPECT_EQ(markers->markers().size(), 20);
+        for (const QMMarker &marker : markers->markers()) {
+            const int64_t frame = marker.name.toInt(), behind = frame < cut.end() ? 0 : cut.length();
+            const bool isOver = cut.start() <= frame && frame < cut.end();
+            EXPECT_EQ(marker.position, isOver ? int64_t(place) + frame - cut.start() : frame - behind)
+                << frame;
+        }
 
         sound.undo->breakGroup();
         sound.undo->undo();

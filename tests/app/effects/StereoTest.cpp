@@ -38,6 +38,20 @@ TEST(QMStereoAction, SuitsOnlyWhatHasTwoChannels) {
     EXPECT_FALSE(suits(QMReverseAction(), 4));
 }
 
+TEST(QMStereoAction, LetsABatchGoOnWithWhatHasOneChannel) {
+    const std::vector<float> samples = {1, 2, 3, 4};
+    for (const auto type : {QMStereoAction::SwapChannels, QMStereoAction::Balance}) {
+        const auto mono = trackOf(dataOf(samples)), stereo = trackOf(dataOf(samples, 2));
+        QMStereoAction action(type);
+        if (type == QMStereoAction::Balance)
+            action.setSettings(QVariantMap{{"balance", 1.0}});
+        EXPECT_TRUE(action.perform({{mono}}, *QMTaskController::taskWithName("")));
+        EXPECT_TRUE(action.perform({{mono, stereo}}, *QMTaskController::taskWithName("")));
+        EXPECT_EQ(floatsOf(*mono), samples);
+        EXPECT_NE(floatsOf(*stereo), samples);
+    }
+}
+
 TEST(QMReverseAction, TurnsTheRangeRound) {
     setSmartEdits(0);
     for (const int channels : {1, 2}) {

@@ -7,8 +7,10 @@
 #include "tests/framework/sources/ListSource.h"
 #include "tests/framework/sources/Pulling.h"
 
+#include <QDoubleSpinBox>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 using platform::UserDefaults;
 
@@ -58,6 +60,20 @@ TEST(QMDenoisingAction, TakesOutWhiteNoiseOfItsLevelAtAnyRate) {
     UserDefaults::standard().setValue("QMDenoisingAlgorithm", {});
 }
 
+TEST(QMLearnedNoiseAction, TakesOutHissBesideLoudBass) {
+    const std::vector<float> hissing = hiss(-70);
+    const QMNoiseProfile profile = learned(hissing, 1, 44100);
+    std::vector<float> music = hissing;
+    for (size_t i = 0; i < music.size(); i++)
+        music[i] += float(0.48 * std::sin(2 * std::numbers::pi * 60 * double(i) / 44100));
+    const auto levelOfTreble = [](std::vector<float> samples) {
+        for (int times = 0; times < 4; times++)
+            std::adjacent_difference(samples.begin(), samples.end(), samples.begin());
+        return levelOf({samples.begin() + 10'000, samples.end() - 10'000});
+    };
+    EXPECT_LT(levelOfTreble(without(profile, music, 1, 44100)), levelOfTreble(music) - 40);
+}
+
 TEST(QMNoiseLearner, LearnsTheSameFromAnyNumberOfChannelsAndAnyLength) {
     const std::vector<float> reference = hiss(-40);
     for (const double rate : {44100.0, 96000.0})
@@ -97,6 +113,19 @@ TEST(QMMultibandNoiseController, DescribesTheNoiseThatItLearned) {
         };
         for (int band = 0; band < (rate > 8000 ? 5 : 3); band++)
             EXPECT_NEAR(level(found, band), level(settings, band), 1) << band << " at " << rate;
+    }
+}
+
+TEST(QMMultibandNoiseController, HasRoomForWhatItLearns) {
+    const auto rumble =
+        QMNoiseProfile::withLevels([](double frequency) { return frequency < 300 ? -21 : -98; }, 44100);
+    QMMultibandNoiseController controller;
+    const QVariantMap settings = QMMultibandNoiseController::settingsFor(rumble, 44100);
+    for (auto setting = settings.begin(); setting != settings.end(); ++setting) {
+        const auto *field = controller.findChild<QDoubleSpinBox *>(setting.key());
+        ASSERT_TRUE(field) << setting.key().toStdString();
+        EXPECT_GE(setting->toDouble(), field->minimum()) << setting.key().toStdString();
+        EXPECT_LE(setting->toDouble(), field->maximum()) << setting.key().toStdString();
     }
 }
 

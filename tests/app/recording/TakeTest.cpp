@@ -4,6 +4,7 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/CTempFile.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "tests/support/CodecTest.h"
 #include "tests/support/ComesTrue.h"

@@ -137,6 +137,7 @@ TEST_F(RepairCentreTest, CleansARecordWithoutTheMouse) {
     EXPECT_GT(errorIn(1), 0.1);
     press(Qt::Key_B);
     EXPECT_LT(errorIn(1), 0.02);
+    EXPECT_EQ(selected().mask(), QMSoundSelection::AllChannels) << "for what comes next";
 
     const QMRecordedAction last = QMActionController::sharedInstance().actions().last();
     EXPECT_EQ(last.selector, "interpolateWithType:");

@@ -27,6 +27,21 @@ TEST(Interpolation, RebuildsWhatIsMissing) {
     }
 }
 
+TEST(Interpolation, CopiesNoClickThatIsNear) {
+    constexpr int64_t Start = 5000, Gap = 100;
+    const std::vector<float> whole = tone(10'000);
+    for (int64_t distance = 130; distance < 900; distance += 20) {
+        std::vector<float> samples = whole;
+        for (const int64_t click : {Start - distance, Start + Gap + distance})
+            for (int64_t i = 0; i < 6; i++)
+                samples[size_t(click + i)] += i % 2 ? 0.3F : -0.3F;
+        std::fill_n(&samples[size_t(Start)], Gap, 0.0F);
+        ASSERT_TRUE(interpolate(samples, Start, Start + Gap));
+        for (int64_t i = Start; i < Start + Gap; i++)
+            ASSERT_NEAR(samples[size_t(i)], whole[size_t(i)], 0.05) << distance;
+    }
+}
+
 TEST(Interpolation, NeedsSomeSound) {
     constexpr int64_t Gap = 100;
     const int64_t least = interpolationContext(Gap) + Gap;

@@ -1,10 +1,13 @@
 #include "framework/model/CTempFile.h"
 
+#include "framework/model/QMDataFragment.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 
+#include <QDir>
 #include <QFile>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
 
 TEST(CTempFile, ACrashLeavesNothingOfSoundsThatLieElsewhere) {
     const QString folder = *platform::temporaryFolder() + '/';
@@ -17,4 +20,27 @@ TEST(CTempFile, ACrashLeavesNothingOfSoundsThatLieElsewhere) {
     EXPECT_FALSE(QFile::exists(folder + "Temp_Velm_000042.velmoratemp"));
     EXPECT_TRUE(QFile::exists(folder + "somebody else's"));
     EXPECT_TRUE(QFile::exists(inUse.GetFileRec().GetFullName()));
+}
+
+static qsizetype openFiles() { return QDir("/proc/self/fd").entryList(QDir::Files | QDir::System).size(); }
+
+TEST(CTempFile, TakesNoMoreOfTheSystemsFilesThanItHasTo) {
+    std::vector<std::unique_ptr<CTempFile>> files;
+    files.push_back(std::make_unique<CTempFile>());
+    rlimit allowed{};
+    getrlimit(RLIMIT_NOFILE, &allowed);
+    EXPECT_EQ(allowed.rlim_cur, allowed.rlim_max);
+
+    const qsizetype before = openFiles();
+    const rlimit few{rlim_t(before + 20), allowed.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &few);
+    try {
+        while (files.size() < 100)
+            files.push_back(std::make_unique<CTempFile>());
+        ADD_FAILURE() << "there is no limit";
+    } catch (const QMStorageError &error) {
+        EXPECT_THAT(error.what(), testing::StartsWith("So many files are open"));
+    }
+    setrlimit(RLIMIT_NOFILE, &allowed);
+    EXPECT_GE(files.size(), 18U);
 }

@@ -11,6 +11,7 @@
 #include <cmath>
 #include <functional>
 #include <gtest/gtest.h>
+#include <limits>
 #include <optional>
 #include <random>
 
@@ -179,6 +180,15 @@ TEST(QMTrack, SplitsOnlyOnceInAPlace) {
     EXPECT_EQ(track->gaps().size(), 1U);
 }
 
+/// Between two neighbouring samples.
+static int steepestStep(const QMTrack &track) {
+    int steepest = 0;
+    const std::vector<int16_t> samples = samplesOf(track);
+    for (size_t i = 1; i < samples.size(); i++)
+        steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
+    return steepest;
+}
+
 TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
     setSmartEdits(20);
     const std::function<void(QMTrack &)> moves[] = {
@@ -189,6 +199,9 @@ TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
         [](QMTrack &track) {
             EXPECT_TRUE(track.clear({4000, 5000}));
         },
+        [](QMTrack &track) {
+            EXPECT_TRUE(track.clear({3900, 4900})); // what is left can't fade as long
+        },
     };
     for (const auto &move : moves) {
         const auto track = steadyTrack(10'000);
@@ -196,11 +209,47 @@ TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
         track->splitClip();
         move(*track);
         ASSERT_EQ(track->gaps().front().length, 1000);
-        int steepest = 0;
-        const std::vector<int16_t> samples = samplesOf(*track);
-        for (size_t i = 1; i < samples.size(); i++)
-            steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
-        EXPECT_LT(steepest, 30);
+        EXPECT_LT(steepestStep(*track), 110);
+    }
+}
+
+TEST(QMTrack, JoinsClipsThatWereApartAsIfTheyHadNeverBeen) {
+    setSmartEdits(20);
+    const auto partAndJoin = [](QMTrack &track, const std::function<void(QMTrack &)> &meanwhile = {}) {
+        track.splitClip({5000, 5000});
+        track.resizeGap(track.gaps().front(), 1000);
+        if (meanwhile)
+            meanwhile(track);
+        track.resizeGap(track.gaps().front(), 300);
+        track.resizeGap(track.gaps().front(), 0);
+        track.mergeClips(track.gaps().front());
+        EXPECT_TRUE(track.gaps().empty());
+    };
+    const std::vector<float> floats(20'000, 0.7F);
+    const auto stereo = trackOf(dataOf(floats, 2));
+    partAndJoin(*stereo);
+    std::vector<float> joined(floats.size());
+    stereo->sound()->readData(joined.data(), 0, 10'000);
+    EXPECT_EQ(joined, floats);
+
+    const auto track = steadyTrack(10'000);
+    const std::vector<int16_t> before = samplesOf(*track);
+    partAndJoin(*track, [](QMTrack &track) { EXPECT_TRUE(track.clear({100, 300})); });
+    EXPECT_EQ(samplesOf(*track), std::vector(before.begin(), before.end() - 200)) << "also after other edits";
+    partAndJoin(*track, [](QMTrack &track) { EXPECT_TRUE(track.silence({4800, 5000})); });
+    EXPECT_LT(samplesOf(*track)[4990], 100) << "which stay, if they were made there";
+}
+
+TEST(QMTrack, TakesNoHarmFromWhatAFileSaysOfItsGaps) {
+    const auto track = steadyTrack(1000);
+    for (const qlonglong before : {-1LL, 20LL, 600LL, std::numeric_limits<qlonglong>::min(), 1LL << 62}) {
+        track->metadata()->setValue(
+            "QMGapsList",
+            QVariantList{QVariantMap{
+                {"pos", 500}, {"length", 10}, {"whole", QByteArray(99, 'x')}, {"wholeBefore", before}}});
+        track->resizeGap(track->gaps().front(), 0);
+        track->resizeGap(track->gaps().front(), 10);
+        EXPECT_EQ(track->sound()->length(), 1000);
     }
 }
 
@@ -307,7 +356,9 @@ public:
     std::shared_ptr<QMMarkerList> list;
 
 private:
-    void follow(const platform::Notice &notice) { list->follow(notice.details.value<QMTrackSwap>(), true); }
+    void follow(const platform::Notice &notice) {
+        notice.details.value<QMTrackEdit>().moveMarkers(*list, true);
+    }
 };
 
 } // namespace

@@ -81,6 +81,15 @@ TEST(QMAccessController, TheMainThreadNeverWaits) {
     ASSERT_TRUE(controller.access(0));
     EXPECT_FALSE(controller.beingAccessed()) << "by another thread";
     controller.releaseAccess();
+
+    const auto next = QMTaskController::taskWithName("Paste");
+    controller.joinLine(next);
+    EXPECT_TRUE(controller.beingAccessed()) << "any moment now";
+    async([&] {
+        ASSERT_TRUE(controller.accessWithTask(next));
+        controller.releaseAccess();
+    });
+    EXPECT_TRUE(comesTrue([&] { return !controller.beingAccessed(); }));
 }
 
 TEST(QMAccessController, CancellingWaitsForAHolderWithNestedAccessThatNeedsTheMainThread) {

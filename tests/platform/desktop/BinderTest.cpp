@@ -193,6 +193,26 @@ TEST(Binder, KnowsTextListsAndKeysThatDisable) {
     EXPECT_FALSE(list->isEnabled());
 }
 
+TEST(Binder, KeepsWhatAListDoesNotHaveWhenReturnIsPressed) {
+    QWidget form;
+    auto *rate = new QComboBox(&form);
+    rate->setEditable(true);
+    rate->setInsertPolicy(QComboBox::NoInsert);
+    rate->addItems({"8000", "44100"});
+    rate->setProperty("settingsKey", "rate");
+    DictionarySettings settings;
+    Binder binder(&form, &settings);
+    for (const int shown : {200000, 44100}) {
+        settings.setValue("rate", shown);
+        rate->lineEdit()->selectAll();
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+        QCoreApplication::sendEvent(rate->lineEdit(), &enter);
+        EXPECT_EQ(settings.value("rate").toInt(), shown);
+        EXPECT_EQ(rate->currentText().toInt(), shown);
+        EXPECT_FALSE(enter.isAccepted()) << "it is for the dialog";
+    }
+}
+
 TEST(Binder, LetsTheWholeStepsOfASliderStandForFractions) {
     QWidget form;
     auto *volume = new QSlider(&form);
