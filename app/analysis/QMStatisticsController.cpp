@@ -12,9 +12,9 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QShortcut>
 #include <QStandardItemModel>
 #include <algorithm>
 
@@ -58,8 +58,7 @@ QMStatisticsController::QMStatisticsController(const QMSoundData &data, const QM
     _table->horizontalHeader()->setHighlightSections(false);
     findChild<QProgressBar *>("indicator")->hide();
     connect(findChild<QPushButton *>("copy"), &QPushButton::clicked, this, &QMStatisticsController::copy);
-    connect(new QShortcut(QKeySequence::Copy, this), &QShortcut::activated, this,
-            &QMStatisticsController::copy);
+    _table->installEventFilter(this);
     _settings.setValue("rmsWindow", storedWindow());
     bindTo(&_settings);
     show(found);
@@ -69,6 +68,26 @@ QMStatisticsController::QMStatisticsController(const QMSoundData &data, const QM
 QMStatisticsController::~QMStatisticsController() {
     if (_task)
         _task->cancel();
+}
+
+static bool isCopyKey(const QEvent &event) {
+    return (event.type() == QEvent::ShortcutOverride || event.type() == QEvent::KeyPress) &&
+           static_cast<const QKeyEvent &>(event).matches(QKeySequence::Copy);
+}
+
+/// No shortcut, which would mean nothing beside that of another document's menu.
+bool QMStatisticsController::event(QEvent *event) {
+    if (!isCopyKey(*event))
+        return QMGenericModalController::event(event);
+    if (event->type() == QEvent::KeyPress)
+        copy();
+    event->accept();
+    return true;
+}
+
+/// The table would copy a cell.
+bool QMStatisticsController::eventFilter(QObject *object, QEvent *event) {
+    return isCopyKey(*event) ? this->event(event) : QMGenericModalController::eventFilter(object, event);
 }
 
 // What it shows

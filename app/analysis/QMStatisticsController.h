@@ -28,6 +28,10 @@ public:
     /// A line for each row, with tabs.
     QString text() const;
 
+protected:
+    bool event(QEvent *event) override;
+    bool eventFilter(QObject *object, QEvent *event) override;
+
 private:
     void show(const Found &found);
     void fitTable();

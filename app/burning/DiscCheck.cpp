@@ -91,7 +91,7 @@ static std::span<const DiscFrame> framesIn(std::span<const uchar> bytes) {
     return {reinterpret_cast<const DiscFrame *>(bytes.data()), bytes.size() / sizeof(DiscFrame)};
 }
 
-/// The samples of a WAV file, in its last chunk but for tags.
+/// What a WAV file has in its chunk of samples.
 static std::span<const uchar> samplesIn(std::span<const uchar> wave) {
     constexpr size_t Form = 12, Chunk = 8;
     for (size_t at = Form; at + Chunk <= wave.size();) {

@@ -62,36 +62,35 @@ void QMBurningCommands::burn() {
     });
 }
 
-using Window = QPointer<QWidget>; ///< of the document, as long as it is there
-
-static bool mayErase(const Window &window) {
-    std::atomic<bool> may = false;
-    const platform::Completion answered;
-    platform::inMain([&] {
-        QMErrorPresenter::showInfo(
-            {.message = QMBurningCommands::tr("There is something on this disc already."),
-             .description = QMBurningCommands::tr("It is lost if you go on."),
-             .buttons = {QMBurningCommands::tr("Erase and Burn"), QMBurningCommands::tr("Cancel")}},
-            window, [&](QMErrorPresenter::Answer answer) {
-                may = answer == QMErrorPresenter::First;
-                answered.finish();
-            });
+/// Looks first at what lies in the drive, which may take some seconds.
+void QMBurningCommands::burn(const DiscRecorder &recorder, const QVariantMap &settings) {
+    platform::async([=, this, document = QPointer(&_document)] {
+        platform::inMainAsync([=, this, disc = recorder.disc()] {
+            if (document)
+                burn(recorder, disc, settings);
+        });
     });
-    answered.wait();
-    return may;
 }
 
-/// Whether the layout can come onto the disc. The user is asked whether what is on it may go.
-static Result<> askForRoom(const DiscRecorder::Disc &disc, const DiscLayout &layout, const Window &window) {
-    if (disc.sectors > 0 && layout.sectors() > disc.sectors)
-        return platform::errorWithText(QMBurningCommands::tr("The record is too long for this CD!") + ' ' +
-                                       QMBurningCommands::tr("Message for long record."));
+void QMBurningCommands::burn(const DiscRecorder &recorder, const DiscRecorder::Disc &disc,
+                             const QVariantMap &settings) {
+    const auto tell = [this](const QString &message, const QString &description) {
+        QMErrorPresenter::showMessage(message, description, _document.window());
+    };
+    if (disc.sectors > 0 && DiscLayout::of(_document.contents(), settings).sectors() > disc.sectors)
+        return tell(tr("The record is too long for this CD!"), tr("Message for long record."));
     if (!disc.isUsed)
-        return {};
+        return write(recorder, settings, false);
     if (!disc.canBeErased)
-        return platform::errorWithText(
-            QMBurningCommands::tr("There is something on this disc already. Please insert an empty one."));
-    return mayErase(window) ? Result<>() : platform::Error::cancelled();
+        return tell(tr("There is something on this disc already."), tr("Please insert an empty one."));
+    const auto answered = [=, this, document = QPointer(&_document)](QMErrorPresenter::Answer answer) {
+        if (document && answer == QMErrorPresenter::First)
+            write(recorder, settings, true);
+    };
+    QMErrorPresenter::showInfo({.message = tr("There is something on this disc already."),
+                                .description = tr("It is lost if you go on."),
+                                .buttons = {tr("Erase and Burn"), tr("Cancel")}},
+                               _document.window(), answered);
 }
 
 /// Reads the disc again, and tells if it isn't as it should be.
@@ -111,11 +110,7 @@ static Result<> checkDisc(const DiscRecorder &recorder, const DiscLayout &layout
 }
 
 static Result<> burnContents(const SoundContents &contents, const DiscRecorder &recorder,
-                             const QVariantMap &settings, QMProcessing &task, const Window &window) {
-    const DiscLayout layout = DiscLayout::of(contents, settings);
-    const DiscRecorder::Disc disc = recorder.disc();
-    if (Result<> hasRoom = askForRoom(disc, layout, window); !hasRoom)
-        return hasRoom;
+                             const QVariantMap &settings, bool erases, QMProcessing &task) {
     const Result<QString> temporary = platform::temporaryFolder();
     if (!temporary)
         return temporary.error();
@@ -125,19 +120,19 @@ static Result<> burnContents(const SoundContents &contents, const DiscRecorder &
     if (Result<> written = QMBurningCommands::writeLayout(contents, settings, path, steps); !written)
         return written;
     steps.startNextTask();
-    if (Result<> erased = disc.isUsed ? recorder.erase(steps) : Result<>(); !erased)
+    if (Result<> erased = erases ? recorder.erase(steps) : Result<>(); !erased)
         return erased;
     if (Result<> burned = recorder.write(path, steps); !burned)
         return burned;
     steps.startNextTask();
     const auto eject = qScopeGuard([&] { recorder.eject(); });
-    return checkDisc(recorder, layout, path + ".wav", steps);
+    return checkDisc(recorder, DiscLayout::of(contents, settings), path + ".wav", steps);
 }
 
-void QMBurningCommands::burn(const DiscRecorder &recorder, const QVariantMap &settings) {
+void QMBurningCommands::write(const DiscRecorder &recorder, const QVariantMap &settings, bool erases) {
     const auto task = QMTaskController::taskWithName(tr("Burn sound to CD"));
     task->setCanPause(false); // a drive can't
-    _document.exportCopy(task, [=, window = Window(_document.window())](const SoundContents &contents) {
-        return burnContents(contents, recorder, settings, *task, window);
+    _document.exportCopy(task, [=](const SoundContents &contents) {
+        return burnContents(contents, recorder, settings, erases, *task);
     });
 }

@@ -21,4 +21,6 @@ public:
 private:
     void burn();
     void burn(const DiscRecorder &recorder, const QVariantMap &settings);
+    void burn(const DiscRecorder &recorder, const DiscRecorder::Disc &disc, const QVariantMap &settings);
+    void write(const DiscRecorder &recorder, const QVariantMap &settings, bool erases);
 };

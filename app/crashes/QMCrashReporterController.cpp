@@ -13,6 +13,8 @@
 #include <pwd.h>
 #include <unistd.h>
 
+static constexpr int64_t MostBytesOfAnswer = 1 << 20;
+
 /// As the account says it: the first of several entries.
 static QString userName() {
     const passwd *account = getpwuid(getuid());
@@ -56,8 +58,11 @@ void QMCrashReporterController::send(const CrashReport &report) {
                                            .form = report.form(defaults.string("QMCrashReportAddress"),
                                                                defaults.string("QMCrashReportKey").toUtf8())};
     platform::async([=] {
-        const auto sent = platform::receive(
-            request, [](const platform::HttpAnswer &, const QByteArray &) { return true; }, {});
+        int64_t received = 0; // nobody reads the answer, but the server may be at work until its end
+        const auto hearOut = [&](const platform::HttpAnswer &, const QByteArray &piece) {
+            return (received += piece.size()) < MostBytesOfAnswer;
+        };
+        const auto sent = platform::receive(request, hearOut, {});
         if (sent)
             return void(QMErrorPresenter::showInfo({.message = tr("Thank you for your help!"),
                                                     .description = tr("Explanation report"),

@@ -16,11 +16,13 @@ void noteSaved(const Take &take) {
         files->noteSaved();
 }
 
-/// Undo may lead back to what was saved before the take came, so only another file counts.
+/// Undo may lead back to what was saved before the take came, so only another file counts. And what can be
+/// redone may be the take.
 void noteWhenSaved(const Take &take, QMSoundDocument &document) {
     const auto note = [&document, files = take.files(), before = document.file()] {
         const auto recording = files.lock();
-        if (recording && document.file() != before && document.isWholeInFile())
+        const bool isSaved = document.file() != before && document.isWholeInFile();
+        if (recording && isSaved && !document.undoManager()->canRedo())
             recording->noteSaved();
     };
     QObject::connect(&document, &Document::editedChanged, &document, note);

@@ -11,6 +11,7 @@
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <csignal>
@@ -68,36 +69,47 @@ public:
     RandomHands(qint64 seconds, unsigned seed) : _seconds(seconds), _random(seed) {
         for (const auto &document : Documents::shared().all())
             _files += document->path();
-        _tool.setProcessChannelMode(QProcess::ForwardedChannels);
+        _tool.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         _tool.start("xdotool", {"-"});
-        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { ++_focusChanges; });
+        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this](const QWindow *window) {
+            _focused += window ? window->title() + ' ' + window->metaObject()->className() : "nothing";
+        });
+        connect(&_tool, &QProcess::readyReadStandardOutput, this, [this] {
+            _tool.readAllStandardOutput();
+            _phase = Resting;
+            _clock.start();
+        });
         connect(&_turns, &QTimer::timeout, this, &RandomHands::takeTurn);
         _turns.start(30ms);
         _clock.start();
+        _whole.start();
     }
 
 private:
-    static constexpr qint64 Work = 10'000, Settle = 1'500, Round = 12'500; ///< milliseconds
+    static constexpr qint64 Work = 10'000, Settle = 3'000, Rest = 4'000; ///< milliseconds
 
     void takeTurn() {
         _watch.lookedAfter();
-        const qint64 time = _clock.elapsed() % Round;
-        if (time < _last) // the round is over
-            endRound();
-        else if (time < Work)
-            act();
-        else if (_last < Work)
+        if (_phase == Working && _clock.elapsed() < Work)
+            return act();
+        if (_phase == Working) {
+            _phase = Finishing;
             tell("keyup shift keyup ctrl keyup alt mouseup 1 mouseup 3");
-        if (time < Work + Settle) // what the hands have begun may still open windows, and close them
-            _focusChanges = 0;
-        _last = time;
+            tell("getdisplaygeometry"); // whose answer comes when all is done
+        }
+        if (_phase == Finishing || _clock.elapsed() < Settle) // what was begun still opens windows
+            return _focused.clear();
+        if (_clock.elapsed() > Rest)
+            endRound();
     }
 
     void endRound() {
-        if (_focusChanges > 2)
-            end(QString("error The focus moves by itself, %1 times in a second").arg(_focusChanges));
-        if (_clock.elapsed() > _seconds * 1000)
+        if (_focused.size() > 2)
+            end("error The focus moves by itself: " + _focused.join(", "));
+        if (_whole.elapsed() > _seconds * 1000)
             end("ok");
+        _phase = Working;
+        _clock.start();
         QMetaObject::invokeMethod(this, &RandomHands::openWindows, Qt::QueuedConnection);
     }
 
@@ -129,8 +141,9 @@ private:
         const QRect whole = QGuiApplication::primaryScreen()->geometry();
         const QRect part =
             windows.isEmpty() ? whole : windows[upTo(int(windows.size()) - 1)]->frameGeometry();
-        const QPointF point(part.x() + upTo(part.width()), part.y() + upTo(part.height()));
-        return (point * qApp->devicePixelRatio()).toPoint();
+        const int x = std::max(0, part.x() + upTo(part.width())),
+                  y = std::max(0, part.y() + upTo(part.height()));
+        return (QPointF(x, y) * qApp->devicePixelRatio()).toPoint();
     }
 
     void act() {
@@ -155,9 +168,9 @@ private:
     QProcess _tool;
     Watch _watch;
     QTimer _turns;
-    QElapsedTimer _clock;
-    qint64 _last = Round; ///< turn, in its round
-    int _focusChanges = 0;
+    QElapsedTimer _whole, _clock; ///< the latter of the phase
+    enum { Working, Finishing, Resting } _phase = Resting;
+    QStringList _focused; ///< windows, one after the other
 };
 
 } // namespace

@@ -1,15 +1,21 @@
 #include "app/crashes/CrashReport.h"
 
+#include "app/crashes/QMCrashReporterController.h"
 #include "platform/system/CrashLog.h"
 #include "platform/system/Files.h"
+#include "platform/system/UserDefaults.h"
+#include "tests/support/ComesTrue.h"
 #include "tests/support/Judge.h"
+#include "tests/support/WebServer.h"
 
+#include <QApplication>
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMessageBox>
 
 /// Logs that tell of a crash, of no crash, of another program, and of the day before yesterday.
 TEST(CrashReport, OffersEachCrashOfTheLastDayOnce) {
@@ -61,4 +67,14 @@ print(json.dumps({"from": message["from"], "text": text.get_content(), "name": l
     EXPECT_EQ(form["subject"], "Crash report for \"VelmoraPro\"");
     EXPECT_EQ(form["hash"],
               QCryptographicHash::hash(form["data"] + "secret", QCryptographicHash::Md5).toHex());
+}
+
+TEST(CrashReport, IsSentAlsoToAServerThatNeverStopsAnswering) {
+    const WebServer server({{"/report", {.content = QByteArray(10'000, '.'), .endless = true}}});
+    platform::UserDefaults::standard().setValue("QMCrashReportURL", server.url("/report").toString());
+    QMCrashReporterController("Editor", "log").ok();
+    const auto alert = [] { return qobject_cast<QMessageBox *>(QApplication::activeModalWidget()); };
+    ASSERT_TRUE(comesTrue(alert));
+    EXPECT_EQ(alert()->text(), "Thank you for your help!");
+    alert()->close();
 }

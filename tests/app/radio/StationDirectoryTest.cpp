@@ -103,6 +103,8 @@ TEST_F(OwnStations, AreFiledUnderTheirGenresAndKept) {
     EXPECT_EQ(rows(stations), QStringList({"Jazz: Ant Zebra", "Whale Song: Owl"}));
     EXPECT_TRUE(defaults.value("QMStreamGenres").toStringList().contains("Whale Song"));
     EXPECT_EQ(rows(QMStreamDataSource()), rows(stations));
+    EXPECT_TRUE(stations.index(0, 0).data(Qt::ForegroundRole).isValid()) << "the directory stands out";
+    EXPECT_FALSE(stations.index(1, 0).data(Qt::ForegroundRole).isValid());
 
     EXPECT_EQ(stations.searchFor("aNt").data(), "Ant");
     EXPECT_EQ(stations.searchFor("owl.ex").data(), "Owl");

@@ -3,6 +3,7 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/app/roads/Roads.h"
 
+#include <QClipboard>
 #include <QSlider>
 #include <cmath>
 
@@ -66,6 +67,14 @@ TEST_F(AnalysisRoads, ReadASpectrumAndEnlargeItsSmallPeaks) {
     const int before = heightAt(7018);
     QTest::keyClick(dialogInFront()->findChild<QSlider *>(), Qt::Key_End);
     EXPECT_GT(heightAt(7018), before + 50);
+    QTest::keyClick(dialogInFront(), Qt::Key_Escape);
+}
+
+TEST_F(AnalysisRoads, CopyStatisticsWhileAnotherDocumentIsOpen) {
+    choose(*_tone->window(), "Analysis", "Statistics");
+    ASSERT_TRUE(comesTrue([] { return dialogInFront(); }));
+    QTest::keyClick(dialogInFront()->windowHandle(), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("Peak amplitude\t-5.9 dB"));
     QTest::keyClick(dialogInFront(), Qt::Key_Escape);
 }
 

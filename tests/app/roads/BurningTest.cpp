@@ -62,6 +62,7 @@ protected:
 TEST_F(Burning, ErasesAUsedDiscWhenItMayAndChecksWhatWasWritten) {
     burn();
     click(dialogInFront(), "Erase and Burn");
+    EXPECT_TRUE(comesTrue([this] { return orders().back() == "read-cd"; }));
     EXPECT_TRUE(isDone());
     EXPECT_FALSE(dialogInFront());
     EXPECT_EQ(orders(), QList<QByteArray>({"scanbus", "disk-info", "blank", "write", "read-cd"}));

@@ -3,14 +3,17 @@
 
 TEST_F(Roads, RecordIntoATrack) {
     FakeDevices devices;
-    devices.setSound("microphone", [](int, int64_t) { return 0.25F; });
+    devices.setSound("microphone", [](int channel, int64_t) { return channel == 0 ? 0.25F : 0; });
     choose(*_document->window(), "Playback", "Record to New Track...");
-    click(_document->window(), "Record");
+    auto *panel = _document->window()->findChild<QWidget *>("RecordPanel");
+    ASSERT_TRUE(panel);
+    click(panel, "Pause"); // it would begin in a moment
+    click(panel, "Record");
     for (int i = 0; i < 10; i++) {
         devices.run(0.05);
         QCoreApplication::processEvents();
     }
-    click(_document->window(), "Stop");
+    click(panel, "Stop");
     ASSERT_TRUE(comesTrue([&] {
         devices.run(0.05);
         return _document->tracks().size() == 2;
