@@ -1,5 +1,6 @@
 #include "app/batch/BatchWork.h"
 
+#include "app/document/SoundContents.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
@@ -23,6 +24,7 @@ struct BatchWork::Job {
     NameSource names = {};
     QString name = {}; ///< of the result
     bool keepsSource = false;
+    bool replacesSource = false; ///< by the result
 };
 
 /// With the folders that tell it from others of its name.
@@ -50,10 +52,12 @@ void BatchWork::process(const BatchFile &file, QMProcessing &task) {
 
 Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const BatchFile &file = job.file;
+    std::optional<Error> notCopied;
     if (!_processor.format && _processor.actions.empty() && file.format->properties().canEditMetadata) {
         Result<> copied = copyWithNewTags(job, task);
         if (copied || copied.error().isCancelled())
             return copied;
+        notCopied = copied.error();
     }
     std::vector<double> proportions = {1};
     for (const auto &action : _processor.actions)
@@ -64,6 +68,9 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     Result<QMBatchSound> sound = read(job, steps);
     if (!sound)
         return sound.error();
+    const QMSoundQuality quality = sound->tracks.back()->sound()->quality();
+    const auto encoded = _processor.format ? _processor.format : file.format; // who chose it, knows it
+    const SoundEncoding encoding = encoded->encodingFor(sound->metadata, quality);
     job.names.metadata = sound->metadata;
     job.format = formatFor(file);
     job.name = outputName(_processor, job.names, *job.format);
@@ -73,16 +80,24 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
         return Error::cancelled();
     const QVariantMap metadata =
         outputMetadata(_processor, job.names, job.format->metadataFrom(file.format, sound->metadata));
-    return write(job, [&](const QString &path) {
+    const SoundContents contents = {sound->tracks, metadata, job.format, file.state, encoding};
+    if (notCopied && !staysWholeWrittenAnew(contents, {job.format}))
+        return *notCopied;
+    const QStringList losses = lossesOf(contents, {job.format}, file.path);
+    Result<> written = write(job, [&](const QString &path) {
         return job.format->writer()->writeTracks(sound->tracks, path, metadata, steps);
     });
+    const bool sourceGoes = job.replacesSource || (_processor.deleteOriginal && !job.keepsSource);
+    if (written && sourceGoes && !losses.isEmpty())
+        _report.warnOf(nameOf(file), losses.join(' '));
+    return written;
 }
 
 /// The sound stays as it is, to the last bit.
 Result<> BatchWork::copyWithNewTags(Job &job, QMProcessing &task) {
     const auto metadata = job.file.format->metadataForFile(job.file.path);
     if (!metadata)
-        return platform::errorWithText({});
+        return platform::errorWithText(tr("Its tags can't be changed without encoding the sound again."));
     job.names.metadata = *metadata;
     job.name = outputName(_processor, job.names, *job.file.format);
     return write(job, [&](const QString &path) {
@@ -151,6 +166,7 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     if (!placed)
         return placed.error();
 
+    job.replacesSource = placed->old == OutputPlaces::SourceInTrash;
     const QString place = QFileInfo(*folder).fileName();
     if (placed->old == OutputPlaces::StaysHere) {
         job.keepsSource = true;

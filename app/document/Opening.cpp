@@ -70,6 +70,7 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     setSaved(state());
     _onDisk.file = file();
     _onDisk.contentNumber = contentNumber();
+    _onDisk.encoding = encoding();
     _ready = true;
     if (windowMaker())
         showWindow();

@@ -233,11 +233,13 @@ private:
         std::shared_ptr<const QMSoundFormat> format;
         qint64 contentNumber = 0;
         bool isMix = false; ///< of several tracks
+        SoundEncoding encoding = {};
     };
     struct Snapshot;
     /// Grows with whatever changes more than markers and metadata.
     qint64 contentNumber() const;
     QVariantMap metadataWithMarkers() const;
+    SoundEncoding encoding() const; ///< in which its format writes it
     /// Lets the user choose a place and a format, which is the proposed one at first.
     void askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
                         const Answer &saved);

@@ -17,19 +17,17 @@
 #include <QPointer>
 #include <algorithm>
 
-QMSoundSaveController::QMSoundSaveController(const QVariantMap &metadata, const Format &format,
-                                             const Tracks &tracks, QWidget *window) :
+QMSoundSaveController::QMSoundSaveController(const SoundContents &contents, QWidget *window) :
     QFileDialog(window),
     _formats(QMSoundFormatManager::sharedInstance().allWritableFormats()),
-    _tracks(tracks),
-    _metadata(metadata),
-    _origin(format) {
+    _contents(contents) {
     setOption(DontUseNativeDialog); // it has no room for the accessory
     setAcceptMode(AcceptSave);
     _name = findChild<QLineEdit *>("fileNameEdit");
     connect(_name, &QLineEdit::textEdited, this, &QMSoundSaveController::dropOldExtension);
     addAccessory();
-    setFormat(format);
+    setFormat(contents.origin);
+    connect(_name, &QLineEdit::textChanged, this, &QMSoundSaveController::showWhetherFaithful);
 }
 
 /// Takes the place of the dialog's own list of file types.
@@ -69,10 +67,10 @@ void QMSoundSaveController::setFormat(const Format &format) {
     _format = std::ranges::find(_formats, format) == _formats.end() ? _formats.front() : format;
     _formatsButton->setCurrentIndex(_formatsButton->findData(_format->formatName()));
     _settingsButton->setEnabled(_format->properties().hasSettings);
-    showWhetherFaithful();
     const QString name = _name->text();
     setNameFilter("*." + _format->validExtensions().join(" *.")); // which takes any dot for an extension
     setName(name);
+    showWhetherFaithful();
 }
 
 QString QMSoundSaveController::fileName(const QString &name) const {
@@ -120,21 +118,23 @@ QVariantMap QMSoundSaveController::changes() const {
 }
 
 QVariantMap QMSoundSaveController::metadata() const {
-    return withChanges(_format->metadataFrom(_origin, _metadata), changes());
+    return withChanges(_format->metadataFrom(_contents.origin, _contents.metadata), changes());
 }
 
 void QMSoundSaveController::showWhetherFaithful() {
-    _warnings = _tracks.empty() ? QStringList() : _format->unfaithfulReasons(_tracks, metadata());
+    _warnings = _contents.tracks.empty()
+                    ? QStringList()
+                    : lossesOf(_contents, {_format, changes()}, directory().filePath(_name->text()));
     _warningButton->setVisible(!_warnings.isEmpty());
 }
 
 void QMSoundSaveController::settings() {
-    const QMSoundQuality quality =
-        _tracks.empty() ? QMSoundQuality::defaultQuality() : _tracks.front()->sound()->quality();
+    const QMSoundQuality quality = _contents.tracks.empty() ? QMSoundQuality::defaultQuality()
+                                                            : _contents.tracks.front()->sound()->quality();
     QVariantMap chosen = metadata();
     if (!_format->settingsForMetadata(chosen, quality))
         return;
-    _changes[_format] = changesBetween(_format->metadataFrom(_origin, _metadata), chosen);
+    _changes[_format] = changesBetween(_format->metadataFrom(_contents.origin, _contents.metadata), chosen);
     showWhetherFaithful();
 }
 
@@ -157,6 +157,7 @@ void QMSoundSaveController::accept() {
     if (const Format typed = formatOf(_name->text()); typed && typed != _format)
         setFormat(typed);
     setName(_name->text());
+    showWhetherFaithful(); // the folder may be another one, too
     if (_warnings.isEmpty() || !platform::UserDefaults::standard().boolean("QMCheckFaithfulness"))
         return QFileDialog::accept();
     const auto answered = [panel = QPointer(this)](QMErrorPresenter::Answer answer) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/document/SoundContents.h"
+
 #include <QCoreApplication>
 #include <QFileDialog>
 #include <QVariantMap>
@@ -18,12 +20,9 @@ class QMSoundSaveController : public QFileDialog {
     Q_DECLARE_TR_FUNCTIONS(QMSoundSaveController)
 public:
     using Format = std::shared_ptr<const QMSoundFormat>;
-    using Tracks = std::vector<std::shared_ptr<QMTrack>>;
 
-    /// Begins with the format that the metadata came with; null: with the first one. The metadata includes
-    /// the markers.
-    QMSoundSaveController(const QVariantMap &metadata, const Format &format, const Tracks &tracks,
-                          QWidget *window);
+    /// Begins with the format that the metadata came with; null: with the first one.
+    QMSoundSaveController(const SoundContents &contents, QWidget *window);
 
     void setFormat(const Format &format);
     /// Proposes a name, which gets the extension of the format.
@@ -54,12 +53,10 @@ private:
     void showWhetherFaithful();
 
     const std::vector<Format> _formats;
-    const Tracks _tracks;
-    const QVariantMap _metadata;
-    const Format _origin; ///< of the metadata
+    const SoundContents _contents;
     std::map<Format, QVariantMap> _changes;
     Format _format;
-    QStringList _warnings; ///< what the format can't keep
+    QStringList _warnings; ///< what the file would lack
     QLineEdit *_name = nullptr;
     QComboBox *_formatsButton = nullptr;
     QWidget *_settingsButton = nullptr;

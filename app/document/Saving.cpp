@@ -4,8 +4,10 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/document/QMSoundSaveController.h"
 #include "app/shell/RecentFiles.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -40,8 +42,8 @@ struct QMSoundDocument::Snapshot : SoundContents {
     Result<> writeTo(const QString &place, const SaveChoice &choice, QMProcessing &task, float &peak) const {
         if (isOnDisk(choice)) {
             Result<> written = choice.format->setMetadata(metadata, path, place, task);
-            // Written as a whole, the file would lose what the user wasn't asked about.
-            if (written || written.error().isCancelled() || metadata[QMSoundFormat::MoreThanStereo].toBool())
+            // Otherwise the file would lose what the user wasn't asked about.
+            if (written || written.error().isCancelled() || !staysWholeWrittenAnew(*this, choice))
                 return written;
         }
         return writeContents(*this, place, choice, task, &peak);
@@ -58,15 +60,25 @@ QVariantMap QMSoundDocument::metadataWithMarkers() const {
     return metadata;
 }
 
-SoundContents QMSoundDocument::contents() const { return {_tracks, metadataWithMarkers(), _onDisk.format}; }
+SoundContents QMSoundDocument::contents() const {
+    return {_tracks, metadataWithMarkers(), _onDisk.format, file(), _onDisk.encoding};
+}
+
+SoundEncoding QMSoundDocument::encoding() const {
+    return _format && !_tracks.empty() ? _format->encodingFor(_metadata, _tracks.back()->sound()->quality())
+                                       : SoundEncoding();
+}
 
 // --- Asking the user
 
 void QMSoundDocument::askToWrite(const Answer &mayWrite) {
     QStringList reasons;
     if (_format && UserDefaults::standard().boolean("QMCheckFaithfulness")) {
-        const Snapshot now = {contents(), contentNumber(), path(), _onDisk};
-        reasons = _format->unfaithfulReasons(now.isOnDisk({_format, {}}) ? Tracks() : _tracks, now.metadata);
+        Snapshot now = {contents(), contentNumber(), path(), _onDisk};
+        const SaveChoice choice = {_format, {}};
+        if (now.isOnDisk(choice))
+            now.tracks.clear();
+        reasons = lossesOf(now, choice, path());
     }
     if (reasons.isEmpty())
         return mayWrite(true);
@@ -90,7 +102,7 @@ void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
 
 void QMSoundDocument::askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
                                      const Answer &saved) {
-    auto *panel = new QMSoundSaveController(metadataWithMarkers(), _onDisk.format, _tracks, window());
+    auto *panel = new QMSoundSaveController(contents(), window());
     panel->setFormat(proposed);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
@@ -222,12 +234,15 @@ void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, co
     if (choice.format != _onDisk.format)
         for (const char *fact : {"QMCodec", "QMBitrate"}) // of the file before
             metadata.remove(fact);
-    if (choice.format != _onDisk.format || onDisk.contentNumber != _onDisk.contentNumber)
+    if (choice.format != _onDisk.format || onDisk.contentNumber != _onDisk.contentNumber) {
         metadata.remove(QMSoundFormat::MoreThanStereo);
+        forgetParts(metadata);
+    }
     if (choice.format->properties().keepsMovies && metadata.contains("QMQuickTimeMovie"))
         metadata["QMQuickTimeMovie"] = path; // has the picture now
     metadata["QMFilesize"] = onDisk.file.size;
     _format = choice.format;
     _onDisk = onDisk;
     setMetadata(withChanges(metadata, choice.changes));
+    _onDisk.encoding = encoding();
 }

@@ -78,10 +78,10 @@ static QString nameOf(const QMSoundDocument &document) {
 
 void QMExportCommands::askWhere(const QString &title, const QString &addition, const QString &formatKey,
                                 const Part &part) {
-    const SoundContents contents = _document.contents();
-    auto *panel = new QMSoundSaveController(
-        contents.metadata, contents.origin,
-        part.track ? QMSoundDocument::Tracks{part.track} : contents.tracks, _document.window());
+    SoundContents contents = _document.contents();
+    if (part.track)
+        contents.tracks = {part.track};
+    auto *panel = new QMSoundSaveController(contents, _document.window());
     panel->setWindowTitle(title);
     prepare(*panel, formatKey, _document);
     const QDir folder = panel->directory();
@@ -111,9 +111,7 @@ void QMExportCommands::write(const Part &part, const QString &path, const SaveCh
 // --- Many files
 
 void QMExportCommands::splitAccordingToMarkers() {
-    const SoundContents contents = _document.contents();
-    auto *panel = new SplitPanel(contents.metadata, contents.origin, contents.tracks,
-                                 _document.markers()->markers(), _document.window());
+    auto *panel = new SplitPanel(_document.contents(), _document.markers()->markers(), _document.window());
     prepare(*panel, "QMSplitFormat", _document);
     panel->setName(platform::fileNameFor(nameOf(_document), panel->directory().path()));
     QObject::connect(panel, &QDialog::accepted, &_document, [this, panel] {

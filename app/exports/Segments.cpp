@@ -89,11 +89,13 @@ static void fill(QMTrack &track, int64_t length) {
         insertSilence(frames, length - frames);
 }
 
+/// One at the very end belongs to what follows.
 static Markers markersIn(const Segment &segment, const QVariant &archived) {
     Markers markers;
     if (const auto list = platform::archivedObject<QMMarkerList>(archived))
         for (QMMarker marker : list->markers())
-            if (marker.position >= segment.start && marker.position <= segment.end) {
+            if (marker.position >= segment.start && marker.position < segment.end) {
+                marker.length = std::min(marker.length, segment.end - marker.position);
                 marker.position -= segment.start;
                 markers.push_back(marker);
             }

@@ -14,9 +14,8 @@
 #include <QPointer>
 #include <QPushButton>
 
-SplitPanel::SplitPanel(const QVariantMap &metadata, const Format &format, const Tracks &tracks,
-                       const QMMarkerList::Markers &markers, QWidget *window) :
-    QMSoundSaveController(metadata, format, tracks, window), _markers(markers) {
+SplitPanel::SplitPanel(const SoundContents &contents, const QMMarkerList::Markers &markers, QWidget *window) :
+    QMSoundSaveController(contents, window), _markers(markers) {
     setWindowTitle(tr("Split According to Markers"));
     setLabelText(FileName, tr("Split &To:"));
     setLabelText(Accept, tr("&Split"));

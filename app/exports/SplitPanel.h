@@ -8,8 +8,7 @@
 class SplitPanel : public QMSoundSaveController {
     Q_DECLARE_TR_FUNCTIONS(SplitPanel)
 public:
-    SplitPanel(const QVariantMap &metadata, const Format &format, const Tracks &tracks,
-               const QMMarkerList::Markers &markers, QWidget *window);
+    SplitPanel(const SoundContents &contents, const QMMarkerList::Markers &markers, QWidget *window);
 
     QString folder() const { return selectedFiles().value(0); }
     void accept() override;

@@ -22,25 +22,11 @@ static int upperHalf(std::byte both) { return int(both >> 4); }
 
 // IMA
 
-static constexpr std::array<int, 89> Steps = {
-    7,    8,     9,     10,    11,    12,    13,    14,    16,    17,    19,    21,    23,    25,   28,
-    31,   34,    37,    41,    45,    50,    55,    60,    66,    73,    80,    88,    97,    107,  118,
-    130,  143,   157,   173,   190,   209,   230,   253,   279,   307,   337,   371,   408,   449,  494,
-    544,  598,   658,   724,   796,   876,   963,   1060,  1166,  1282,  1411,  1552,  1707,  1878, 2066,
-    2272, 2499,  2749,  3024,  3327,  3660,  4026,  4428,  4871,  5358,  5894,  6484,  7132,  7845, 8630,
-    9493, 10442, 11487, 12635, 13899, 15289, 16818, 18500, 20350, 22385, 24623, 27086, 29794, 32767};
-
-/// The step for the next sample.
-static int stepAfter(int step, int code) {
-    static constexpr std::array<int, 8> Changes = {-1, -1, -1, -1, 2, 4, 6, 8};
-    return std::clamp(step + Changes[size_t(code & 7)], 0, int(Steps.size()) - 1);
-}
-
 bool AdpcmDecoder::decodeIma(const std::byte *packet, float *to) {
     const size_t channels = _channels.size();
-    for (Channel &channel : _channels) {
+    for (ImaChannel &channel : _channels) {
         channel = {qFromLittleEndian<qint16>(packet), qFromLittleEndian<quint16>(packet + 2)};
-        if (channel.step >= int(Steps.size()))
+        if (channel.step >= ImaChannel::Steps)
             return false;
         *to++ = toFloat(channel.last);
         packet += ImaHeader;
@@ -50,12 +36,8 @@ bool AdpcmDecoder::decodeIma(const std::byte *packet, float *to) {
         for (size_t i = 0; i < channels; i++, packet += 4)
             for (size_t sample = 0; sample < 8; sample++) {
                 const std::byte both = packet[sample / 2];
-                const int code = sample % 2 ? upperHalf(both) : lowerHalf(both);
-                Channel &channel = _channels[i];
-                const int change = (2 * (code & 7) + 1) * Steps[size_t(channel.step)] >> 3;
-                channel.last = clipped(channel.last + (code & 8 ? -change : change));
-                channel.step = stepAfter(channel.step, code);
-                to[sample * channels + i] = toFloat(channel.last);
+                _channels[i].follow(sample % 2 ? upperHalf(both) : lowerHalf(both));
+                to[sample * channels + i] = toFloat(_channels[i].last);
             }
     return true;
 }
@@ -64,22 +46,17 @@ bool AdpcmDecoder::decodeIma(const std::byte *packet, float *to) {
 bool AdpcmDecoder::decodeApple(const std::byte *packet, float *to) {
     const size_t channels = _channels.size();
     for (size_t i = 0; i < channels; i++) {
-        Channel &channel = _channels[i];
+        ImaChannel &channel = _channels[i];
         const int header = qFromBigEndian<qint16>(packet);
-        const Channel rounded = {header & ~0x7F, header & 0x7F};
-        if (rounded.step >= int(Steps.size()))
+        const ImaChannel rounded = {header & ~0x7F, header & 0x7F};
+        if (rounded.step >= ImaChannel::Steps)
             return false;
         if (rounded.step != channel.step || std::abs(rounded.last - channel.last) > 0x7F)
             channel = rounded;
         packet += AppleHeader;
         for (size_t sample = 0; sample < 64; sample++) {
-            const int code = sample % 2 ? upperHalf(packet[sample / 2]) : lowerHalf(packet[sample / 2]);
-            const int step = Steps[size_t(channel.step)];
-            int change = step >> 3;
-            for (const int bit : {4, 2, 1})
-                change += code & bit ? step * bit >> 2 : 0;
-            channel.last = clipped(channel.last + (code & 8 ? -change : change));
-            channel.step = stepAfter(channel.step, code);
+            const std::byte both = packet[sample / 2];
+            channel.followInParts(sample % 2 ? upperHalf(both) : lowerHalf(both));
             to[sample * channels + i] = toFloat(channel.last);
         }
         packet += 32;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/formats/ImaChannel.h"
 #include "platform/audio/StreamDescription.h"
 
 #include <vector>
@@ -17,15 +18,10 @@ public:
     void decode(const std::byte *packet, float *to);
 
 private:
-    /// Where the samples of a channel have led.
-    struct Channel {
-        int last = 0;
-        int step = 0; ///< in the IMA's table
-    };
     bool decodeIma(const std::byte *packet, float *to);
     bool decodeApple(const std::byte *packet, float *to);
     bool decodeMicrosoft(const std::byte *packet, float *to) const;
 
     platform::StreamDescription _format;
-    std::vector<Channel> _channels;
+    std::vector<ImaChannel> _channels;
 };

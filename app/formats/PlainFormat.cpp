@@ -14,7 +14,7 @@
 #include <algorithm>
 
 bool PlainFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &) const {
-    QMAIFFFormatController dialog(settingsName());
+    QMAIFFFormatController dialog(settingsName(), codecs());
     dialog.setWindowTitle(tr("%1 Settings").arg(localizedFormatName()));
     dialog.doSetSettings(settingsFromMetadata(metadata));
     if (!dialog.runModal())
@@ -25,6 +25,13 @@ bool PlainFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQualit
 
 std::optional<QVariantMap> PlainFormat::metadataForFile(const QString &path) const {
     return static_cast<PlainReader &>(*reader()).readMetadata(path);
+}
+
+SoundEncoding PlainFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
+    const QVariantMap settings = settingsFromMetadata(metadata);
+    return {.isLossless = !settings.contains("formatID"),
+            .rate = settings["resample"].toBool() ? settings["resampleRate"].toDouble() : quality.rate(),
+            .bits = settings["bitdepth"].toInt()};
 }
 
 QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
@@ -45,7 +52,7 @@ platform::Result<> PlainFormat::copyWithMetadata(const QVariantMap &metadata, co
     auto &writer = static_cast<QMRingBufferWriter &>(*made);
     const QVariantMap before = metadataForFile(path).value_or(QVariantMap());
     QVariantMap tags = QMid3Converter::withUnknownTags(metadata, before);
-    for (const char *others : {KeptWaveInfo, KeptAiffChunks})
+    for (const char *others : {KeptWaveInfo, KeptAiffChunks, TagInForm})
         tags[others] = before[others];
     if (platform::Result<> started = writer.startWriteFile(copy, tags); !started)
         return started;
@@ -65,10 +72,12 @@ QVariantMap PlainFormat::settingsFromMetadata(const QVariantMap &metadata) const
     };
     // It may be that of the file from which the sound came, whatever that was.
     const QVariant codec = metadata[codecKey()];
-    if (codec.toUInt() == SampleDecoder::ALaw || codec.toUInt() == SampleDecoder::MuLaw)
+    if (const auto known = codecs(); std::ranges::find(known, codec.toUInt()) != known.end())
         settings["formatID"] = codec;
     return settings;
 }
+
+std::vector<uint32_t> PlainFormat::codecs() const { return {SampleDecoder::ALaw, SampleDecoder::MuLaw}; }
 
 void PlainFormat::putSettings(const QVariantMap &settings, QVariantMap &metadata) const {
     const std::pair<const char *, QString> keys[] = {

@@ -12,11 +12,14 @@ public:
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList encodingKeys() const override { return {"QMCodecID", "QMWaveCodecID"}; }
     std::optional<QVariantMap> metadataForFile(const QString &path) const override;
+    SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
     /// How to write, as the user chose it: "formatID" (a code that SampleDecoder knows, or none for linear
     /// PCM), "bitdepth", "dither", "resample", "resampleRate" and "saveMetadata".
     QVariantMap settingsFromMetadata(const QVariantMap &metadata) const;
+    /// Returns what samples can be beside linear PCM, by the names that SampleDecoder has.
+    virtual std::vector<uint32_t> codecs() const;
     virtual void putSettings(const QVariantMap &settings, QVariantMap &metadata) const;
 
 protected:

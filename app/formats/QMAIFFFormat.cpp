@@ -2,6 +2,7 @@
 
 #include "app/formats/QMAIFFReader.h"
 #include "app/formats/QMAIFFWriter.h"
+#include "app/formats/SampleDecoder.h"
 #include "platform/audio/StreamDescription.h"
 
 #include <algorithm>
@@ -18,6 +19,12 @@ bool QMAIFFFormat::recognises(QByteArrayView beginning) const {
 std::unique_ptr<QMSoundFormatReader> QMAIFFFormat::reader() const { return std::make_unique<QMAIFFReader>(); }
 
 std::unique_ptr<QMSoundFormatWriter> QMAIFFFormat::writer() const { return std::make_unique<QMAIFFWriter>(); }
+
+std::vector<uint32_t> QMAIFFFormat::codecs() const {
+    std::vector<uint32_t> codecs = PlainFormat::codecs();
+    codecs.push_back(SampleDecoder::AppleAdpcm);
+    return codecs;
+}
 
 void QMAIFFFormat::putSettings(const QVariantMap &settings, QVariantMap &metadata) const {
     PlainFormat::putSettings(settings, metadata);

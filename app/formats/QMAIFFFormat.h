@@ -15,6 +15,7 @@ public:
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
+    std::vector<uint32_t> codecs() const override;
     /// Linear PCM is kept as a choice, too.
     void putSettings(const QVariantMap &settings, QVariantMap &metadata) const override;
 

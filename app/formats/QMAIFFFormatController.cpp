@@ -28,12 +28,19 @@ public:
 
 } // namespace
 
-QMAIFFFormatController::QMAIFFFormatController(const QString &settingsName) :
+static QString nameOf(uint32_t codec) {
+    return codec == SampleDecoder::ALaw    ? QMAIFFFormatController::tr("A-law")
+           : codec == SampleDecoder::MuLaw ? QMAIFFFormatController::tr("µ-law")
+                                           : QMAIFFFormatController::tr("IMA 4:1");
+}
+
+QMAIFFFormatController::QMAIFFFormatController(const QString &settingsName,
+                                               const std::vector<uint32_t> &codecs) :
     QMSettingsDialog("AIFFSettings", settingsName, {}, std::make_unique<SampleSettings>()) {
     auto *formats = form()->findChild<QComboBox *>("formats");
     formats->addItem(tr("None"), 0);
-    formats->addItem(tr("A-law"), qint64(SampleDecoder::ALaw));
-    formats->addItem(tr("µ-law"), qint64(SampleDecoder::MuLaw));
+    for (const uint32_t codec : codecs)
+        formats->addItem(nameOf(codec), qint64(codec));
     auto *depths = form()->findChild<QComboBox *>("depths");
     for (const int bits : {8, 16, 24})
         depths->addItem(tr("%1 bit").arg(bits), bits);

@@ -3,12 +3,14 @@
 #include "app/formats/AIFFTags.h"
 #include "app/formats/ExtendedNumber.h"
 #include "app/formats/QMAIFFFormat.h"
+#include "app/formats/SampleDecoder.h"
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSoundQuality.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 
+#include <algorithm>
 #include <cerrno>
 
 using platform::fourChars;
@@ -20,7 +22,7 @@ Result<> QMAIFFWriter::startWriteFile(const QString &path, const QVariantMap &me
 }
 
 Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) {
-    if (Result<> started = startConversion(quality, true); !started)
+    if (Result<> started = startConversion(frames, quality, true); !started)
         return started;
     _frameBytes = quality.sample();
     if (isTooLong(double(frames)))
@@ -70,7 +72,8 @@ void QMAIFFWriter::writeFormat(quint32 compression) {
 
 bool QMAIFFWriter::isTooLong(double frames) {
     constexpr double Most = 0xFFF00000; // with room for what a change of the rate may add
-    const double bytes = frames * resampleFactor() * fileFormat().bytesPerFrame;
+    const double packets = frames * resampleFactor() / fileFormat().framesPerPacket;
+    const double bytes = packets * fileFormat().bytesPerPacket;
     return double(file().GetMarker() + tag().size()) + bytes > Most;
 }
 
@@ -85,12 +88,12 @@ Result<> QMAIFFWriter::writeBlock(const void *samples, int64_t bytes) {
 Result<> QMAIFFWriter::endWriteData() {
     if (Result<> finished = finishConversion(); !finished)
         return finished;
-    const int64_t frames = (file().GetMarker() - _samplesStart) / fileFormat().bytesPerFrame;
+    const int64_t packets = (file().GetMarker() - _samplesStart) / fileFormat().bytesPerPacket;
     file().FinishWriteChunk();
     writeTag();
     file().FinishWriteChunk();
     file().SetMarker(_framesField);
-    file() << quint32(frames);
+    file() << quint32(packets);
     return fileResult();
 }
 
@@ -101,18 +104,33 @@ void QMAIFFWriter::writeLengths(int64_t end) {
     file().SetMarker(_samplesStart - Samples);
     file() << quint32(end - _samplesStart + 8);
     file().SetMarker(_framesField);
-    file() << quint32((end - _samplesStart) / fileFormat().bytesPerFrame);
+    file() << quint32((end - _samplesStart) / fileFormat().bytesPerPacket);
+}
+
+static double secondsOfAiff(CFile &file) {
+    if (!file.OpenFirstChunk(fourChars("COMM")))
+        return 0;
+    qint16 channels, bits;
+    quint32 packets;
+    ExtendedNumber rate{};
+    file >> channels >> packets >> bits;
+    file.ReadData(rate.data(), rate.size());
+    quint32 compression;
+    file >> compression;
+    const double frames = compression == SampleDecoder::AppleAdpcm ? 64.0 * packets : packets;
+    return frames / std::max(ConvertFromIeeeExtended(rate), 1.0);
 }
 
 Result<> QMAIFFWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
     Cid3Header().ParseFromStream(from); // which may lie in front
-    makeTag(false);
     quint32 form, length, type;
     from >> form >> length >> type;
     from.OpenChunkList();
+    makeTag(false, secondsOfAiff(from));
     startForm(type);
     int64_t size = 0;
+    from.RewindChunkList();
     while (const quint32 id = from.OpenChunk(&size)) {
         const ChunkRole role = roleOfAiffChunk(from, id);
         const bool stays = role == ChunkRole::Sound || role == ChunkRole::Other ||

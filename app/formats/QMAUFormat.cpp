@@ -26,7 +26,9 @@ protected:
         const int64_t there = std::max<int64_t>(file.GetStreamLength() - header.position, 0);
         if (header.bytes > there)
             notePartsMissing();
-        const int64_t bytes = header.bytes < 0 ? there : std::min(header.bytes, there);
+        constexpr int64_t Turn = int64_t(1) << 32; // after which a size counts from zero again
+        const bool isToTheEnd = header.bytes < 0 || (there - header.bytes) % Turn == 0;
+        const int64_t bytes = isToTheEnd ? there : std::min(header.bytes, there);
         describeSamples(header.format, int(header.format.bitsPerChannel), metadata);
         readAuText(header.text, metadata);
         return Contents{{header.format, header.position, bytes / header.format.bytesPerPacket},
@@ -40,7 +42,7 @@ public:
         return openFile(path, QMAUFormat(), metadata);
     }
     Result<> startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) override {
-        if (Result<> started = startConversion(quality, true); !started)
+        if (Result<> started = startConversion(frames, quality, true); !started)
             return started;
         writeHeader(fileFormat(), -1);
         expectFrames(frames);

@@ -1,6 +1,7 @@
 #include "app/formats/QMRingBufferWriter.h"
 
 #include "app/formats/PlainFormat.h"
+#include "app/formats/SampleDecoder.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
@@ -87,9 +88,10 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
     return fileResult();
 }
 
-void QMRingBufferWriter::makeTag(bool isForNewSound) {
+void QMRingBufferWriter::makeTag(bool isForNewSound, double seconds) {
     QMid3Converter converter;
     converter.setNewSound(isForNewSound);
+    converter.setLength(seconds);
     if (!isForNewSound)
         converter.setVersion(QMid3Converter::versionOf(_metadata));
     converter.setKeepsMarkers(false); // which chunks of their own hold
@@ -104,10 +106,10 @@ QMMarkerList::Markers QMRingBufferWriter::markers() const {
     return markers;
 }
 
-void QMRingBufferWriter::writeTag() {
+void QMRingBufferWriter::writeTag(uint32_t chunk) {
     if (_tag.isEmpty())
         return;
-    _file->StartWriteChunk(fourChars("ID3 "));
+    _file->StartWriteChunk(chunk);
     _file->WriteData(_tag.constData(), _tag.size());
     _file->FinishWriteChunk();
 }
@@ -122,8 +124,8 @@ Result<> QMRingBufferWriter::copyChunk(uint32_t id, CFile &from, int64_t start, 
 
 Result<> QMRingBufferWriter::fileResult() { return resultOf(*_file); }
 
-Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool bigEndian) {
-    makeTag(true);
+Result<> QMRingBufferWriter::startConversion(int64_t frames, const QMSoundQuality &quality, bool bigEndian) {
+    makeTag(true, double(frames) / quality.rate());
     const double wantedRate = _settings["resampleRate"].toDouble();
     const bool resamples = _settings["resample"].toBool() && wantedRate >= 1000;
     const double rate = resamples ? wantedRate : quality.rate();
@@ -141,7 +143,11 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool
     const bool losesBits = bits < 24 && (bits < 8 * quality.bytes() || resamples);
     _dithers = losesBits && !coded && _settings["dither"].toBool();
     _fileFormat = samples;
-    if (coded) {
+    if (code == SampleDecoder::AppleAdpcm) {
+        _fileFormat = SampleDecoder::packets(code, rate, quality.channels(), 34 * quality.channels(), 64);
+        _fileFormat.bitsPerChannel = 16;
+        _packets.emplace(quality.channels());
+    } else if (coded) {
         _fileFormat.formatId = code;
         _fileFormat.bytesPerPacket = _fileFormat.bytesPerFrame = _fileFormat.channels;
         _fileFormat.bitsPerChannel = 8;
@@ -159,12 +165,13 @@ Result<> QMRingBufferWriter::startConversion(const QMSoundQuality &quality, bool
         _resampled = converter;
         _samples = platform::AudioBlock(toEncode, FramesAtOnce);
     }
-    _encoder.emplace(toEncode, _fileFormat, _dithers);
+    _encoder.emplace(toEncode, _packets ? samples : _fileFormat, _dithers);
     return {};
 }
 
 void QMRingBufferWriter::expectFrames(int64_t frames) {
-    _file->ExpectData(int64_t(double(frames) * _resampleFactor) * _fileFormat.bytesPerFrame);
+    _file->ExpectData(int64_t(double(frames) * _resampleFactor) / _fileFormat.framesPerPacket *
+                      _fileFormat.bytesPerPacket);
 }
 
 Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
@@ -210,16 +217,25 @@ Result<> QMRingBufferWriter::convert() try {
     return platform::errorWithText(exception.what());
 }
 
+void QMRingBufferWriter::writeBytes(std::span<const std::byte> bytes) {
+    _file->WriteData(bytes.data(), int64_t(bytes.size()));
+}
+
 Result<> QMRingBufferWriter::writeSamples(std::byte *samples, int64_t frames) {
     const std::span<const std::byte> encoded = _encoder->encode(samples, frames);
-    _file->WriteData(encoded.data(), int64_t(encoded.size()));
+    if (_packets)
+        writeBytes(_packets->encode(
+            {reinterpret_cast<const int16_t *>(encoded.data()), encoded.size() / sizeof(int16_t)}));
+    else
+        writeBytes(encoded);
     return fileResult();
 }
 
 Result<> QMRingBufferWriter::writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task) {
     auto *meter = dynamic_cast<PeakMeter *>(&source);
     const auto *reader = dynamic_cast<const QMSoundReader *>(meter ? meter->source().get() : &source);
-    const std::optional<QMSoundData> data = reader && !_resampled ? reader->data() : std::nullopt;
+    const std::optional<QMSoundData> data =
+        reader && !_resampled && !_packets ? reader->data() : std::nullopt;
     return data ? writeSound(*data, meter, task) : QMSoundFormatWriter::writeBlocks(source, blockBytes, task);
 }
 
@@ -271,12 +287,16 @@ Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, PeakMeter *mete
 Result<> QMRingBufferWriter::finishConversion() {
     if (Result<> before = waitForBlock(); !before)
         return before;
-    if (!_resampled)
-        return {};
-    _blocks->end();
-    Result<> result = convert();
-    _resampled->stop();
-    return result;
+    if (_resampled) {
+        _blocks->end();
+        Result<> result = convert();
+        _resampled->stop();
+        if (!result)
+            return result;
+    }
+    if (_packets)
+        writeBytes(_packets->finish());
+    return fileResult();
 }
 
 Result<> QMRingBufferWriter::endWrite() {

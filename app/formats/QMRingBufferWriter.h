@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/formats/AdpcmEncoder.h"
 #include "app/formats/SampleEncoder.h"
 #include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormatWriter.h"
@@ -41,7 +42,8 @@ protected:
 
     platform::Result<> openFile(const QString &path, const PlainFormat &format, const QVariantMap &metadata);
     /// Makes ready for blocks of that quality, which become what the settings in the metadata say.
-    platform::Result<> startConversion(const QMSoundQuality &quality, bool bigEndian);
+    /// There will be about so many frames; 0: nobody knows.
+    platform::Result<> startConversion(int64_t frames, const QMSoundQuality &quality, bool bigEndian);
     /// For the place where their samples begin: fails now if so many of them won't fit on the disk.
     void expectFrames(int64_t frames);
     platform::Result<> waitForBlock(); ///< which the file belongs to until then
@@ -50,8 +52,9 @@ protected:
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();
     /// To be written with the samples, which startConversion does for new ones.
-    void makeTag(bool isForNewSound);
-    void writeTag(); ///< as a chunk of the file, where there is anything to say
+    void makeTag(bool isForNewSound, double seconds);
+    /// As a chunk of the file, where there is anything to say.
+    void writeTag(uint32_t chunk = platform::fourChars("ID3 "));
     platform::Result<> copyChunk(uint32_t id, CFile &from, int64_t start, int64_t size);
     /// What went wrong with the file since the last call.
     platform::Result<> fileResult();
@@ -69,6 +72,7 @@ protected:
 
 private:
     platform::Result<> convert();
+    void writeBytes(std::span<const std::byte> bytes);
     platform::Result<> writeSamples(std::byte *samples, int64_t frames);
     platform::Result<> writeSound(const QMSoundData &data, PeakMeter *meter, QMProcessing &task);
 
@@ -85,6 +89,8 @@ private:
     std::shared_ptr<QMAudioSource> _resampled; ///< what comes of the blocks; null: the rate stays
     platform::AudioBlock _samples;             ///< as they come out of it
     std::optional<SampleEncoder> _encoder;
+    std::optional<AdpcmEncoder>
+        _packets; ///< what becomes of the samples where frames have no bytes of their own
 
     platform::Completion _written; ///< the block that is under way
     platform::Result<> _result;    ///< of the blocks until then

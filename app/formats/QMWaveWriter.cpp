@@ -27,7 +27,7 @@ Result<> QMWaveWriter::startWriteFile(const QString &path, const QVariantMap &me
 }
 
 Result<> QMWaveWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) {
-    if (Result<> started = startConversion(quality, false); !started)
+    if (Result<> started = startConversion(frames, quality, false); !started)
         return started;
     startForm();
     const bool extensible = quality.channels() > 2;
@@ -94,12 +94,17 @@ Result<> QMWaveWriter::endWriteData() {
 Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
     Cid3Header().ParseFromStream(from); // which may lie in front
-    makeTag(false);
     const std::optional<WaveChunks> chunks = WaveChunks::read(from);
     const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
     const auto format = find(fourChars("fmt ")), samples = find(fourChars("data"));
     if (!format || !samples)
         return platform::errorWithCode(EINVAL);
+    quint32 bytesPerSecond;
+    quint16 frameBytes;
+    from.SetNumberType(CStream::LittleEndian);
+    from.SetMarker(format->start + 8);
+    from >> bytesPerSecond >> frameBytes;
+    makeTag(false, double(samples->size) / std::max<quint32>(bytesPerSecond, 1));
     startForm();
     for (const WaveChunks::Chunk &chunk : chunks->chunks) {
         const ChunkRole role = roleOf(from, chunk);
@@ -117,19 +122,17 @@ Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMPro
             copyBytes(from, samples->size, file(), [&](double done) { return task.progressTask(done); });
         !copied)
         return copied;
-    quint16 frameBytes;
-    from.SetNumberType(CStream::LittleEndian);
-    from.SetMarker(format->start + 12);
-    from >> frameBytes;
     return finishForm(samples->size / std::max<quint16>(frameBytes, 1),
                       find(fourChars("ds64")) ? chunks->form : fourChars("RIFF"));
 }
+
+uint32_t QMWaveWriter::tagInForm() const { return metadata()[TagInForm].toUInt(); }
 
 /// What follows an empty "data" is taken for samples by some programs, so that the tag changes places with
 /// it.
 void QMWaveWriter::putTagBeforeSamples() {
     file().SetMarker(_samplesStart - 8);
-    writeTag();
+    writeTag(tagInForm() ? tagInForm() : fourChars("ID3 "));
     file().StartWriteChunk(fourChars("data"));
     _samplesStart = file().GetMarker();
     file().FinishWriteChunk();
@@ -140,6 +143,8 @@ Result<> QMWaveWriter::finishForm(int64_t frames, quint32 form) {
     file().FinishWriteChunk();
     if (dataBytes == 0)
         putTagBeforeSamples();
+    else if (tagInForm())
+        writeTag(tagInForm());
     const int64_t formEnd = file().GetMarker();
     file().FinishWriteChunk();
     const bool isLong = form != fourChars("RIFF") || formEnd >= LongestWave;
@@ -149,7 +154,7 @@ Result<> QMWaveWriter::finishForm(int64_t frames, quint32 form) {
         writeLongSizes(form == fourChars("BW64") ? "BW64" : "RF64", formEnd, dataBytes, frames);
     writeFrames(frames, isLong);
     file().SetMarker(formEnd);
-    if (dataBytes > 0)
+    if (dataBytes > 0 && !tagInForm())
         writeTag();
     return fileResult();
 }

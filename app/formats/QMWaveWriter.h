@@ -17,7 +17,8 @@ private:
     void writeLengths(int64_t end) override;
     void startForm();
     void writeFormat(bool extensible);
-    void startSamples(); ///< behind the simple tags
+    void startSamples();        ///< behind the simple tags
+    uint32_t tagInForm() const; ///< the chunk that has been there for it; 0: it lies behind
     void putTagBeforeSamples();
     platform::Result<> finishForm(int64_t frames, quint32 form);
     void writeFrames(int64_t frames, bool isLong);

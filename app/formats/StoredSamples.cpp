@@ -186,6 +186,8 @@ void describeSamples(const StreamDescription &format, int bits, QVariantMap &met
     if (format.framesPerPacket > 1) {
         metadata["QMCodec"] = "ADPCM";
         metadata["QMBitdepth"] = 16;
+        if (format.formatId == SampleDecoder::AppleAdpcm)
+            metadata["QMCodecID"] = qint64(format.formatId); // which the next save takes
         return;
     }
     const uint32_t code = format.isFloat() ? platform::fourChars("fl32") : format.formatId;

@@ -69,20 +69,28 @@ bool isNoMeasure(int64_t size, int64_t fileLength) {
            size == fileLength || size == fileLength - 8;
 }
 
-/// How long the samples really are: files of more than 4 GiB say so elsewhere, and a program that was stopped
-/// while it recorded says nothing.
+/// A size has 32 bits, and programs that don't mind let it count from zero again. So it only holds where the
+/// samples end before other chunks, or with the file.
+int64_t withWholeTurns(CFile &file, const Chunk &data) {
+    constexpr int64_t Turn = int64_t(1) << 32;
+    const int64_t length = file.GetStreamLength(), left = length - data.start;
+    for (Chunk samples = data; samples.size <= left; samples.size += Turn)
+        if (chunksFollow(file, behind(file, samples)))
+            return samples.size;
+    return data.size == 0 || isNoMeasure(data.size, length) ? left : data.size;
+}
+
+/// How long the samples really are: files of more than 4 GiB may say so elsewhere, and a program that was
+/// stopped while it recorded says nothing.
 int64_t sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
-    const int64_t left = file.GetStreamLength() - data.start;
-    int64_t size = data.size;
-    if (size == ToTheEnd) {
-        size = left;
-        if (sizes && sizes->size >= 16) {
-            file.SetMarker(sizes->start + 8);
-            file >> size;
-        }
+    if (data.size != ToTheEnd)
+        return withWholeTurns(file, data);
+    int64_t size = 0;
+    if (sizes && sizes->size >= 16) {
+        file.SetMarker(sizes->start + 8);
+        file >> size;
     }
-    const bool isKnown = size > 0 || (size == 0 && chunksFollow(file, data.start));
-    return isKnown ? size : left;
+    return size > 0 ? size : file.GetStreamLength() - data.start;
 }
 
 } // namespace
@@ -111,11 +119,16 @@ std::optional<WaveChunks> WaveChunks::read(CFile &file) {
             file >> type;
             if (type == fourChars("WAVE")) {
                 all.form = chunk->id;
+                all.formEnd = chunk->start + chunk->size;
                 position = chunk->start + 4; // its size may be wrong, but its chunks follow
                 continue;
             }
         }
         const int64_t length = file.GetStreamLength(), left = length - chunk->start;
+        if (chunk->id == fourChars("ds64") && chunk->size >= 8) {
+            file >> all.formEnd;
+            all.formEnd += 8;
+        }
         if (chunk->id == Data) {
             chunk->size = sizeOfSamples(file, *chunk, all.find(fourChars("ds64")));
             all.missing = isNoMeasure(chunk->size, length) ? 0 : std::max<int64_t>(chunk->size - left, 0);

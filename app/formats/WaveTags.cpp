@@ -2,11 +2,13 @@
 
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/FourChars.h"
 
 #include <QHash>
+#include <QtEndian>
 #include <algorithm>
 #include <span>
 
@@ -56,6 +58,10 @@ void prepare(CStream &stream) {
     stream.SetStringType(CStream::PaddedString);
 }
 
+// What others say about a marker, in its notes: whole entries behind the number of the marker, and for a
+// region behind its length, too.
+constexpr char Note[] = "note", Region[] = "ltxt";
+
 /// Text without an encoding: that of this editor, or else of Windows.
 QString textOf(QByteArray bytes) {
     bytes.truncate(qsizetype(qstrnlen(bytes.constData(), size_t(bytes.size()))));
@@ -104,12 +110,30 @@ void readInfo(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     keepChunks(kept, metadata, KeptWaveInfo);
 }
 
+/// The user of a sampler would miss it.
+bool tellsHowToPlay(CFile &file, const Chunk &chunk) {
+    constexpr qsizetype LoopCount = 28;
+    if (inCapitals(chunk.id) == fourChars("SMPL")) {
+        const QByteArray contents = contentsOf(file, chunk);
+        return contents.size() >= LoopCount + 4 &&
+               qFromLittleEndian<quint32>(contents.data() + LoopCount) > 0;
+    }
+    return inCapitals(chunk.id) == fourChars("PLST") || inCapitals(chunk.id) == fourChars("STRC");
+}
+
 void readOthers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     KeptChunks kept;
     int64_t left = MostKeptBytes;
-    for (const Chunk &chunk : chunks.chunks)
-        if (roleOf(file, chunk) == ChunkRole::Other && (left -= chunk.size) >= 0)
+    for (const Chunk &chunk : chunks.chunks) {
+        if (tellsHowToPlay(file, chunk))
+            notePart(metadata, FilePart::Loops);
+        if (roleOf(file, chunk) != ChunkRole::Other)
+            continue;
+        if ((left -= chunk.size) >= 0)
             kept.push_back({chunk.id, contentsOf(file, chunk)});
+        else
+            notePart(metadata, FilePart::OtherChunks);
+    }
     keepChunks(kept, metadata, KeptWaveChunks);
 }
 
@@ -118,7 +142,7 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     if (!cue)
         return;
     QHash<quint32, QString> names;
-    QHash<quint32, int> colors;
+    QHash<quint32, QMMarker> said;
     readLists(file, chunks, fourChars("ADTL"), [&](quint32 id, const QByteArray &contents) {
         CIOHandle entry(contents);
         prepare(entry);
@@ -129,7 +153,14 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
         } else if (inCapitals(id) == fourChars("MCOL")) {
             qint16 code;
             entry >> code;
-            colors[point] = markerColorIndex(code);
+            said[point].colorIndex = markerColorIndex(code);
+        } else if (inCapitals(id) == fourChars("NOTE")) {
+            said[point].notes[Note] = contents.mid(4);
+        } else if (inCapitals(id) == fourChars("LTXT")) {
+            quint32 length;
+            entry >> length;
+            said[point].length = length;
+            said[point].notes[Region] = contents.mid(8);
         }
     });
 
@@ -143,8 +174,10 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
         points >> point;
         points.SetMarker(16, CStream::Relative);
         points >> position;
-        markers.push_back({names.value(point, QMMarker::nameWithNumber(markers.size() + 1)), position,
-                           colors.value(point)});
+        QMMarker marker = said.value(point);
+        marker.name = names.value(point, QMMarker::nameWithNumber(markers.size() + 1));
+        marker.position = position;
+        markers.push_back(marker);
     }
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     metadata.remove("QMOriginalSampleRate"); // by which those of a tag count
@@ -182,11 +215,35 @@ ChunkRole roleOf(CFile &file, const Chunk &chunk) {
 
 void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     for (const Chunk &chunk : chunks.chunks)
-        if (inCapitals(chunk.id) == fourChars("ID3 "))
+        if (inCapitals(chunk.id) == fourChars("ID3 ")) {
             metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, chunk)));
+            if (chunk.start < chunks.formEnd)
+                metadata[TagInForm] = qint64(chunk.id);
+        }
     readMarkers(file, chunks, metadata);
     readInfo(file, chunks, metadata);
     readOthers(file, chunks, metadata);
+}
+
+static void writeMarkerEntries(CFile &file, quint32 number, const QMMarker &marker) {
+    file.StartWriteChunk(fourChars("labl"));
+    file << number << CString(marker.name);
+    file.FinishWriteChunk();
+    file.StartWriteChunk(fourChars("mcol"));
+    file << number << qint16(markerColorCode(marker.colorIndex));
+    file.FinishWriteChunk();
+    if (const QByteArray note = marker.notes[Note].toByteArray(); !note.isEmpty()) {
+        file.StartWriteChunk(fourChars("note"));
+        file << number;
+        file.WriteData(note.constData(), note.size());
+        file.FinishWriteChunk();
+    }
+    if (const QByteArray region = marker.notes[Region].toByteArray(); !region.isEmpty()) {
+        file.StartWriteChunk(fourChars("ltxt"));
+        file << number << quint32(std::clamp<int64_t>(marker.length, 0, UINT32_MAX));
+        file.WriteData(region.constData(), region.size());
+        file.FinishWriteChunk();
+    }
 }
 
 void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers) {
@@ -205,15 +262,8 @@ void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers) {
 
     file.StartWriteChunk(fourChars("LIST"));
     file.WriteData("adtl", 4);
-    number = 0;
-    for (const QMMarker &marker : markers) {
-        file.StartWriteChunk(fourChars("labl"));
-        file << number << CString(marker.name);
-        file.FinishWriteChunk();
-        file.StartWriteChunk(fourChars("mcol"));
-        file << number++ << qint16(markerColorCode(marker.colorIndex));
-        file.FinishWriteChunk();
-    }
+    for (quint32 number = 0; number < markers.size(); number++)
+        writeMarkerEntries(file, number, markers[number]);
     file.FinishWriteChunk();
 }
 

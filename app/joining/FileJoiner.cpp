@@ -1,5 +1,6 @@
 #include "app/joining/FileJoiner.h"
 
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
@@ -100,12 +101,15 @@ private:
     void addMarkers(const QVariantMap &metadata, double rate, const QString &name) {
         const int64_t start = _data->length();
         const double ratio = _data->quality().rate() / rate;
-        if (const auto markers = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]))
-            for (QMMarker marker : markers->markers()) {
-                marker.position = start + int64_t(double(marker.position) * ratio);
-                _markers.push_back(marker);
-            }
-        _markers.push_back({.name = name, .position = start});
+        bool hasFirst = false;
+        for (QMMarker marker : markersIn(metadata)) {
+            marker.position = start + int64_t(double(marker.position) * ratio);
+            marker.length = scaledPosition(marker.length, ratio);
+            hasFirst = hasFirst || marker.position == start;
+            _markers.push_back(marker);
+        }
+        if (!hasFirst)
+            _markers.push_back({.name = name, .position = start});
     }
 
     const JoinedQuality _wanted;

@@ -21,7 +21,7 @@ struct JoinedQuality {
 struct JoinedFiles {
     QMSoundData data;                   ///< at least as fine as the bits
     int bits = 16;                      ///< with which it is to be saved
-    QMMarkerList::Markers markers = {}; ///< those of the files, and one where each begins
+    QMMarkerList::Markers markers = {}; ///< those of the files, and one where each begins that has none there
     QStringList leftOut = {};           ///< a line for each file that can't be read
 };
 

@@ -26,7 +26,10 @@ void QMEditMarkerController::editMarker(const QMMarker &marker, QWidget *window,
         if (answer != OK)
             return;
         const QVariantMap entered = dialog->_settings.values();
-        replace(marker, QMMarker{entered["name"].toString(), marker.position, entered["colorIndex"].toInt()});
+        QMMarker changed = marker;
+        changed.name = entered["name"].toString();
+        changed.colorIndex = entered["colorIndex"].toInt();
+        replace(marker, changed);
     });
 }
 

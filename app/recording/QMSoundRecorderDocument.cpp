@@ -401,7 +401,7 @@ bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
 
 void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
     const QVariantMap tags = tagsOf(*_take, metadata());
-    auto *panel = new QMSoundSaveController(tags, format(), _take->tracks(), window());
+    auto *panel = new QMSoundSaveController({_take->tracks(), tags, format()}, window());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
     panel->setFormat(format());

@@ -28,6 +28,8 @@ QString sentence(FilePart part) {
         return Texts::tr("Data that a camera has stored beside the film will be missing.");
     case FilePart::OtherSounds:
         return Texts::tr("Other sounds in the file will be missing.");
+    case FilePart::Loops:
+        return Texts::tr("Loops and other hints for samplers will be lost.");
     }
     return {};
 }

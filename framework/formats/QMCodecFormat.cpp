@@ -57,6 +57,16 @@ QStringList QMCodecFormat::encodingKeys() const {
     return keys;
 }
 
+SoundEncoding QMCodecFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
+    const QVariantMap settings = _descriptor.settingsFor(metadata, quality);
+    const double highest = _descriptor.highestRate > 0 ? _descriptor.highestRate : quality.rate();
+    const bool hasBitRate = encodingKeys().contains("QMBitrate");
+    return {.isLossless = _descriptor.isLossless,
+            .rate = std::min(quality.rate(), highest),
+            .bits = settings["QMBitdepth"].toInt(),
+            .bitRate = hasBitRate ? metadata["QMBitrate"].toInt() : 0};
+}
+
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons = clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
     if (!_descriptor.keepsMovies)

@@ -13,7 +13,9 @@ struct CFormatDescriptor {
     bool keepsArtwork = false;
     bool keepsMovies = false;     ///< the picture of the film from which a sound comes
     bool canEditMetadata = false; ///< its format has a copyWithMetadata()
-    int maximalChannels = 2;      ///< all tracks are mixed where more are needed
+    bool isLossless = false;
+    double highestRate = 0;  ///< 0: any can be
+    int maximalChannels = 2; ///< all tracks are mixed where more are needed
     bool keepsSpeakers =
         false; ///< it can tell whose channels they are, where these aren't the usual speakers
 
@@ -48,6 +50,7 @@ public:
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList encodingKeys() const override;
+    SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
 protected:

@@ -27,6 +27,10 @@ QVariantMap QMSoundFormat::metadataFrom(const std::shared_ptr<const QMSoundForma
     return metadata;
 }
 
+SoundEncoding QMSoundFormat::encodingFor(const QVariantMap &, const QMSoundQuality &quality) const {
+    return {.rate = quality.rate(), .bits = 8 * quality.bytes()};
+}
+
 std::optional<QVariantMap> QMSoundFormat::metadataForFile(const QString &) const { return {}; }
 
 Result<> QMSoundFormat::setMetadata(const QVariantMap &metadata, const QString &path,
@@ -56,7 +60,10 @@ bool QMSoundFormat::mixes(const Tracks &tracks) const {
 QStringList QMSoundFormat::tracksMixed(const Tracks &tracks) {
     if (tracks.size() < 2)
         return {};
-    return {tr("All tracks will be mixed into one.")};
+    const QStringList mixed = {tr("All tracks will be mixed into one.")};
+    const auto isMuted = [](const auto &track) { return track->metadata()->value("mute").toBool(); };
+    return std::ranges::any_of(tracks, isMuted) ? mixed + QStringList(tr("Muted tracks will be missing."))
+                                                : mixed;
 }
 
 QStringList QMSoundFormat::movieLost(const QVariantMap &metadata) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/formats/SoundEncoding.h"
 #include "framework/model/QMSoundQuality.h"
 #include "platform/base/Result.h"
 
@@ -71,6 +72,9 @@ public:
     /// Metadata that came with another format (null: with none), without what tells only that one how to
     /// encode.
     QVariantMap metadataFrom(const std::shared_ptr<const QMSoundFormat> &other, QVariantMap metadata) const;
+
+    /// Returns how a sound of that quality is written with the settings in this metadata.
+    virtual SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
 
     /// What a file says, without reading its samples. Given to setMetadata it loses nothing. Nothing: it
     /// can't be told so quickly, and the file has to be read as a whole. Empty: it says nothing.

@@ -7,7 +7,6 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
-#include "framework/model/QMTrackVolumeReader.h"
 #include "framework/playback/QMMixerSource.h"
 #include "framework/sources/PeakMeter.h"
 #include "framework/sources/QMAudioConverter.h"
@@ -121,9 +120,12 @@ Result<std::shared_ptr<QMAudioSource>> QMSoundFormatWriter::sourceForTracks(cons
     QMSoundQuality quality = tracks.back()->sound()->quality();
     if (tracks.size() == 1) {
         const auto &track = tracks.front();
-        if (track->effects().empty() && !track->isShaped())
+        if (track->effects().empty() && !track->isShaped() && track->offset() == 0)
             return QMSoundReader::readSound(track->sound());
-        _meter = std::make_shared<PeakMeter>(std::make_shared<QMTrackVolumeReader>(track));
+        const auto whole = sourceOfChannels(tracks);
+        if (!whole)
+            return whole.error();
+        _meter = std::make_shared<PeakMeter>(*whole);
         return QMAudioConverter::convertedTo(quality.format(), _meter);
     }
     const SpeakerOrder speakers = speakersForTracks(tracks);

@@ -447,7 +447,7 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     if (markers.empty() || rate >= 1) {
         Markers chapters = QMMarkerList::scaledMarkers(markers, InMilliseconds / std::max(rate, 1.0));
         for (QMMarker &chapter : chapters)
-            chapter.colorIndex = 0;
+            chapter = {chapter.name, chapter.position};
         putChapters(frames, chapters, {_version, std::llround(_length * InMilliseconds), _isNewSound});
     }
     if (!markers.empty() && _keepsMarkers)

@@ -8,7 +8,7 @@
 class QMAudioSource;
 class QMTrack;
 
-/// All channels of some tracks, with their envelopes and effects, side by side in the given order: from the
-/// start of the timeline to the end of the longest track.
+/// Returns all channels of some tracks, with their envelopes and effects, side by side in the given order
+/// (none: as they are), from the start of the timeline to the end of the longest track.
 platform::Result<std::shared_ptr<QMAudioSource>>
-sourceOfChannels(const std::vector<std::shared_ptr<QMTrack>> &tracks, const std::vector<int> &order);
+sourceOfChannels(const std::vector<std::shared_ptr<QMTrack>> &tracks, const std::vector<int> &order = {});

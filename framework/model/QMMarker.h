@@ -10,6 +10,8 @@ struct QMMarker {
     QString name;
     int64_t position = 0;
     int colorIndex = 0;
+    int64_t length = 0;     ///< of the region that begins there for other programs, in frames
+    QVariantMap notes = {}; ///< what they say about it, as the format of the file keeps it
     bool operator==(const QMMarker &) const = default;
 
     static constexpr int Colors = 6;

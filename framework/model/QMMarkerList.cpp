@@ -18,13 +18,18 @@ public:
     explicit ArchivedMarker(const QMMarker &marker) : marker(marker) {}
     explicit ArchivedMarker(const platform::ArchiveDecoder &decoder) :
         marker{decoder.value("QMName").toString(), decoder.value("QMPos").toLongLong(),
-               decoder.value("QMColor").toInt()} {}
+               decoder.value("QMColor").toInt(), decoder.value("QMLength").toLongLong(),
+               decoder.value("QMNotes").toMap()} {}
 
     QStringList archivedClasses() const override { return {"QMMarker", "NSObject"}; }
     void encode(platform::ArchiveEncoder &encoder) const override {
         encoder.setObject("QMName", marker.name);
         encoder.setInteger("QMPos", marker.position);
         encoder.setInteger("QMColor", marker.colorIndex);
+        if (marker.length)
+            encoder.setInteger("QMLength", marker.length);
+        if (!marker.notes.isEmpty())
+            encoder.setObject("QMNotes", marker.notes);
     }
 
     const QMMarker marker;
@@ -40,6 +45,19 @@ Markers::const_iterator firstFrom(const Markers &markers, int64_t position) {
 void sort(Markers &markers) {
     if (!std::is_sorted(markers.begin(), markers.end(), inOrder))
         std::stable_sort(markers.begin(), markers.end(), inOrder);
+}
+
+/// Moves a marker, and the end of its region by itself.
+template <class Moved> void relocate(QMMarker &marker, const Moved &moved) {
+    const int64_t end = marker.position + marker.length;
+    marker.position = moved(marker.position);
+    if (marker.length)
+        marker.length = std::max<int64_t>(moved(end - 1) + 1 - marker.position, 0);
+}
+
+void scale(QMMarker &marker, double ratio) {
+    marker.position = scaledPosition(marker.position, ratio);
+    marker.length = scaledPosition(marker.length, ratio);
 }
 
 } // namespace
@@ -157,15 +175,15 @@ void QMMarkerList::removeMarker(const QMMarker &marker) { removeMarkers({marker}
 
 Markers QMMarkerList::scaledMarkers(Markers markers, double ratio) {
     for (QMMarker &marker : markers)
-        marker.position = scaledPosition(marker.position, ratio);
+        scale(marker, ratio);
     return markers;
 }
 
 void QMMarkerList::insertMarkers(const Markers &markers, const QMSoundSelection &range) {
     Markers changed = *_markers;
     for (QMMarker &marker : changed)
-        if (marker.position >= range.start())
-            marker.position += range.length();
+        relocate(marker,
+                 [&](int64_t place) { return place < range.start() ? place : place + range.length(); });
     Markers moved = markers;
     for (QMMarker &marker : moved)
         marker.position += range.start();
@@ -175,10 +193,11 @@ void QMMarkerList::insertMarkers(const Markers &markers, const QMSoundSelection 
 void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
     Markers changed;
     for (QMMarker marker : *_markers) {
-        if (marker.position >= range.end())
-            marker.position -= range.length();
-        else if (marker.position >= range.start())
+        if (marker.position >= range.start() && marker.position < range.end())
             continue;
+        relocate(marker, [&](int64_t place) {
+            return place >= range.end() ? place - range.length() : std::min(place, range.start() - 1);
+        });
         changed.push_back(marker);
     }
     change(std::move(changed), nullptr);

@@ -35,14 +35,20 @@ std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) cons
     return metadata ? std::optional(*metadata) : std::nullopt;
 }
 
+SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
+    const QVariantMap settings = _kind.format.settingsFor(metadata, quality);
+    const uint32_t code = _kind.codecs.empty() ? 0 : _kind.codecFor(settings);
+    return {.isLossless = code == codec::Alac || code == codec::Pcm || settings[MediaKind::LosslessWma].toBool(),
+            .rate = _kind.rateFor(settings, quality.rate()),
+            .bits = settings["QMBitdepth"].toInt(),
+            .bitRate = _kind.rateKey.isEmpty() ? settings["QMBitrate"].toInt()
+                                               : settings[_kind.rateKey].toInt() / 1000};
+}
+
 QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     if (tracks.empty()) // all of the file stays
         return {};
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
-    const QMSoundQuality quality = tracks.back()->sound()->quality();
-    const double rate = _kind.rateFor(_kind.format.settingsFor(metadata, quality), quality.rate());
-    if (rate != quality.rate())
-        reasons += tr("The sample rate will be %L1 Hz.").arg(rate);
     if (metadata[MoreThanStereo].toBool())
         reasons += tr("All sounds and channels of the original will become one sound in stereo.");
     return reasons;

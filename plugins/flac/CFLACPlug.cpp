@@ -21,6 +21,7 @@ public:
                  .keepsMarkers = true,
                  .keepsArtwork = true,
                  .canEditMetadata = true,
+                 .isLossless = true,
                  .maximalChannels = 8,
                  .keepsSpeakers = true,
                  .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},

@@ -28,6 +28,7 @@ QMMp3Format::QMMp3Format() :
                    .keepsMarkers = true,
                    .keepsArtwork = true,
                    .canEditMetadata = true,
+                   .highestRate = Mp3Rates.back(),
                    .settingsForm = "Mp3Settings"}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::make_unique<QMMp3Reader>(); }

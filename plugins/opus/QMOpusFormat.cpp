@@ -23,6 +23,7 @@ QMOpusFormat::QMOpusFormat() :
                    .keepsMarkers = true,
                    .keepsArtwork = true,
                    .canEditMetadata = true,
+                   .highestRate = 48000,
                    .maximalChannels = MostChannels,
                    .settings = {{"QMOpusencodingtype", 1}, {"QMBitrate", 128}},
                    .settingsForm = "OpusSettings",

@@ -192,8 +192,8 @@ QWidget *editPresets() {
 
 QWidget *saveSound() {
     const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(QMSoundQuality::defaultQuality()));
-    auto *panel = new QMSoundSaveController({}, QMSoundFormatManager::sharedInstance().formatForName("WAVE"),
-                                            {track, track->duplicateTrack()}, nullptr);
+    const auto wave = QMSoundFormatManager::sharedInstance().formatForName("WAVE");
+    auto *panel = new QMSoundSaveController({{track, track->duplicateTrack()}, {}, wave}, nullptr);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle("Save As");
     panel->setName("Concert in the town hall");
@@ -202,7 +202,7 @@ QWidget *saveSound() {
 }
 
 QWidget *splitSound() {
-    auto *panel = new SplitPanel({}, QMSoundFormatManager::sharedInstance().formatForName("WAVE"), {},
+    auto *panel = new SplitPanel({{}, {}, QMSoundFormatManager::sharedInstance().formatForName("WAVE")},
                                  {{"Overture", 0}, {"Aria", 500, 1}}, nullptr);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setName("Concert in the town hall");
@@ -219,7 +219,7 @@ QWidget *burning() {
 }
 
 QWidget *sampleSettings() {
-    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings");
+    auto *dialog = new QMAIFFFormatController("QMAIFFDefaultSettings", QMAIFFFormat().codecs());
     dialog->doSetSettings(QMAIFFFormat().settingsFromMetadata({}));
     dialog->runNonmodal();
     return dialog;

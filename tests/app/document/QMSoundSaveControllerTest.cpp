@@ -16,7 +16,7 @@ static void chooseFormat(QMSoundSaveController &panel, Qt::Key key) {
 
 TEST(QMSoundSaveController, GivesNamesTheExtensionOfTheFormat) {
     const KnownFormats known;
-    QMSoundSaveController panel({}, known.wave, {}, nullptr);
+    QMSoundSaveController panel({{}, {}, known.wave}, nullptr);
     panel.show();
     const auto *name = panel.findChild<QLineEdit *>("fileNameEdit");
     const struct {
@@ -38,7 +38,7 @@ TEST(QMSoundSaveController, AsksBeforeSomethingGetsLost) {
     const KnownFormats known;
     const QTemporaryDir folder;
     const auto track = trackOf(dataOf<int16_t>({1, 2, 3}));
-    QMSoundSaveController panel({}, known.wave, {track, track->duplicateTrack()}, nullptr);
+    QMSoundSaveController panel({{track, track->duplicateTrack()}, {}, known.wave}, nullptr);
     panel.setDirectory(folder.path());
     activate(panel);
     const auto *warning = panel.findChild<QWidget *>("warningButton");
@@ -60,7 +60,7 @@ TEST(QMSoundSaveController, AsksBeforeSomethingGetsLost) {
 TEST(QMSoundSaveController, TakesTheFormatOfTheExtensionThatIsTyped) {
     const KnownFormats known;
     const QTemporaryDir folder;
-    QMSoundSaveController panel({}, known.wave, {trackOf(dataOf<int16_t>({1, 2, 3}))}, nullptr);
+    QMSoundSaveController panel({{trackOf(dataOf<int16_t>({1, 2, 3}))}, {}, known.wave}, nullptr);
     panel.setDirectory(folder.path());
     panel.setName("Song 1.5");
     activate(panel);

@@ -3,9 +3,11 @@
 #include "app/formats/QMVelmoraFormat.h"
 #include "app/formats/QMWaveWriter.h"
 #include "app/shell/Documents.h"
+#include "framework/formats/FileParts.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/Errors.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/document/KnownFormats.h"
@@ -35,6 +37,8 @@ struct TitledFormat : QMWaveFormat {
 
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                         QMProcessing &) const override {
+        if (refusesTags)
+            return platform::errorWithText("It can't be done.");
         return platform::writeFile(copy,
                                    *platform::readFile(path) + "Title: " + metadata["QMTitle"].toByteArray());
     }
@@ -51,7 +55,7 @@ struct TitledFormat : QMWaveFormat {
     };
     static inline std::counting_semaphore<> *mayWrite = nullptr;
     static inline std::atomic<bool> writing = false;
-    static inline bool fails = false;
+    static inline bool fails = false, refusesTags = false;
 };
 
 /// The samples of a document that was read from a file, as integers.
@@ -386,6 +390,73 @@ TEST_F(Saving, AsksBeforeAFileLosesSomething) {
     setTitle(*document, "The same sound"); // of which nothing more is lost
     save(*document);
     EXPECT_FALSE(document->isEdited());
+}
+
+TEST_F(Saving, NamesWhatOnlyTheOldFileHas) {
+    const auto document = saved("a.titled");
+    const auto alert = [] {
+        const auto *box = qobject_cast<QMessageBox *>(dialogInFront());
+        return box ? box->informativeText() : QString();
+    };
+    const auto remember = [&](const char *key, const QVariant &value) {
+        QVariantMap metadata = document->metadata();
+        metadata[key] = value;
+        document->setMetadata(metadata);
+    };
+    deleteFrames(*document, 0, 1);
+    save(*document);
+    EXPECT_EQ(alert(), QString()) << "it is what it was";
+
+    QVariantMap metadata = document->metadata();
+    notePart(metadata, FilePart::CueSheet);
+    document->setMetadata(metadata);
+    setTitle(*document, "Its tags alone");
+    save(*document);
+    EXPECT_EQ(alert(), QString()) << "the rest stays";
+
+    deleteFrames(*document, 0, 1);
+    remember("QMWaveCodecID", qint64(platform::fourChars("ulaw")));
+    platform::perform({.command = "saveDocument:"}, document.get());
+    EXPECT_TRUE(comesTrue([] { return dialogInFront(); }));
+    EXPECT_TRUE(alert().contains("cue sheet"));
+    EXPECT_TRUE(alert().contains("without any loss"));
+    click(dialogInFront(), "Save");
+    EXPECT_TRUE(comesTrue([&] { return !dialogInFront() && !document->isEdited(); }));
+
+    deleteFrames(*document, 0, 1);
+    save(*document);
+    EXPECT_EQ(alert(), QString()) << "nothing more is lost";
+}
+
+TEST_F(Saving, KeepsTheOldFileWhereOnlyItsTagsCouldBeNew) {
+    const auto document = saved("a.titled");
+    QVariantMap metadata = document->metadata();
+    notePart(metadata, FilePart::CueSheet);
+    document->setMetadata(metadata);
+    const QByteArray before = *platform::readFile(document->path());
+    TitledFormat::refusesTags = true;
+    setTitle(*document, "New");
+    save(*document);
+    EXPECT_TRUE(comesTrue([] { return dialogInFront(); }));
+    click(dialogInFront(), "Cancel");
+    EXPECT_EQ(*platform::readFile(document->path()), before);
+    EXPECT_TRUE(document->isEdited());
+
+    forgetParts(metadata); // so that all of it can be written anew
+    document->setMetadata(metadata);
+    setTitle(*document, "New");
+    save(*document);
+    TitledFormat::refusesTags = false;
+    EXPECT_FALSE(document->isEdited());
+}
+
+TEST_F(Saving, BeginsAFileWhereTheTimelineDoes) {
+    const auto track = trackOf(dataOf<int16_t>({1, 2, 3}));
+    track->setOffset(2);
+    const auto task = QMTaskController::taskWithName("");
+    const QString path = folder.filePath("a.mixing");
+    ASSERT_TRUE(MixingFormat().writer()->writeTracks({track}, path, {{"QMBitdepth", 16}}, *task));
+    EXPECT_THAT(soundOf(*open(path)), ElementsAre(0, 0, 1, 2, 3));
 }
 
 TEST_F(Saving, EndsWhenAWriterBreaks) {

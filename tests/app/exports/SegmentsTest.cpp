@@ -88,6 +88,8 @@ TEST_F(SegmentsTest, HaveExactlyTheirFrames) {
     EXPECT_EQ(samplesOf(*inside.tracks.front()), part(200, 500));
     EXPECT_EQ(markersOf(inside.metadata), Markers({{"b", 200}}));
 
+    EXPECT_EQ(markersOf(contentsOf({200, 400}, _document).metadata), Markers()) << "it begins the next one";
+
     // A track that begins late and ends early: silence leads there.
     _document.tracks.front()->setOffset(300);
     const SoundContents around = contentsOf({100, 1400}, _document);
@@ -141,7 +143,7 @@ TEST_F(SegmentsTest, LeaveNothingWhenTheyFail) {
 TEST_F(SegmentsTest, AreNotOfferedToOpenAFolderThatTheyReplace) {
     write("Song/old.wav", 7);
     const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
-    SplitPanel panel({}, wave, _document.tracks, {{"a", 100}}, nullptr);
+    SplitPanel panel({_document.tracks, {}, wave}, {{"a", 100}}, nullptr);
     panel.setDirectory(path("."));
     panel.setName("Song");
     panel.show();

@@ -193,6 +193,7 @@ file.save())",
         EXPECT_EQ(chapters(original), before);
         ASSERT_TRUE(save(*tracks));
         EXPECT_THAT(chapters(saved), testing::HasSubstr("0.250000,1250,1.250000,One"));
+        EXPECT_THAT(chapters(saved), testing::HasSubstr("1.250000,3000,3.000000,Two"));
         for (const QString &path : {original, saved}) {
             ASSERT_TRUE(open(path));
             EXPECT_EQ(markers(), expected);

@@ -162,7 +162,7 @@ static QByteArray chunk(const char *id, const QByteArray &content, bool bigEndia
 TEST_F(KeptFile, ChunksOfOtherProgramsStay) {
     const QByteArray wave[] = {chunk("iXML", "<BWFXML></BWFXML>", false), chunk("Some", "odd", false)};
     const QByteArray waveList = chunk("LIST", "INFO" + chunk("IENG", "An engineer", false), false);
-    const QByteArray loops = chunk("smpl", QByteArray(36, 1), false);
+    const QByteArray loops = chunk("smpl", QByteArray(36, 0), false);
     const QByteArray marks = chunk("cue ",
                                    QByteArray::fromHex("01000000070000000a000000") + "data" +
                                        QByteArray(8, 0) + QByteArray::fromHex("0a000000"),
@@ -199,6 +199,60 @@ TEST_F(KeptFile, ChunksOfOtherProgramsStay) {
         expect(always, true);
         expect(untilAnEdit, false);
     }
+}
+
+TEST_F(KeptFile, NotesAndRegionsFollowTheirMarkers) {
+    make({"-bitexact"});
+    const QByteArray place = QByteArray::fromHex("88130000"), number = QByteArray::fromHex("07000000");
+    const QByteArray region = "rgn " + QByteArray(8, 0) + "Chorus";
+    const auto entries = [&](const QByteArray &marker, quint32 length) {
+        QByteArray frames(4, 0);
+        qToLittleEndian(length, frames.data());
+        return std::pair(chunk("note", marker + "Listen", false),
+                         chunk("ltxt", marker + frames + region, false));
+    };
+    const auto &[note, text] = entries(number, 4000);
+    const QByteArray cue =
+        QByteArray::fromHex("01000000") + number + place + "data" + QByteArray(8, 0) + place;
+    QByteArray file = *platform::readFile(path);
+    file.insert(file.indexOf("data"), chunk("cue ", cue, false) + chunk("LIST", "adtl" + note + text, false));
+    ASSERT_TRUE(platform::writeFile(path, file));
+
+    const auto document = open();
+    const auto expect = [&](quint32 marker, quint32 length) {
+        QByteArray id(4, 0);
+        qToLittleEndian(marker, id.data());
+        const auto &[noteNow, textNow] = entries(id, length);
+        const QByteArray now = *platform::readFile(path);
+        EXPECT_TRUE(now.contains(noteNow));
+        EXPECT_TRUE(now.contains(textNow));
+    };
+    document->markers()->addMarker({"First", 10});
+    save(*document);
+    expect(1, 4000);
+    cut(*document, 6000, 7000); // within the region
+    expect(1, 3000);
+}
+
+TEST_F(KeptFile, ATagStaysWhereOtherProgramsLookForIt) {
+    make({"-bitexact"});
+    outputOf("/usr/bin/python3", {"-c", R"(
+import mutagen, sys
+from mutagen.id3 import TIT2
+file = mutagen.File(sys.argv[1])
+file.add_tags()
+file.tags.add(TIT2(text='Old'))
+file.save())",
+                                  path});
+    const auto title = [&] {
+        return outputOf("/usr/bin/python3",
+                        {"-c", "import mutagen, sys; print(mutagen.File(sys.argv[1]).tags['TIT2'])", path});
+    };
+    const auto document = open();
+    changeTitle(*document);
+    EXPECT_EQ(title(), "New\n");
+    cut(*document, 1000, 2000);
+    EXPECT_EQ(title(), "New\n");
 }
 
 TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {

@@ -47,6 +47,21 @@ TEST_F(QMAIFFFormatTest, ReadsWhatOtherProgramsWrite) {
     }
 }
 
+TEST_F(QMAIFFFormatTest, KeepsSamplesOfFourBits) {
+    outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "aevalsrc=0.5*sin(t*2000)|0.3*sin(t*900):d=1",
+                        "-c:a", "adpcm_ima_qt", original});
+    openAndSave();
+    EXPECT_EQ(factsOf(saved), factsOf(original));
+    const QByteArray before = decoded(original), after = decoded(saved);
+    ASSERT_EQ(after.size(), before.size());
+    const auto *a = reinterpret_cast<const float *>(before.data()),
+               *b = reinterpret_cast<const float *>(after.data());
+    float most = 0;
+    for (qsizetype i = 0; i < before.size() / 4; i++)
+        most = std::max(most, std::abs(a[i] - b[i]));
+    EXPECT_LT(most, 0.02F);
+}
+
 TEST_F(QMAIFFFormatTest, GoesByTheNameWhereThatFixesTheWidth) {
     const std::pair<QStringList, const char *> cases[] = {
         {{"-b", "24"}, "in24"}, {{"-b", "32"}, "in32"}, {{"-b", "32", "-e", "float"}, "fl32"}};

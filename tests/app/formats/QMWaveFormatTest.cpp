@@ -165,6 +165,25 @@ TEST_F(QMWaveFormatTest, WritesFilesThatAreLongerThanWavCanBe) {
     EXPECT_EQ(markers(), Markers);
 }
 
+TEST_F(QMWaveFormatTest, OpensAllOfAFileWhoseSizeCountsFromZeroAgain) {
+    constexpr int64_t Turn = int64_t(1) << 32, FrameBytes = 4, Frames = 100;
+    outputOf("sox", {"-n", "-r", "48000", "-b", "16", "-c", "2", original, "trim", "0", "100s"});
+    const QByteArray small = *platform::readFile(original);
+    const qsizetype start = small.size() - Frames * FrameBytes;
+    for (const QByteArray &behind : {QByteArray(), QByteArray("LIST\4\0\0\0INFO", 12)}) {
+        ASSERT_TRUE(platform::writeFile(original, small.first(start)));
+        QFile file(original);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        ASSERT_TRUE(file.resize(start + Turn + Frames * FrameBytes)); // a hole, which takes no room
+        file.seek(file.size());
+        file.write(behind);
+        file.close();
+        const Result<Tracks> tracks = open(original);
+        ASSERT_TRUE(tracks);
+        EXPECT_EQ(tracks->front()->sound()->length(), Turn / FrameBytes + Frames);
+    }
+}
+
 TEST_F(QMWaveFormatTest, OpensARecordingThatWasInterrupted) {
     const std::vector<float> second(48000, 0.25F);
     QMWaveWriter writer;

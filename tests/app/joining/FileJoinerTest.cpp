@@ -48,6 +48,12 @@ TEST_F(FileJoinerTest, PutsOneBehindTheOtherWithTheirMarkers) {
     EXPECT_EQ(other.data.quality(), QMSoundQuality(44100, 4, 2));
     EXPECT_EQ(other.data.length(), 2 * 44100);
 
+    write("Named.wav", dataOf(std::vector<int16_t>(500), 1, 48000),
+          {{"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
+                                QMMarkerList::Markers{{.name = "Verse", .position = 0}}))}});
+    EXPECT_THAT(places(join({"Named.wav", "One.wav"})),
+                ElementsAre(std::pair("Verse", 0), std::pair("One", 500)));
+
     write("Slow.wav", dataOf(std::vector<int16_t>(50), 1, 100));
     EXPECT_EQ(join({"Slow.wav", "Slow.wav"}).data.length(), 100) << "at their own rate";
 }
