@@ -76,7 +76,7 @@ const Command commands[] = {
     {"interpolateLeft:"},
     {"suppressDCOffset:"},
     {"suppressWhiteNoise:", 0, true},
-    {"riaaPlayback:"},
+    {"riaaPlayback:", 0, false, false}, // rings on beyond its clip
     {"fadeIn:", 0, false, false},
     {"fadeOut:", 0, false, false},
     {"waveform:", 0, true, false},
