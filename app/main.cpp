@@ -14,9 +14,11 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QDir>
+#include <QFile>
 #include <QUrl>
 #include <cstdio>
-#include <cstring>
+#include <optional>
+#include <string_view>
 
 static constexpr double MostSecondsToQuit = 10;
 
@@ -28,18 +30,50 @@ static QStringList filesOf(const QStringList &arguments) {
     return localFiles(urls);
 }
 
+static constexpr char Usage[] = "Usage: velmora-pro [FILES...]\n\n"
+                                "Opens sound files, films with sound, and documents of Velmora Pro.\n\n"
+                                "  --help       shows this text\n"
+                                "  --version    shows the version\n"
+                                "  --           what follows are files, whatever they are called\n";
+
+/// Answers what needs no window, and tells how the program has to end then.
+static std::optional<int> answerWithoutWindow(int argc, char **argv) {
+    if (argc != 2)
+        return {};
+    const std::string_view argument = argv[1];
+    if (argument == "--version") // an update asks whether it can run here
+        return puts(VELMORA_VERSION), 0;
+    if (argument == "--help" || argument == "-h")
+        return fputs(Usage, stdout), 0;
+    return {};
+}
+
+/// Takes the options out of what Qt has left of the arguments. Returns the first that is unknown.
+static QString takeOptions(QStringList &arguments, bool &isHidden) {
+    const qsizetype end = arguments.indexOf("--");
+    QStringList options = arguments.mid(0, end), files = end < 0 ? QStringList() : arguments.mid(end + 1);
+    isHidden = options.removeAll("--hidden") > 0; // the scheduler helper starts it so
+    for (const QString &option : options)
+        if (option.startsWith('-') && !QFile::exists(option))
+            return option;
+    arguments = options + files;
+    return {};
+}
+
 static platform::Result<> wakeUps(const QVariantList &dates) {
     return QMWakeupSchedulerController::sharedInstance().setWakeupDates(dates);
 }
 
 int main(int argc, char **argv) {
-    if (argc == 2 && strcmp(argv[1], "--version") == 0) { // an update asks whether it can run here
-        puts(VELMORA_VERSION);
-        return 0;
-    }
+    if (const std::optional<int> status = answerWithoutWindow(argc, argv))
+        return *status;
     QMVelmoraApplication application(argc, argv);
     QStringList arguments = QMVelmoraApplication::arguments().mid(1);
-    const bool isHidden = arguments.removeAll("--hidden") > 0; // the scheduler helper starts it so
+    bool isHidden = false;
+    if (const QString unknown = takeOptions(arguments, isHidden); !unknown.isEmpty()) {
+        fprintf(stderr, "velmora-pro: unknown option %s\n\n%s", qPrintable(unknown), Usage);
+        return 2;
+    }
     const QStringList files = filesOf(arguments);
     const FirstStart start;
     if (!start.isThis() && (isHidden || FirstStart::handOver(files)))

@@ -73,13 +73,13 @@ const CommandTable &ActionPalette::commands() const {
     return table;
 }
 
-/// The entry has the name of what it would do.
+/// The entry names what it would do.
 bool ActionPalette::validate(CommandItem &item) {
     if (item.command != "lastAction:")
         return QMPaletteDelegate::validate(item);
     if (controller().actions().isEmpty())
         return false;
-    item.title = controller().lastName();
+    item.title = tr("Repeat %1").arg(controller().lastName());
     return controller().canPerform(controller().actions().last());
 }
 

@@ -6,9 +6,7 @@
 
 void QMSonogramSettings::rebuildMenu(QMenu &menu) {
     QMSettingsController::rebuildMenu(menu);
-    for (QAction *action : menu.actions())
-        if (action->text() == QMSettingsController::tr("Save Preset..."))
-            delete action;
+    delete menu.findChild<QAction *>(SaveEntry);
 }
 
 QMEditPresetsController *QMSonogramSettings::makeEditor() const { return new QMEditPalettesController; }

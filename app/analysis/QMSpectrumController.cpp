@@ -17,6 +17,8 @@
 #include <QPainter>
 #include <QScreen>
 #include <QScrollBar>
+#include <algorithm>
+#include <cmath>
 
 using platform::CommandTable;
 
@@ -120,28 +122,38 @@ void QMSpectrumController::printDocument() {
 
 namespace {
 
-/// The user defaults, with the range in steps of 10 dB, and as the end of the axis reads.
+/// The user defaults, with the range of the scale that is shown: in steps of 10 dB, or on the linear one of
+/// doublings. Its text is the end of the axis, or how much higher all is drawn.
 class SpectrumSettings : public platform::DefaultsSettings {
 public:
     using DefaultsSettings::DefaultsSettings;
 
     QVariant value(const QString &key) const override {
         const double range = DefaultsSettings::value(RangeKey).toDouble();
+        const double gain = DefaultsSettings::value(GainKey).toDouble();
         if (key == "rangeSteps")
-            return qRound(range / Step);
+            return isLogarithmic() ? qRound(range / Step)
+                                   : 1 + int(std::lround(std::log2(std::max(gain, 1.0))));
         if (key == "rangeText")
-            return QMSpectrumController::tr("%1 dB").arg(qRound(-25 * (range + 2)));
+            return isLogarithmic() ? QMSpectrumController::tr("%1 dB").arg(qRound(-25 * (range + 2)))
+                                   : QMSpectrumController::tr("× %1").arg(gain);
         return DefaultsSettings::value(key);
     }
     void setValue(const QString &key, const QVariant &value) override {
         if (key != "rangeSteps")
-            return DefaultsSettings::setValue(key, value);
-        DefaultsSettings::setValue(RangeKey, value.toInt() * Step);
+            DefaultsSettings::setValue(key, value);
+        else if (isLogarithmic())
+            DefaultsSettings::setValue(RangeKey, value.toInt() * Step);
+        else
+            DefaultsSettings::setValue(GainKey, std::exp2(value.toInt() - 1));
+        Q_EMIT changed("rangeSteps");
         Q_EMIT changed("rangeText");
     }
 
 private:
-    static constexpr auto RangeKey = "QMSpectrumVertScale";
+    bool isLogarithmic() const { return DefaultsSettings::value("QMSpectrumLogScale").toBool(); }
+
+    static constexpr auto RangeKey = "QMSpectrumVertScale", GainKey = "QMSpectrumGain";
     static constexpr double Step = 0.4;
 };
 

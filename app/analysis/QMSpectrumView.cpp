@@ -23,8 +23,6 @@ QMSpectrumView::QMSpectrumView(const Spectrum &spectrum, QMFrequencyScaleView &f
     _spectrum(spectrum), _frequencies(frequencies), _levels(levels) {
     for (int64_t bin = 0; bin < int64_t(spectrum.bins.size()); ++bin)
         _amplitudes.push_back(float(spectrum.amplitude(bin)));
-    const float highest = *std::max_element(_amplitudes.begin() + 1, _amplitudes.end());
-    _highest = highest > 0 ? 1.05 * double(highest) : 1;
     frequencies.setBinWidth(spectrum.binWidth());
 
     setAccessibleName(tr("Spectrum"));
@@ -33,8 +31,8 @@ QMSpectrumView::QMSpectrumView(const Spectrum &spectrum, QMFrequencyScaleView &f
     setCursor(Qt::CrossCursor);
     setMinimumSize(100, 60);
     followColours(this, {"QMSpectrumViewColor", "QMBackgroundColor", "QMPlaybackColor"});
-    for (const char *key :
-         {"QMSpectrumLogScale", "QMSpectrumVertScale", "QMSpectrumShowPeaks", "QMNumberHarmonics"})
+    for (const char *key : {"QMSpectrumLogScale", "QMSpectrumVertScale", "QMSpectrumGain",
+                            "QMSpectrumShowPeaks", "QMNumberHarmonics"})
         UserDefaults::standard().observe(this, key, &QMSpectrumView::followSettings);
     followSettings();
 }
@@ -43,6 +41,9 @@ void QMSpectrumView::followSettings(const platform::Notice &) {
     const UserDefaults &defaults = UserDefaults::standard();
     _isLogarithmic = defaults.boolean("QMSpectrumLogScale");
     _snaps = defaults.boolean("QMSpectrumShowPeaks");
+    const double highest = double(*std::max_element(_amplitudes.begin() + 1, _amplitudes.end()));
+    _highest =
+        (highest > 0 ? 1.05 * highest : 1) / std::clamp(defaults.number("QMSpectrumGain"), 1.0, 1024.0);
     _lowest = -25 * (std::clamp(defaults.number("QMSpectrumVertScale"), 0.4, 4.4) + 2);
     _levels.setMin(_isLogarithmic ? _lowest : 0);
     _levels.setMax(_isLogarithmic ? 0 : _highest);

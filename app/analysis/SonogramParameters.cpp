@@ -11,6 +11,12 @@ using platform::UserDefaults;
 
 static constexpr double RangeStep = 5; ///< dB
 
+/// The user defaults hold the rows of a semitone in a picture that high. So what is seen of any picture, be
+/// it a sonogram or the waterfall, is what the next one begins with.
+static constexpr double StoredRows = 512;
+
+static double rowsPerTone(double rows, double octaves) { return rows / (12 * octaves); }
+
 /// Not valid when it makes no sense.
 QVariant SonogramParameters::Parameter::checked(const QVariant &value) const {
     const double number = value.toDouble();
@@ -36,12 +42,11 @@ SonogramParameters::SonogramParameters(const QString &prefix) :
         const QVariant last = parameter.checked(defaults.value(parameter.defaultsKey));
         _values[parameter.key] = last.isValid() ? last : defaults.defaultValue(parameter.defaultsKey);
     }
-    // They may have been meant for a picture of another height.
-    _values["pixels"] = pixelsFor(std::clamp(octaves(), 3.0, 10.0));
+    _values["pixels"] = pixelsFor(std::clamp(rowsPerTone(StoredRows, number("pixels")), 3.0, 10.0));
 }
 
 double SonogramParameters::pixelsFor(double octaves) const {
-    return std::exp2(number("logImageSize")) / (12 * octaves);
+    return rowsPerTone(std::exp2(number("logImageSize")), octaves);
 }
 
 double SonogramParameters::octaves() const { return pixelsFor(1) / number("pixels"); }
@@ -74,8 +79,10 @@ void SonogramParameters::setValue(const QString &key, const QVariant &value) {
         keep("range", value.toInt() * RangeStep);
     else if (key != "octaves")
         keep(key, value);
-    if (key == "octaves" || key == "logImageSize")
-        keep("pixels", pixelsFor(octaves));
+    if (key == "octaves" || key == "logImageSize") {
+        keep("pixels", rowsPerTone(StoredRows, octaves));
+        _values["pixels"] = pixelsFor(octaves);
+    }
     Q_EMIT changed({});
 }
 

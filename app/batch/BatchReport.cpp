@@ -16,9 +16,22 @@ void BatchReport::add(const Line &line) {
     _lines.push_back(line);
 }
 
+void BatchReport::noteReplaced(const QString &name, const QString &folder) {
+    const std::lock_guard lock(_mutex);
+    ++_replacedCount;
+    _replaced = tr("'%1' was already in '%2'. The old file is in the trash.").arg(name, folder);
+}
+
 std::vector<BatchReport::Line> BatchReport::lines() const {
     const std::lock_guard lock(_mutex);
-    return _lines;
+    std::vector<Line> lines = _lines;
+    if (_replacedCount > 0)
+        lines.push_back({Warning, tr("Warning: "),
+                         _replacedCount == 1
+                             ? _replaced
+                             : tr("%n files were already there. The old ones are in the trash.", nullptr,
+                                  _replacedCount)});
+    return lines;
 }
 
 BatchReport::Level BatchReport::worst() const {

@@ -26,6 +26,9 @@ public:
     /// What happened to a file. Without a text nobody knows more.
     void warnOf(const QString &file, const QString &text);
     void failOf(const QString &file, const QString &text);
+    /// What had the name of a result in that folder is in the trash now. However often that happens, it is
+    /// one line, behind all others.
+    void noteReplaced(const QString &name, const QString &folder);
 
     std::vector<Line> lines() const;
     Level worst() const; ///< Note: a full success
@@ -36,4 +39,6 @@ private:
 
     mutable std::mutex _mutex; // guards the lines
     std::vector<Line> _lines;
+    int _replacedCount = 0;
+    QString _replaced; ///< says it of the last one
 };

@@ -4,6 +4,8 @@
 #include "framework/dialogs/QMGenericModalController.h"
 #include "platform/desktop/Appearance.h"
 
+#include <QDialogButtonBox>
+#include <QPushButton>
 #include <QTextEdit>
 
 /// The usual red and yellow read badly on white, or on black.
@@ -26,6 +28,7 @@ void showWarnings(const BatchReport &report, QWidget *window) {
         text.insertText(line.head, head);
         text.insertText(line.text, QTextCharFormat());
     }
+    dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Close)->setDefault(true);
     if (window)
         dialog->runModalWithParent(window);
     else

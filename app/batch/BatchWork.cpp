@@ -158,8 +158,8 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
                         "name.")
                          .arg(job.name, place));
     } else if (placed->old == OutputPlaces::InTrash ||
-               (placed->old == OutputPlaces::SourceInTrash && !_processor.deleteOriginal)) {
-        _report.warn(tr("'%1' was already in '%2'. The old file is in the trash.").arg(job.name, place));
+               (placed->old == OutputPlaces::SourceInTrash && !isAnnounced())) {
+        _report.noteReplaced(job.name, place);
     } else if (placed->name != job.name) {
         _report.warnOf(
             nameOf(job.file),
@@ -167,6 +167,9 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     }
     return {};
 }
+
+/// Before the files were dropped, the window has said that originals are replaced.
+bool BatchWork::isAnnounced() const { return _processor.deleteOriginal || _processor.location.isEmpty(); }
 
 BatchWork::Format BatchWork::formatFor(const BatchFile &file) {
     const Format wanted = _processor.format ? _processor.format : file.format;

@@ -29,6 +29,7 @@ private:
     platform::Result<QMBatchSound> read(Job &job, QMProcessing &task);
     void act(Job &job, QMBatchSound &sound, QMProcessing &steps);
     platform::Result<> write(Job &job, const Writing &writing);
+    bool isAnnounced() const;
     Format formatFor(const BatchFile &file);
     platform::Result<QString> folderFor(const BatchFile &file) const;
     void removeSource(const BatchFile &file);

@@ -18,7 +18,7 @@ struct BatchCommands : platform::CommandTarget {
 void loadBatch() {
     static BatchCommands commands;
     QMVelmoraApplication::sharedInstance().delegate("newBatchProcessor:", &commands);
-    Documents::shared().addOpener(&QMBatchProcessorDocument::openFile);
+    Documents::shared().addOpener(&QMBatchProcessorDocument::openFile, "velbatch");
     QMBatchActionManager &actions = QMBatchActionManager::sharedInstance();
     actions.registerAction<QMCropAction>();
     actions.registerAction<QMDeleteAction>();

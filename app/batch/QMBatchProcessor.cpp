@@ -83,6 +83,7 @@ void QMBatchProcessor::encode(platform::ArchiveEncoder &encoder) const {
 
 QMBatchProcessor::QMBatchProcessor(const platform::ArchiveDecoder &decoder) :
     metadata(decoder.value("QMMetadata").toMap()) {
+    metadata.remove("QMQuickTimeMovie"); // only a film's own reader says which file holds its picture
     for (const QVariant &value : decoder.value("QMActionsArray").toList())
         actions.push_back(platform::archivedObject<QMBatchAction>(value));
     for (auto text = texts.begin(); text != texts.end(); ++text)

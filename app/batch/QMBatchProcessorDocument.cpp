@@ -21,7 +21,7 @@ QMBatchProcessorDocument::QMBatchProcessorDocument(const QMBatchProcessor &proce
 
 void QMBatchProcessorDocument::newBatchProcessor() {
     const auto document = std::make_shared<QMBatchProcessorDocument>();
-    Documents::shared().add(document);
+    Documents::shared().add(document, tr("Untitled Batch"));
     document->showWindow();
 }
 
@@ -90,12 +90,17 @@ QVariant QMBatchProcessorDocument::Settings::value(const QString &key) const {
 }
 
 void QMBatchProcessorDocument::Settings::setValue(const QString &key, const QVariant &value) {
-    if (value == this->value(key) || (value.toString().isEmpty() && !this->value(key).isValid()))
+    QMBatchProcessor &processor = _document._processor;
+    const QVariant before = this->value(key);
+    const bool hadPlace = !processor.location.isEmpty();
+    processor.setValue(key, value);
+    if (this->value(key) == before)
         return;
-    _document._processor.setValue(key, value);
     Q_EMIT changed(key);
-    if (key == "QMLocation")
+    if (key == "QMLocation") {
+        processor.hierarchy |= !hadPlace; // which the form has shown
         Q_EMIT changed("QMHierarchy");
+    }
     _document.noteEdit();
 }
 

@@ -112,12 +112,19 @@ int64_t DiscLayout::pauseSectors() const {
     return int64_t(std::clamp(settings["gaps"].toDouble(), 0.0, 60.0) * 75);
 }
 
-int64_t DiscLayout::sectors() const {
-    int64_t sectors = 0;
-    for (const DiscTrack &track : tracks)
-        sectors += track.sectors() + pauseSectors();
-    return sectors;
+int64_t DiscLayout::firstPauseSectors() const {
+    constexpr int64_t LeadIn = 2 * 75; // of silence, which every disc begins with
+    return std::max<int64_t>(pauseSectors() - LeadIn, 0);
 }
+
+int64_t DiscLayout::placeOf(size_t track) const {
+    int64_t place = 0;
+    for (size_t before = 0; before < track; before++)
+        place += tracks[before].sectors() + pauseSectors();
+    return place;
+}
+
+int64_t DiscLayout::sectors() const { return placeOf(tracks.size()); }
 
 /// In quotation marks. Discs have Latin letters only.
 static QByteArray quoted(const QByteArray &bytes) {
@@ -164,7 +171,6 @@ QByteArray DiscLayout::texts(const QString &title, const QString &performer) con
 }
 
 QByteArray DiscLayout::contents(const QString &soundFile) const {
-    constexpr int64_t LeadIn = 2 * 75; // of silence, which every disc begins with
     constexpr int MostIndexPoints = 98;
     const bool hasTexts = settings["hascdtext"].toBool();
     const bool hasIndexPoints = platform::UserDefaults::standard().boolean("QMCreateIndexPoints");
@@ -179,8 +185,7 @@ QByteArray DiscLayout::contents(const QString &soundFile) const {
         const auto [title, performer] = partsOf(track.name, settings["marker"].toInt());
         if (hasTexts)
             contents += "CD_TEXT {" + texts(title, performer) + " }\n";
-        const int64_t pause = pauseSectors() - (place == 0 ? LeadIn : 0);
-        if (pause > 0)
+        if (const int64_t pause = place == 0 ? firstPauseSectors() : pauseSectors(); pause > 0)
             contents += "PREGAP " + time(pause) + '\n';
         contents += "FILE " + quoted(QFile::encodeName(soundFile)) + ' ' + time(place) + ' ' +
                     time(track.sectors()) + '\n';

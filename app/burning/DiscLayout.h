@@ -37,6 +37,10 @@ struct DiscLayout {
     /// What keeps it from being a disc, for the user. Empty: nothing.
     QString problem() const;
     int64_t sectors() const; ///< with the silence between tracks
+    /// Silence before the first track, beyond that with which every disc begins.
+    int64_t firstPauseSectors() const;
+    /// Where a track begins, counted from the first one.
+    int64_t placeOf(size_t track) const;
 
     /// The table of contents as cdrdao reads it. The sound file has the tracks one behind the other, each
     /// filled up to whole sectors.

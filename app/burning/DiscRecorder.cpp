@@ -4,7 +4,13 @@
 #include "platform/base/Errors.h"
 #include "platform/system/ChildTool.h"
 
+#include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
+#include <algorithm>
+#include <fcntl.h>
+#include <linux/cdrom.h>
+#include <sys/ioctl.h>
 
 using platform::ChildTool;
 using platform::Result;
@@ -38,9 +44,37 @@ std::vector<DiscRecorder> DiscRecorder::all() {
     return recorders;
 }
 
-int64_t DiscRecorder::room() const {
-    static const QRegularExpression blocks("Total Capacity[^\\n]*\\((\\d+) blocks");
-    return blocks.match(wordsAfter({"disk-info", "--device", device})).captured(1).toLongLong();
+DiscRecorder::Disc DiscRecorder::disc() const {
+    static const QRegularExpression blocks("Total Capacity[^\\n]*\\((\\d+) blocks"),
+        isUsed("CD-R empty *: no"), canBeErased("CD-RW *: yes");
+    const QString words = wordsAfter({"disk-info", "--device", device});
+    return {blocks.match(words).captured(1).toLongLong(), isUsed.match(words).hasMatch(),
+            canBeErased.match(words).hasMatch()};
+}
+
+/// Does something with the disc. Asks now and then whether the user has cancelled, with what the program has
+/// told.
+static Result<> run(const QStringList &arguments, const QString &failure,
+                    const std::function<bool(const QString &words)> &cancelled) {
+    std::unique_ptr<ChildTool> running;
+    auto tool = start(arguments, [&] { return cancelled(running ? running->words() : QString()); });
+    if (!tool)
+        return tool.error();
+    running = std::move(*tool);
+    const Result<> done = running->finish();
+    if (done || done.error().isCancelled())
+        return done;
+    return platform::errorWithText(failure + ' ' + done.error().text);
+}
+
+Result<> DiscRecorder::erase(QMProcessing &task) const {
+    task.setCanCancel(false);
+    task.startIndeterminate();
+    const Result<> erased = run({"blank", "--blank-mode", "minimal", "--device", device},
+                                tr("The disc could not be erased."), [](const QString &) { return false; });
+    task.stopIndeterminate();
+    task.setCanCancel(true);
+    return erased;
 }
 
 /// Of what it counts in megabytes.
@@ -52,14 +86,20 @@ static double fractionIn(const QString &words) {
 }
 
 Result<> DiscRecorder::write(const QString &contents, QMProcessing &task) const {
-    std::unique_ptr<ChildTool> writing;
-    const auto cancelled = [&] { return task.progressTask(writing ? fractionIn(writing->words()) : 0); };
-    auto tool = start({"write", "-n", "--eject", "--device", device, contents}, cancelled);
-    if (!tool)
-        return tool.error();
-    writing = std::move(*tool);
-    const Result<> written = writing->finish();
-    if (written || written.error().isCancelled())
-        return written;
-    return platform::errorWithText(tr("The disc could not be written.") + ' ' + written.error().text);
+    return run({"write", "-n", "--device", device, contents}, tr("The disc could not be written."),
+               [&](const QString &words) { return task.progressTask(fractionIn(words)); });
+}
+
+Result<> DiscRecorder::read(const QString &path, int64_t bytes, QMProcessing &task) const {
+    // Scratches are to be found, not to be repaired.
+    return run({"read-cd", "--device", device, "--paranoia-mode", "1", "--datafile", path, path + ".toc"},
+               tr("The disc was written, but can't be read."), [&](const QString &) {
+                   return task.progressTask(std::min(1.0, double(QFileInfo(path).size()) / double(bytes)));
+               });
+}
+
+void DiscRecorder::eject() const {
+    const platform::OpenFile drive(open(QFile::encodeName(device), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    ioctl(drive, CDROM_LOCKDOOR, 0);
+    ioctl(drive, CDROMEJECT);
 }

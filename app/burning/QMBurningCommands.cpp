@@ -1,5 +1,6 @@
 #include "app/burning/QMBurningCommands.h"
 
+#include "app/burning/DiscCheck.h"
 #include "app/burning/DiscSource.h"
 #include "app/burning/QMBurningController.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -13,9 +14,12 @@
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/sources/QMAudioConverter.h"
 #include "platform/base/Errors.h"
+#include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 
+#include <QPointer>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 using platform::Result;
@@ -58,28 +62,82 @@ void QMBurningCommands::burn() {
     });
 }
 
-static Result<> burnContents(const SoundContents &contents, const DiscRecorder &recorder,
-                             const QVariantMap &settings, QMProcessing &task) {
-    const int64_t room = recorder.room();
-    if (room > 0 && DiscLayout::of(contents, settings).sectors() > room)
+using Window = QPointer<QWidget>; ///< of the document, as long as it is there
+
+static bool mayErase(const Window &window) {
+    std::atomic<bool> may = false;
+    const platform::Completion answered;
+    platform::inMain([&] {
+        QMErrorPresenter::showInfo(
+            {.message = QMBurningCommands::tr("There is something on this disc already."),
+             .description = QMBurningCommands::tr("It is lost if you go on."),
+             .buttons = {QMBurningCommands::tr("Erase and Burn"), QMBurningCommands::tr("Cancel")}},
+            window, [&](QMErrorPresenter::Answer answer) {
+                may = answer == QMErrorPresenter::First;
+                answered.finish();
+            });
+    });
+    answered.wait();
+    return may;
+}
+
+/// Whether the layout can come onto the disc. The user is asked whether what is on it may go.
+static Result<> askForRoom(const DiscRecorder::Disc &disc, const DiscLayout &layout, const Window &window) {
+    if (disc.sectors > 0 && layout.sectors() > disc.sectors)
         return platform::errorWithText(QMBurningCommands::tr("The record is too long for this CD!") + ' ' +
                                        QMBurningCommands::tr("Message for long record."));
+    if (!disc.isUsed)
+        return {};
+    if (!disc.canBeErased)
+        return platform::errorWithText(
+            QMBurningCommands::tr("There is something on this disc already. Please insert an empty one."));
+    return mayErase(window) ? Result<>() : platform::Error::cancelled();
+}
+
+/// Reads the disc again, and tells if it isn't as it should be.
+static Result<> checkDisc(const DiscRecorder &recorder, const DiscLayout &layout, const QString &soundFile,
+                          QMProcessing &task) {
+    task.setTaskName(QMBurningCommands::tr("Compare the disc with the sound"));
+    const QString copy = soundFile + ".disc";
+    if (Result<> read = recorder.read(copy, 4 * DiscLayout::SectorFrames * layout.sectors(), task); !read)
+        return read;
+    const auto isSame = isSameDisc(layout, soundFile, copy);
+    if (!isSame)
+        return isSame.error();
+    if (*isSame)
+        return {};
+    return platform::errorWithText(
+        QMBurningCommands::tr("The disc doesn't hold what was written to it. Please try another one."));
+}
+
+static Result<> burnContents(const SoundContents &contents, const DiscRecorder &recorder,
+                             const QVariantMap &settings, QMProcessing &task, const Window &window) {
+    const DiscLayout layout = DiscLayout::of(contents, settings);
+    const DiscRecorder::Disc disc = recorder.disc();
+    if (Result<> hasRoom = askForRoom(disc, layout, window); !hasRoom)
+        return hasRoom;
     const Result<QString> temporary = platform::temporaryFolder();
     if (!temporary)
         return temporary.error();
     const QTemporaryDir folder(*temporary + "/disc-XXXXXX");
-    QMTaskSplitter steps(task, {1, 20}); // the drive takes its time
-    if (Result<> written =
-            QMBurningCommands::writeLayout(contents, settings, folder.filePath("disc.toc"), steps);
-        !written)
+    const QString path = folder.filePath("disc.toc");
+    QMTaskSplitter steps(task, {1, 20, 10}); // the drive takes its time
+    if (Result<> written = QMBurningCommands::writeLayout(contents, settings, path, steps); !written)
         return written;
     steps.startNextTask();
-    return recorder.write(folder.filePath("disc.toc"), steps);
+    if (Result<> erased = disc.isUsed ? recorder.erase(steps) : Result<>(); !erased)
+        return erased;
+    if (Result<> burned = recorder.write(path, steps); !burned)
+        return burned;
+    steps.startNextTask();
+    const auto eject = qScopeGuard([&] { recorder.eject(); });
+    return checkDisc(recorder, layout, path + ".wav", steps);
 }
 
 void QMBurningCommands::burn(const DiscRecorder &recorder, const QVariantMap &settings) {
     const auto task = QMTaskController::taskWithName(tr("Burn sound to CD"));
-    _document.exportCopy(task, [=](const SoundContents &contents) {
-        return burnContents(contents, recorder, settings, *task);
+    task->setCanPause(false); // a drive can't
+    _document.exportCopy(task, [=, window = Window(_document.window())](const SoundContents &contents) {
+        return burnContents(contents, recorder, settings, *task, window);
     });
 }

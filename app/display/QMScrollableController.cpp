@@ -15,7 +15,8 @@ static constexpr double SmallestZoom = 0.05;
 static constexpr double ZoomStep = 1.7;
 static constexpr double PageStep = 0.8; ///< of what is seen
 static constexpr double ScrollerSteps = 1 << 30;
-static constexpr double Notch = 120; ///< what a wheel counts for one
+static constexpr double Notch = 120;     ///< what a wheel counts for one
+static constexpr double LeastSwipe = 40; ///< points
 
 QMScrollableController::QMScrollableController(double margin) :
     _margin(margin), _offset(-margin), _scroller(new QScrollBar(Qt::Horizontal, this)) {
@@ -134,13 +135,33 @@ void QMScrollableController::wheelEvent(QWheelEvent *event) {
 }
 
 bool QMScrollableController::event(QEvent *event) {
-    if (event->type() == QEvent::NativeGesture)
-        if (const auto *gesture = static_cast<QNativeGestureEvent *>(event);
-            gesture->gestureType() == Qt::ZoomNativeGesture) {
-            zoomAt(gesture->globalPosition(), gesture->value());
-            return true;
-        }
-    return QMainWindow::event(event);
+    return event->type() == QEvent::NativeGesture ? follow(*static_cast<QNativeGestureEvent *>(event))
+                                                  : QMainWindow::event(event);
+}
+
+/// Fingers that pinch zoom, also where they drift. Those that swipe take the sound along, to its start or its
+/// end.
+bool QMScrollableController::follow(const QNativeGestureEvent &gesture) {
+    switch (gesture.gestureType()) {
+    case Qt::BeginNativeGesture:
+        _swipe = QPointF();
+        return true;
+    case Qt::PanNativeGesture:
+        if (_swipe)
+            *_swipe += gesture.delta();
+        return true;
+    case Qt::ZoomNativeGesture:
+        _swipe.reset();
+        zoomAt(gesture.globalPosition(), gesture.value());
+        return true;
+    case Qt::EndNativeGesture:
+        if (_swipe && std::abs(_swipe->x()) > std::max(LeastSwipe, std::abs(_swipe->y())))
+            scrollTo(_swipe->x() > 0 ? 0 : _length);
+        _swipe.reset();
+        return true;
+    default:
+        return false;
+    }
 }
 
 // The scroller. Its whole way stands for the length, whatever that is.

@@ -4,9 +4,11 @@
 #include "platform/desktop/Commands.h"
 
 #include <QMainWindow>
+#include <optional>
 #include <vector>
 
 class QMScrollableView;
+class QNativeGestureEvent;
 class QScrollBar;
 class QWheelEvent;
 
@@ -73,6 +75,7 @@ private:
         double place;
     };
 
+    bool follow(const QNativeGestureEvent &gesture);
     void zoomIn();
     void zoomOut();
     void zoomAround(double position, double zoom);
@@ -89,5 +92,6 @@ private:
     double _length = 0;
     double _width = 0; ///< points
     std::vector<View> _views;
+    std::optional<QPointF> _swipe; ///< how far the fingers are that may be swiping
     QScrollBar *const _scroller;
 };

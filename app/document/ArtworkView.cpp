@@ -13,7 +13,6 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QGuiApplication>
-#include <QImageReader>
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
@@ -103,7 +102,7 @@ void ArtworkView::choose() {
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::HideNameFilterDetails);
     panel->setFileMode(QFileDialog::ExistingFile);
-    const QByteArrayList types = QImageReader::supportedImageFormats();
+    const QByteArrayList types = artworkKinds();
     panel->setNameFilter(nameFilter(tr("Pictures"), {types.begin(), types.end()}));
     connect(panel, &QFileDialog::fileSelected, this, &ArtworkView::readFile);
     panel->open();

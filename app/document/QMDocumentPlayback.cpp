@@ -67,9 +67,13 @@ bool QMDocumentPlayback::validate(CommandItem &item) {
     return _document.length() > 0;
 }
 
-QMSoundSelection QMDocumentPlayback::selection() const {
-    const auto track = _document.currentTrack();
+static QMSoundSelection selectionIn(const std::shared_ptr<QMTrack> &track) {
     return track ? track->sound()->safeSelection() : QMSoundSelection();
+}
+
+QMSoundSelection QMDocumentPlayback::selection() const {
+    const auto heard = _heard.lock();
+    return selectionIn(_document.indexOf(heard) >= 0 ? heard : _document.currentTrack());
 }
 
 /// Where the play head is put by what is selected, and where it returns to from the end.
@@ -107,11 +111,12 @@ void QMDocumentPlayback::start(const Tracks &tracks, const QMSoundSelection &ran
     setRange(range);
     const bool inside = range.start() <= position && position < range.end();
     _controller.setPlayerPos(inside ? position : range.start());
+    _heard = _document.currentTrack();
     _player->start();
 }
 
 void QMDocumentPlayback::play() {
-    _playsCurrent = false;
+    stopPlay(); // what counts is selected in the current track
     start(_document.tracks(), range(), position());
 }
 
@@ -147,9 +152,16 @@ void QMDocumentPlayback::insertionToPlayHead() {
     track->sound()->setSelection({place, place});
 }
 
-void QMDocumentPlayback::playHeadToInsertion() { _controller.setPlayerPos(selection().start()); }
+void QMDocumentPlayback::playHeadToInsertion() {
+    _controller.setPlayerPos(selectionIn(_document.currentTrack()).start());
+}
 
 void QMDocumentPlayback::startPlay() { QMVelmoraController::sharedInstance().setCurrentStreamer(_streamer); }
+
+void QMDocumentPlayback::stopPlay() {
+    _playsCurrent = false;
+    _heard.reset();
+}
 
 void QMDocumentPlayback::followDocument() {
     QMLocalStreamer::setRegistered(_streamer, _document.length() > 0);
@@ -190,10 +202,12 @@ void QMDocumentPlayback::startSelecting(const platform::Notice &) { ++_selecting
 void QMDocumentPlayback::stopSelecting(const platform::Notice &notice) {
     _selecting = std::max(0, _selecting - 1);
     const auto track = _document.currentTrack();
-    if (isPlaying())
-        goOn();
-    else if (track && notice.object == track->sound())
-        followSelection();
+    const bool isOwn = track && notice.object == track->sound();
+    if (!isPlaying())
+        return isOwn ? followSelection() : void();
+    if (isOwn)
+        _heard = track;
+    goOn();
 }
 
 #include "moc_QMDocumentPlayback.cpp"

@@ -49,11 +49,11 @@ private:
     void playHeadToInsertion();
 
     void startPlay() override;
-    void stopPlay() override { _playsCurrent = false; }
+    void stopPlay() override;
     void start(const Tracks &tracks, const QMSoundSelection &range, int64_t position);
     void setRange(const QMSoundSelection &range);
     bool loops() const;
-    QMSoundSelection selection() const; ///< in the current track, on the timeline
+    QMSoundSelection selection() const; ///< in the track that is heard, or the current one; on the timeline
     int64_t home() const;
 
     void followDocument();
@@ -68,5 +68,7 @@ private:
     const std::shared_ptr<QMLocalStreamer> _streamer; ///< an input for as long as the document has sound
     QMPlaybackController _controller;
     bool _playsCurrent = false; ///< since playFromCurrent
+    /// Whose selection is played: the track that was current at the start, or where the user selected since.
+    std::weak_ptr<QMTrack> _heard;
     int _selecting = 0;
 };

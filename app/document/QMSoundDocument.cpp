@@ -13,10 +13,11 @@
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/base/Numbers.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QLocale>
 #include <algorithm>
+#include <cmath>
 
 using platform::Notice;
 using platform::Notifications;
@@ -326,8 +327,13 @@ void QMSoundDocument::setBits(int bits) {
     announceChange();
 }
 
+/// "48.0", and more decimals only where the rate has them.
 QString QMSoundDocument::qualityText() const {
-    return tr("%1 Bit / %2 kHz").arg(bits()).arg(QLocale().toString(rate() / 1000, 'f', 1));
+    const bool isShort = std::abs(std::remainder(rate(), 100)) < 0.5;
+    const int decimals = isShort ? 1 : int(QLocale::FloatingPointShortest);
+    return tr("%1 Bit / %2 kHz")
+        .arg(bits())
+        .arg(platform::numberLocale().toString(rate() / 1000, 'f', decimals));
 }
 
 float QMSoundDocument::beats() const {

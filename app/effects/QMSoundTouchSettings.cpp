@@ -1,5 +1,7 @@
 #include "app/effects/QMSoundTouchSettings.h"
 
+#include "platform/base/Numbers.h"
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -37,11 +39,10 @@ QVariantMap QMSoundTouchSettings::forParameters(const QVariantMap &parameters) {
 /// In semitones, as far as the dialog goes. Nothing, if it is no number.
 static std::optional<double> typedPitch(QString text, bool inSemitones) {
     const bool inPercent = !inSemitones || text.contains('%');
-    bool isNumber = false;
-    const double number = text.remove('%').replace(',', '.').trimmed().toDouble(&isNumber);
-    if (!isNumber || std::isnan(number))
+    const std::optional<double> number = platform::typedNumber(text.remove('%'), false);
+    if (!number)
         return {};
-    const double semitones = inPercent ? 12 * std::log2(std::max(number, 0.0) / 100) : number;
+    const double semitones = inPercent ? 12 * std::log2(std::max(*number, 0.0) / 100) : *number;
     return std::clamp(semitones, -MostSemitones, MostSemitones);
 }
 

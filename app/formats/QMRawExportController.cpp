@@ -12,11 +12,11 @@
 #include "framework/services/QMTaskController.h"
 #include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
+#include "platform/desktop/FileDialogs.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QFileDialog>
 #include <QFileInfo>
 
 using platform::AudioBuffers;
@@ -91,7 +91,7 @@ static void exportTrack(const QMSoundDocument &document, const std::shared_ptr<Q
 
 void QMRawExportController::exportRawData() {
     const QStringList kinds = {tr("Big-endian") + " (*.raw)", tr("Little-endian") + " (*.raw)"};
-    auto *dialog = new QFileDialog(_document.window(), tr("Export Raw Data"), recentFolder());
+    auto *dialog = new platform::FilePanel(_document.window(), tr("Export Raw Data"), recentFolder());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilters(kinds);

@@ -192,6 +192,7 @@ static QVariantMap readMetadata(CStream &file) {
     platform::ArchiveDecoders decoders = imageDecoders();
     decoders.insert(QMMarkerList::decoders());
     QVariantMap metadata = readArchive(file, fourChars("mdat"), decoders).toMap();
+    metadata.remove("QMQuickTimeMovie"); // only a film's own reader says which file holds its picture
     keepOthers(file, "trck mdat", metadata);
     return metadata;
 }

@@ -8,7 +8,6 @@
 
 #include <QHash>
 #include <algorithm>
-#include <cmath>
 #include <span>
 
 using platform::fourChars;
@@ -241,11 +240,6 @@ void writeWaveInfo(CFile &file, const QVariantMap &metadata) {
 }
 
 void writeKeptWaveChunks(CFile &file, const QVariantMap &metadata, double rate) {
-    std::optional<quint64> start;
-    if (metadata.contains(TimeReferenceKey))
-        start = quint64(std::llround(std::max(metadata[TimeReferenceKey].toDouble(), 0.0) * rate));
-    for (KeptChunk chunk : keptChunks(metadata, KeptWaveChunks)) {
-        updateBroadcastChunk(chunk, start);
+    for (const KeptChunk &chunk : keptChunksNow(metadata, rate))
         writeChunk(file, chunk);
-    }
 }

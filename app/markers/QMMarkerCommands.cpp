@@ -11,10 +11,10 @@
 #include "framework/model/SampleSearch.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/desktop/FileDialogs.h"
 #include "platform/system/Files.h"
 
 #include <QComboBox>
-#include <QFileDialog>
 #include <algorithm>
 #include <cmath>
 
@@ -271,7 +271,7 @@ void QMMarkerCommands::exportMarkersTo(const QString &path) const {
 }
 
 static QFileDialog *filePanel(const QMSoundDocument &document, const QString &title) {
-    auto *panel = new QFileDialog(document.window(), title, recentFolder());
+    auto *panel = new platform::FilePanel(document.window(), title, recentFolder());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::HideNameFilterDetails);
     return panel;

@@ -11,6 +11,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
+#include <QGuiApplication>
 #include <QHeaderView>
 #include <QScreen>
 #include <QStyledItemDelegate>
@@ -84,20 +85,31 @@ QMMarkerController::QMMarkerController() :
 /// Later it comes back where the user had it.
 void QMMarkerController::showEvent(QShowEvent *event) {
     QWidget *document = platform::frontWindow();
-    if (document && !platform::UserDefaults::standard().value("QMMarkerController").isValid())
+    const bool canPlace =
+        !QGuiApplication::platformName().startsWith("wayland"); // which places windows itself
+    if (document && canPlace && !platform::UserDefaults::standard().value("QMMarkerController").isValid())
         placeBeside(*document);
     QMPaletteDelegate::showEvent(event);
 }
 
-/// Where the screen has no room beside the document, that makes some.
+/// Where the screen has no room beside the document, that makes some for as long as the palette is open.
 void QMMarkerController::placeBeside(QWidget &document) {
     const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
     const int top = document.geometry().top(), missing = width() - (screen.right() - taken.right());
     if (missing > 0 && taken.left() - screen.left() >= width())
         return move(taken.left() - width(), top);
-    if (missing > 0 && !document.isMaximized() && !document.isFullScreen())
+    if (missing > 0 && !document.isMaximized() && !document.isFullScreen()) {
+        _narrowed = &document;
+        _lent = missing;
         document.resize(document.width() - missing, document.height());
+    }
     move(std::min(taken.right(), screen.right() - width()) + 1, top);
+}
+
+void QMMarkerController::closeEvent(QCloseEvent *event) {
+    if (QWidget *document = std::exchange(_narrowed, nullptr); document && !document->isMaximized())
+        document->resize(document->width() + _lent, document->height());
+    QMPaletteDelegate::closeEvent(event);
 }
 
 void QMMarkerController::showFront() {

@@ -17,6 +17,7 @@ public:
 
 protected:
     void showEvent(QShowEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
 
 private:
     void placeBeside(QWidget &document);
@@ -26,4 +27,6 @@ private:
 
     MarkerTable *_markers;
     QMTableView *_table;
+    QPointer<QWidget> _narrowed; ///< the document that has made room, and by how many points
+    int _lent = 0;
 };

@@ -1,13 +1,14 @@
 #include "app/preferences/QMAdvancedPrefsPanel.h"
 
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/PropertyList.h"
 #include "platform/base/Text.h"
+#include "platform/desktop/NumberField.h"
 #include "platform/desktop/Settings.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QAbstractTableModel>
-#include <QDoubleSpinBox>
 #include <QHeaderView>
 #include <QShortcut>
 #include <QStyledItemDelegate>
@@ -86,11 +87,15 @@ public:
     QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &,
                           const QModelIndex &index) const override {
         const QVariantMap row = static_cast<const Model *>(index.model())->row(index);
-        auto *number = new QDoubleSpinBox(parent);
+        auto *number = new platform::DecimalNumberField(parent);
         number->setFrame(false);
         number->setDecimals(index.data(Qt::EditRole).typeId() == QMetaType::Double ? 2 : 0);
         number->setRange(row.value("min", -Limitless).toDouble(), row.value("max", Limitless).toDouble());
         return number;
+    }
+
+    QString displayText(const QVariant &value, const QLocale &) const override {
+        return QStyledItemDelegate::displayText(value, platform::numberLocale());
     }
 
     /// As high as its field.

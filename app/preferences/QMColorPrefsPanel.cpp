@@ -53,6 +53,7 @@ QMColorPrefsPanel::QMColorPrefsPanel() :
     QMBasicPrefsPanel("ColorPrefPane", new EditedColors),
     _schemes(new QMSettingsController(this, findChild<QPushButton *>("presets"))) {
     _schemes->readSettings();
+    connect(&controls(), &platform::Settings::changed, _schemes, &QMSettingsController::followSettings);
     connect(&controls(), &platform::Settings::changed, this, &QMColorPrefsPanel::showGround);
     showGround();
 }

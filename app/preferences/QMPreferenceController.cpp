@@ -9,7 +9,7 @@
 #include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QShortcut>
+#include <QKeyEvent>
 #include <algorithm>
 
 using platform::UserDefaults;
@@ -50,7 +50,8 @@ void QMPreferenceController::add(const QString &identifier, const QString &label
                           .label = label,
                           .icon = platform::tintedIcon(":/icons/" + iconName + ".svg"),
                           .make = [=] { return *panel = make(); },
-                          .category = tr("General")};
+                          .category = tr("General"),
+                          .title = tr("Preferences – %1").arg(label)};
     pane.didSelect = [=] {
         UserDefaults::standard().setValue(SelectedKey, identifier);
         (*panel)->didSelect();
@@ -62,15 +63,32 @@ void QMPreferenceController::add(const QString &identifier, const QString &label
     _panes.insert(place, pane);
 }
 
+namespace {
+
+/// Escape closes it, unless a list or a field needs the key itself.
+class Window : public VLPreferenceWindowController {
+public:
+    using VLPreferenceWindowController::VLPreferenceWindowController;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override {
+        if (event->key() == Qt::Key_Escape)
+            close();
+        else
+            VLPreferenceWindowController::keyPressEvent(event);
+    }
+};
+
+} // namespace
+
 static constexpr int Width = 620; ///< for which the panels are drawn
 
 /// The program ends with its last document, whether or not the preferences are open.
 void QMPreferenceController::makeWindow() {
-    auto *window = new VLPreferenceWindowController("QMPreferencePanel");
+    auto *window = new Window("QMPreferencePanel");
     window->setAttribute(Qt::WA_DeleteOnClose);
     window->setAttribute(Qt::WA_QuitOnClose, false);
     window->resize(Width, 1);
-    new QShortcut(Qt::Key_Escape, window, window, &QWidget::close);
     for (const VLPreferencePane &pane : _panes)
         window->addPane(pane);
     window->selectPane(UserDefaults::standard().string(SelectedKey));

@@ -15,6 +15,8 @@ QMSoundPrefsPanel::QMSoundPrefsPanel() :
     connect(_input, &QMSoundDeviceController::deviceChosen, this, [this](const QMDeviceDescription &device) {
         controls().setValue("QMInputDeviceSummary", device.summary());
     });
+    for (auto *list : {_output, _input}) // without the chosen device, another one is in use
+        connect(list, &QMSoundDeviceController::listChanged, this, &QMSoundPrefsPanel::didSelect);
 }
 
 /// Other windows may have chosen others meanwhile.

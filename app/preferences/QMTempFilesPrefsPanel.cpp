@@ -1,13 +1,13 @@
 #include "app/preferences/QMTempFilesPrefsPanel.h"
 
 #include "framework/base/TempFilesVolume.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 #include "platform/desktop/Settings.h"
 
 #include <QDir>
 #include <QHeaderView>
 #include <QLabel>
-#include <QLocale>
 #include <QScopedValueRollback>
 #include <QSocketNotifier>
 #include <QTreeWidget>
@@ -87,9 +87,9 @@ void QMTempFilesPrefsPanel::addVolume(const Volume &volume) {
 
 static QString sizeText(qint64 bytes) {
     constexpr qint64 MB = 1 << 20, GB = 1 << 30;
-    return bytes < GB
-               ? QMTempFilesPrefsPanel::tr("%1 MB").arg(QLocale().toString(bytes / MB))
-               : QMTempFilesPrefsPanel::tr("%1 GB").arg(QLocale().toString(double(bytes) / GB, 'f', 1));
+    return bytes < GB ? QMTempFilesPrefsPanel::tr("%1 MB").arg(platform::numberLocale().toString(bytes / MB))
+                      : QMTempFilesPrefsPanel::tr("%1 GB").arg(
+                            platform::numberLocale().toString(double(bytes) / GB, 'f', 1));
 }
 
 void QMTempFilesPrefsPanel::showAnswers() {

@@ -16,6 +16,7 @@ QMUnitsPrefsPanel::QMUnitsPrefsPanel() :
     QMBasicPrefsPanel("UnitsPrefPane"),
     _presets(new QMSettingsController(this, findChild<QPushButton *>("presets"))) {
     _presets->readSettings();
+    connect(&controls(), &platform::Settings::changed, _presets, &QMSettingsController::followSettings);
     tapOn(findChild<QPushButton *>("tap"), [this](double tempo) { controls().setValue(TempoKey, tempo); });
 
     auto *format = findChild<QLineEdit *>("format");

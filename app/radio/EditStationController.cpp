@@ -1,6 +1,7 @@
 #include "app/radio/EditStationController.h"
 
 #include "app/radio/StationPlayer.h"
+#include "app/radio/StreamAddress.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/system/UserDefaults.h"
 
@@ -24,10 +25,9 @@ EditStationController::EditStationController(const Station &station) :
 
 Station EditStationController::station() const {
     Station station = _settings.values();
-    for (const char *key : {"url", "stream", "genre"})
+    for (const char *key : {"stream", "genre"})
         station[key] = station[key].toString().trimmed();
-    if (const QString address = station["url"].toString(); !address.isEmpty() && !address.contains("://"))
-        station["url"] = "http://" + address; // as in a browser
+    station["url"] = wholeAddress(station["url"].toString());
     station["editable"] = "1";
     return station;
 }

@@ -31,7 +31,13 @@ Station FavoriteStreams::stationAt(int row) const {
     return row >= 0 && row < count() ? item(row)->data(Qt::UserRole).toMap() : Station();
 }
 
+/// One that is there already moves.
 void FavoriteStreams::addStream(int row, Station station) {
+    for (int other = count() - 1; other >= 0; other--)
+        if (stationAt(other)["url"] == station["url"]) {
+            delete takeItem(other);
+            row -= int(other < row);
+        }
     const QString name = station["stream"].toString();
     station["editable"] = "1";
     auto *item = new QListWidgetItem(name);

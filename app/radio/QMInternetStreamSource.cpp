@@ -1,6 +1,7 @@
 #include "app/radio/QMInternetStreamSource.h"
 
 #include "app/radio/QMInternetStreamer.h"
+#include "platform/events/CrashStack.h"
 #include "platform/events/Notifications.h"
 #include "platform/events/Threads.h"
 
@@ -112,6 +113,7 @@ bool QMInternetStreamSource::hasRoom() const { return _buffer->seconds() < Strea
 // What is heard
 
 void QMInternetStreamSource::play(const std::stop_token &stop) {
+    const platform::CrashStack stack;
     double needed = NeededFirst; // 0 while it sounds
     AudioTime next;
     for (; !stop.stop_requested(); std::this_thread::sleep_for(BetweenLooks)) {

@@ -23,6 +23,8 @@ static constexpr Milliseconds Step = 50ms;                            ///< in wh
 static constexpr Milliseconds ShortestPause = 1s, LongestPause = 15s; ///< between connections
 /// A server that was held up sends all that was missing afterwards.
 static constexpr auto LongestRest = 100s;
+/// Bytes that a station sends before it can be heard, at most.
+static constexpr int64_t LongestSilence = 16 * 1024;
 
 static QString tr(const char *text) { return QCoreApplication::translate("QMInternetStreamer", text); }
 
@@ -37,7 +39,7 @@ public:
         const bool wantsTitles = platform::UserDefaults::standard().boolean("QMGetICY");
         // Some stations send their sound only to players that they know.
         const platform::HttpRequest request = {
-            .url = streamAddress(QUrl(_streamer._url.trimmed(), QUrl::TolerantMode), stopped),
+            .url = streamAddress(QUrl(wholeAddress(_streamer._url), QUrl::TolerantMode), stopped),
             .headers = {{"Icy-MetaData", wantsTitles ? "1" : "0"},
                         {"User-Agent", "iTunes/4.6 (Macintosh; N; PPC)"}},
             .longestRest = LongestRest};
@@ -51,6 +53,8 @@ public:
             return *_failure;
         if (!received)
             return received.error();
+        if (!_hadSound && (isFinished() || _received > LongestSilence))
+            return QMStreamDecoderManager::unknownStream(_beginning.type);
         return platform::errorWithText(isFinished() ? tr("This stream is at its end.")
                                                     : tr("The station has ended the connection."));
     }
@@ -79,7 +83,7 @@ private:
             return;
         if (_decoder) {
             if (const Result<> fed = _decoder->feedData(bytes, *this); !fed)
-                _failure = fed.error();
+                _failure = _hadSound ? fed.error() : QMStreamDecoderManager::unknownStream(_beginning.type);
             return;
         }
         _beginning.bytes += bytes;

@@ -2,9 +2,11 @@
 
 #include "platform/base/PropertyList.h"
 #include "platform/base/Text.h"
+#include "platform/desktop/Appearance.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QColor>
 #include <QMimeData>
 #include <QPointer>
 #include <algorithm>
@@ -162,11 +164,15 @@ QModelIndex QMStreamDataSource::parent(const QModelIndex &index) const {
 
 QVariant QMStreamDataSource::data(const QModelIndex &index, int role) const {
     static const QString keys[] = {"stream", "format", "bitrate"};
-    if (!index.isValid() || (role != Qt::DisplayRole && role != Qt::ToolTipRole))
+    if (!index.isValid() ||
+        (role != Qt::DisplayRole && role != Qt::ToolTipRole && role != Qt::ForegroundRole))
         return {};
     const Station station = stationAt(index);
     const Genre *genre = station.isEmpty() ? genreAt(index) : nullptr;
     const bool isDirectory = station.isEmpty() && !genre;
+    if (role == Qt::ForegroundRole)
+        return isDirectory ? QColor(platform::Appearance::shared().isDark() ? Qt::cyan : Qt::blue)
+                           : QVariant();
     if (role == Qt::ToolTipRole)
         return platform::asToolTip(isDirectory ? _problem : station["stream"].toString());
     if (!station.isEmpty())

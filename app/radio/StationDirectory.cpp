@@ -14,6 +14,7 @@
 #include <QXmlStreamReader>
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <zlib.h>
 
 using platform::Result;
@@ -52,14 +53,31 @@ static QByteArray unpacked(const QByteArray &bytes) {
     return unpacked;
 }
 
-/// The texts of the elements in an entry, by their names.
+/// Of the element that has just begun. Nothing: there are elements in it, however deep.
+static std::optional<QString> textAt(QXmlStreamReader &xml) {
+    std::optional<QString> text = "";
+    while (!xml.atEnd() && xml.readNext() != QXmlStreamReader::EndElement) {
+        if (xml.isStartElement()) {
+            xml.skipCurrentElement();
+            text = std::nullopt;
+        } else if (text && !xml.isComment()) {
+            *text += xml.text();
+        }
+    }
+    return text;
+}
+
+/// The texts of the elements in an entry, by their names. None: it is made otherwise.
 static QHash<QString, QString> entryAt(QXmlStreamReader &xml) {
     QHash<QString, QString> texts;
+    bool isPlain = true;
     while (xml.readNextStartElement()) {
         const QString name = xml.name().toString();
-        texts[name] = xml.readElementText(QXmlStreamReader::IncludeChildElements);
+        const std::optional<QString> text = textAt(xml);
+        isPlain = isPlain && text;
+        texts[name] = text.value_or("");
     }
-    return texts;
+    return isPlain ? texts : QHash<QString, QString>();
 }
 
 /// An empty one: it can't be played.
@@ -124,13 +142,22 @@ static Result<Genres> genresInFile(const QString &path) {
     return listing ? genresInListing(*listing) : listing.error();
 }
 
+/// Over https, where the server has it.
+static Result<QByteArray> downloadListing() {
+    const QUrl url(tr("Icecast backup"));
+    QUrl secure = url;
+    secure.setScheme("https");
+    const auto listing = platform::download({secure}, LongestListing);
+    return listing ? listing : platform::download({url}, LongestListing);
+}
+
 Result<Genres> fetchStationDirectory() {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation);
     const QString copy = folder + "/Stations.xml";
     if (QFileInfo(copy).lastModified().secsTo(QDateTime::currentDateTime()) < Day)
         if (auto genres = genresInFile(copy))
             return genres;
-    const auto listing = platform::download({QUrl(tr("Icecast backup"))}, LongestListing);
+    const auto listing = downloadListing();
     const auto genres = listing ? genresInListing(*listing) : Result<Genres>(listing.error());
     if (!genres) {
         auto old = genresInFile(copy);

@@ -41,6 +41,11 @@ QUrl urlFromM3U(const QString &list, const QUrl &location) {
     return {};
 }
 
+QString wholeAddress(const QString &typed) {
+    const QString address = typed.trimmed();
+    return address.isEmpty() || address.contains("://") ? address : "http://" + address;
+}
+
 QUrl streamAddress(const QUrl &station, const platform::HttpCancelled &cancelled) {
     QElapsedTimer time;
     time.start();

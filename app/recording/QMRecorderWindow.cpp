@@ -10,7 +10,6 @@
 #include "framework/base/TempFilesVolume.h"
 #include "framework/controls/QMNotificationView.h"
 #include "framework/formats/QMSoundFormat.h"
-#include "framework/formats/QMSoundFormatManager.h"
 #include "framework/inputs/QMSoundDeviceController.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -174,9 +173,8 @@ void QMRecorderWindow::followSource(const platform::Notice &) {
 
 void QMRecorderWindow::prepareFilePane() {
     auto *formats = find<QComboBox>("format");
-    for (const auto &format : QMSoundFormatManager::sharedInstance().allWritableFormats())
-        if (format->properties().canRealTime)
-            formats->addItem(format->localizedFormatName(), format->formatName());
+    for (const auto &format : QMSoundDumper::formats())
+        formats->addItem(format->localizedFormatName(), format->formatName());
     bind("fileView", &_document->file());
     connect(find<QPushButton>("formatSettings"), &QPushButton::clicked, _document.get(),
             &QMSoundRecorderDocument::askForFormatSettings);
@@ -321,8 +319,9 @@ QString QMRecorderWindow::roomLeft() {
     if (!folder)
         return folder.error().text;
     std::map<QString, double> bytesPerSecond = {{platform::volumePath(*folder), take}};
-    if (const QString file = _document->livePath(); !file.isEmpty())
-        bytesPerSecond[platform::volumePath(file)] += _document->liveFileHoldsTracks() ? take : track;
+    if (_document->fillsLiveFile())
+        bytesPerSecond[platform::volumePath(_document->livePath())] +=
+            _document->liveFileHoldsTracks() ? take : track;
     double seconds = std::numeric_limits<double>::max();
     for (const auto &[volume, bytes] : bytesPerSecond) {
         const int64_t space = spaceOn(volume);
@@ -330,8 +329,8 @@ QString QMRecorderWindow::roomLeft() {
             return {};
         seconds = std::min(seconds, double(space) / bytes);
     }
-    if (seconds < 60)
-        return tr("There is room for less than a minute.");
+    if (seconds < 120)
+        return seconds < 60 ? tr("There is room for less than a minute.") : tr("There is room for a minute.");
     return seconds < 2 * 3600 ? tr("There is room for %1 minutes.").arg(int(seconds / 60))
                               : tr("There is room for %1 hours.").arg(int(seconds / 3600));
 }

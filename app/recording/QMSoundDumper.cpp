@@ -2,9 +2,11 @@
 
 #include "app/shell/FileState.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/services/QMFileTaskController.h"
 #include "platform/base/Errors.h"
+#include "platform/events/CrashStack.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Trash.h"
 
@@ -23,6 +25,12 @@ static constexpr int64_t MostFrames = 1 << 16; ///< in a block
 QMSoundDumper::QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file) :
     _take(take), _file(file), _thread([this] { run(); }) {}
 
+std::vector<std::shared_ptr<const QMSoundFormat>> QMSoundDumper::formats() {
+    auto formats = QMSoundFormatManager::sharedInstance().allWritableFormats();
+    std::erase_if(formats, [](const auto &format) { return !format->properties().canRealTime; });
+    return formats;
+}
+
 bool QMSoundDumper::holdsTracks(const QMSoundFormat &format, int configuration) {
     const int channels = QMRecorderSource::channelsOf(configuration);
     return QMRecorderSource::tracksOf(configuration).size() == 1 ||
@@ -35,6 +43,7 @@ QMSoundDumper::~QMSoundDumper() {
 }
 
 void QMSoundDumper::run() {
+    const platform::CrashStack stack;
     Result<> written;
     try {
         written = write();

@@ -29,6 +29,8 @@ public:
     QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file);
     ~QMSoundDumper() override; ///< leaves out what isn't in the file yet
 
+    /// Those that can be written while a take grows, as lists show them.
+    static std::vector<std::shared_ptr<const QMSoundFormat>> formats();
     /// Whether such files have places for all tracks of a configuration. Else they hold the first one.
     static bool holdsTracks(const QMSoundFormat &format, int configuration);
 

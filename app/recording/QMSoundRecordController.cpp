@@ -3,6 +3,7 @@
 #include "app/document/QMDocumentPlayback.h"
 #include "app/recording/QMSoundRecorderDocument.h"
 #include "app/recording/RecordPanel.h"
+#include "app/recording/TakeDocuments.h"
 #include "framework/dialogs/QMDocumentModalSession.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "framework/model/QMSound.h"
@@ -191,7 +192,7 @@ void QMSoundRecordController::finish(bool keeps) {
         clear();
 }
 
-void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &,
+void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &take,
                                         const std::optional<platform::Error> &error) {
     if (error)
         QMErrorPresenter::showMessage(QMSoundRecorder::textForFailure(), error->text, _document.window());
@@ -199,8 +200,10 @@ void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &,
         _panel->finish();
     if (_playAlong)
         _playAlong->stop();
-    if (_keeps)
+    if (_keeps) {
+        noteWhenSaved(*take, _document);
         keep();
+    }
     clear();
 }
 

@@ -30,6 +30,12 @@ public:
     /// Rate and bytes. How many channels there are is up to the configuration.
     bool setQuality(const QMSoundQuality &quality);
     bool setConfiguration(int configuration); ///< QMRecorderSource::Configuration
+    /// One that was stored, or stereo in place of what is none.
+    static int knownConfiguration(int configuration) {
+        const bool isKnown =
+            configuration >= QMRecorderSource::Mono && configuration <= QMRecorderSource::Surround;
+        return isKnown ? configuration : QMRecorderSource::Stereo;
+    }
 
     const QMSoundQuality &quality() const { return _quality; }
     int configuration() const { return _configuration; }

@@ -3,7 +3,6 @@
 #include "app/document/Changes.h"
 #include "app/document/QMSoundSaveController.h"
 #include "app/recording/QMRecorderWindow.h"
-#include "app/recording/TakeDocuments.h"
 #include "app/shell/Documents.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -36,6 +35,15 @@ static QString existingFolder(const QString &last) {
     return recentFolder();
 }
 
+/// The one that the user chose last. Null: it can't be written any more.
+static std::shared_ptr<const QMSoundFormat> lastFormat() {
+    const QString name = UserDefaults::standard().string("QMDumpFileFormat", "WAVE");
+    for (const auto &format : QMSoundDumper::formats())
+        if (format->formatName() == name)
+            return format;
+    return nullptr;
+}
+
 QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<platform::Undo>()) {
     setName(tr("New Recording"));
     const UserDefaults &defaults = UserDefaults::standard();
@@ -44,13 +52,16 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
         stored.isEmpty() ? QMSoundQuality::defaultQuality() : QMSoundQuality(stored);
     _quality.setValues({{"rate", quality.rate()},
                         {"depth", quality.bytes() - 1},
-                        {"configuration", defaults.integer("QMRecordingConfiguration")}});
+                        {"configuration",
+                         QMSoundRecorder::knownConfiguration(defaults.integer("QMRecordingConfiguration"))}});
     takeQuality();
     connect(&_quality, &platform::Settings::changed, this, &QMSoundRecorderDocument::takeQuality);
 
-    const QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
-    const auto format = formats.formatForName(defaults.string("QMDumpFileFormat", "WAVE"));
-    _metadata = defaults.value("QMDumpMetadata").toMap();
+    auto format = lastFormat();
+    if (format)
+        _metadata = defaults.value("QMDumpMetadata").toMap();
+    else if (const auto formats = QMSoundDumper::formats(); !formats.empty())
+        format = formats.front();
     _file.setValues({{"writeRealTime", false},
                      {"name", defaults.string("QMDumpFileName", QCoreApplication::translate(
                                                                     "QMRecordingScheduler", "Filename"))},
@@ -70,6 +81,7 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
     connect(&_recorder, &QMSoundRecorder::windowWanted, this, &Document::showWindow);
     connect(&_startTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::countDown);
     connect(&_stopTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::checkStop);
+    connect(this, &Document::editedChanged, this, &QMSoundRecorderDocument::noteIfSaved);
     _recorder.setInputDevice(defaultDevice(QMChannelMap::Input));
     (void)_recorder.startRunning(); // the window tells of a device that can't be heard
 }
@@ -274,9 +286,10 @@ void QMSoundRecorderDocument::begin() {
 }
 
 void QMSoundRecorderDocument::startDumper() {
+    _live.format = format();
     _dumper = std::make_unique<QMSoundDumper>(
         _take, QMSoundDumper::File{.path = livePath(),
-                                   .format = format(),
+                                   .format = _live.format,
                                    .metadata = metadata(),
                                    .replaces = std::exchange(_replaced, {}) == livePath()});
     connect(_dumper.get(), &QMSoundDumper::ended, this, &QMSoundRecorderDocument::dumperEnded);
@@ -310,14 +323,20 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
 void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &error) {
     QMSoundDumper *dumper = _dumper.release();
     dumper->deleteLater(); // it is telling just now
-    if (error && !error->isCancelled())
+    if (error && !error->isCancelled()) {
+        const QString rest =
+            _recorder.isRecording() ? ' ' + tr("The recording goes on without the file.") : "";
         QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
-                                      error->text, window());
-    const bool isWhole = dumper->isWhole() && dumper->paths().size() == 1 && _take->markers().empty();
-    if (isWhole)
+                                      error->text + rest, window());
+    }
+    _live.hasTracks = dumper->isWhole();
+    // A save adds what the file lacks, unless it could only mix the tracks.
+    const bool isFile =
+        !error && dumper->paths().size() == 1 && (_live.hasTracks || !_live.format->mixes(_take->tracks()));
+    if (isFile)
         setPath(dumper->paths().front());
     if (_take->isFinished())
-        finish(isWhole);
+        finish(isFile && _live.hasTracks && _take->markers().empty());
 }
 
 void QMSoundRecorderDocument::finish(bool isWholeInFile) {
@@ -326,6 +345,12 @@ void QMSoundRecorderDocument::finish(bool isWholeInFile) {
         setSaved(state());
     Q_EMIT changed();
     tellFinished();
+}
+
+/// Also where the user did it.
+void QMSoundRecorderDocument::noteIfSaved() {
+    if (_hasSound && !isEdited())
+        noteSaved(*_take);
 }
 
 /// Later: this may go then, with the recorder that is telling just now.
@@ -396,15 +421,29 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
     panel->open();
 }
 
-Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind) {
-    const QVariantMap tags = tagsOf(*_take, metadata());
-    return [=, tracks = _take->tracks(), format = format(), window = QPointer(window())] {
+/// The live file may lack nothing but the tags.
+Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind kind) {
+    const bool isLive = kind == SaveKind::Save;
+    const auto format = isLive ? _live.format : this->format();
+    const bool hasSound =
+        isLive && takeFile().missing == TakeFile::Tags && format->properties().canEditMetadata;
+    return [=, tracks = _take->tracks(), tags = tagsOf(*_take, metadata())] {
         const auto task = std::make_shared<QMFileTaskController>(path);
         task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
-        platform::Result<> written = format->writer()->writeTracks(tracks, path, tags, *task);
+        platform::Result<> written = hasSound ? format->setMetadata(tags, path, path, *task)
+                                              : format->writer()->writeTracks(tracks, path, tags, *task);
         task->stopTask();
         return written;
     };
+}
+
+/// As it lies there now.
+TakeFile QMSoundRecorderDocument::takeFile() const {
+    if (!Document::file().exists() || Document::file() != FileState::of(path()))
+        return {};
+    if (!isEdited())
+        return {path()};
+    return {path(), _live.hasTracks ? TakeFile::Tags : TakeFile::Tracks};
 }
 
 void QMSoundRecorderDocument::openSound() {
@@ -417,9 +456,7 @@ void QMSoundRecorderDocument::openTake() {
     const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // asked for it twice
     if (isClosed || !_hasSound)
         return;
-    const bool isInFile = !isEdited() && FileState::of(path()).exists();
-    ::openTake(*_take, isInFile ? path() : QString(),
-               QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());
+    ::openTake(*_take, takeFile(), QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());
     close();
 }
 

@@ -3,6 +3,7 @@
 #include "app/recording/QMSoundDumper.h"
 #include "app/recording/QMSoundRecorder.h"
 #include "app/recording/QMTimerController.h"
+#include "app/recording/TakeDocuments.h"
 #include "app/shell/Document.h"
 #include "platform/desktop/Settings.h"
 
@@ -31,6 +32,8 @@ public:
     /// What is written while it is recorded. Empty: nothing, or the user has to say where.
     QString livePath() const;
     bool liveFileHoldsTracks() const; ///< No: only the first one
+    /// It takes room as the recording grows. Once it can't be written any more it doesn't.
+    bool fillsLiveFile() const { return !livePath().isEmpty() && (_dumper || !_recorder.isRecording()); }
 
     /// As the timer says. While it waits for that, this gives up waiting. Asks first if there is something to
     /// lose.
@@ -74,10 +77,12 @@ private:
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
     void dumperEnded(const std::optional<platform::Error> &error);
     void finish(bool isWholeInFile);
+    void noteIfSaved();
     void whenFinished(const platform::Job &job);
     void tellFinished();
     QVariantMap metadataFor(const QMSoundQuality &quality) const;
     QVariantMap metadata() const;
+    TakeFile takeFile() const;
     void openTake();
 
     QMSoundRecorder _recorder;
@@ -93,6 +98,11 @@ private:
     std::shared_ptr<Take> _take; ///< what it has recorded, or records
     bool _hasSound = false;
     std::unique_ptr<QMSoundDumper> _dumper; ///< until its file is complete
-    QString _replaced;                      ///< the file that it may overwrite
+    struct LiveFile {
+        std::shared_ptr<const QMSoundFormat> format;
+        bool hasTracks = false; ///< all of them
+    };
+    LiveFile _live;    ///< what the last one wrote, where that is the document's file
+    QString _replaced; ///< the file that it may overwrite
     std::vector<platform::Job> _whenFinished;
 };

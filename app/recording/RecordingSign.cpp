@@ -6,6 +6,7 @@
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QPointer>
+#include <QResizeEvent>
 #include <QTimer>
 #include <QToolButton>
 #include <algorithm>
@@ -16,15 +17,55 @@ namespace {
 
 std::vector<const platform::Job *> recordings; ///< how each of them is shown
 
-/// In the menu bars, until it goes.
-class Signs {
+/// At the end of a menu bar, which keeps its height, and all its menus as long as there is room for an icon.
+class Sign : public QToolButton {
 public:
-    Signs() {
+    explicit Sign(QMenuBar &bar) :
+        _menus(bar.sizeHint().width(), bar.actionGeometry(bar.actions()[0]).height()) {
+        setIcon(platform::tintedIcon(":/icons/record.svg"));
+        setText(RecordingSign::tr("Recording"));
+        setToolTip(RecordingSign::tr("Shows the window that records"));
+        setAutoRaise(true);
+        setFocusPolicy(Qt::NoFocus);
+        connect(this, &QToolButton::clicked, this, [] { (*recordings.back())(); });
+        fitInto(bar.width());
+        bar.installEventFilter(this);
+        bar.setCornerWidget(this);
+        show();
+    }
+
+    QSize sizeHint() const override {
+        const QSize wanted = QToolButton::sizeHint();
+        return {wanted.width(), std::min(wanted.height(), _menus.height())};
+    }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override {
+        if (event->type() == QEvent::Resize)
+            fitInto(static_cast<QResizeEvent *>(event)->size().width());
+        return false;
+    }
+
+private:
+    void fitInto(int width) {
+        setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+        if (_menus.width() + sizeHint().width() > width)
+            setToolButtonStyle(Qt::ToolButtonIconOnly);
+    }
+
+    const QSize _menus;
+};
+
+/// In the menu bars, until it goes, at the latest with the application.
+class Signs : public QObject {
+public:
+    Signs() : QObject(qApp) {
         QObject::connect(&_timer, &QTimer::timeout, &_timer, [this] { add(); }); // windows open at any time
         _timer.start(300ms);
         add();
     }
-    ~Signs() {
+    ~Signs() override {
         for (const QPointer<QToolButton> &button : _buttons) {
             if (!button)
                 continue;
@@ -40,17 +81,7 @@ private:
             auto *bar = window ? qobject_cast<QMenuBar *>(window->menuWidget()) : nullptr;
             if (!bar || bar->actions().isEmpty() || bar->cornerWidget())
                 continue;
-            auto *button = new QToolButton;
-            button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-            button->setIcon(platform::tintedIcon(":/icons/record.svg"));
-            button->setText(RecordingSign::tr("Recording"));
-            button->setToolTip(RecordingSign::tr("Shows the window that records"));
-            button->setAutoRaise(true);
-            button->setFocusPolicy(Qt::NoFocus);
-            QObject::connect(button, &QToolButton::clicked, button, [] { (*recordings.back())(); });
-            bar->setCornerWidget(button);
-            button->show();
-            _buttons.emplace_back(button);
+            _buttons.emplace_back(new Sign(*bar));
         }
     }
 
@@ -58,18 +89,18 @@ private:
     std::vector<QPointer<QToolButton>> _buttons;
 };
 
-std::optional<Signs> signs;
+QPointer<Signs> signs;
 
 } // namespace
 
 RecordingSign::RecordingSign(const platform::Job &show) : _show(show) {
     recordings.push_back(&_show);
     if (!signs)
-        signs.emplace();
+        signs = new Signs;
 }
 
 RecordingSign::~RecordingSign() {
     std::erase(recordings, &_show);
     if (recordings.empty())
-        signs.reset();
+        delete signs;
 }

@@ -41,6 +41,9 @@ public:
     /// main thread's, as the markers, which count from the take's first frame.
     void beginWithSilence(int64_t frames);
 
+    /// Its files, for as long as a track refers to them. They have to be told when the take is saved.
+    std::weak_ptr<RecordingFiles> files() const { return _sound.files(); }
+
     const QMMarkerList::Markers &markers() const { return _markers; }
     void addMarker(const QMMarker &marker) { replaceMarker({}, marker); }
     void replaceMarker(const std::optional<QMMarker> &old, const std::optional<QMMarker> &by);

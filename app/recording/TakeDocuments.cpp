@@ -1,24 +1,52 @@
 #include "app/recording/TakeDocuments.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "framework/model/RecordedFile.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/base/KeyedArchive.h"
 
 QVariantMap tagsOf(const Take &take, QVariantMap metadata) {
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(take.markers()));
+    metadata["QMOriginalSampleRate"] = take.quality().rate(); // by which they are counted
     return metadata;
 }
 
-std::shared_ptr<QMSoundDocument> openTake(const Take &take, const QString &path, const QString &name,
+void noteSaved(const Take &take) {
+    if (const auto files = take.files().lock())
+        files->noteSaved();
+}
+
+/// Undo may lead back to what was saved before the take came, so only another file counts.
+void noteWhenSaved(const Take &take, QMSoundDocument &document) {
+    const auto note = [&document, files = take.files(), before = document.file()] {
+        const auto recording = files.lock();
+        if (recording && document.file() != before && document.isWholeInFile())
+            recording->noteSaved();
+    };
+    QObject::connect(&document, &Document::editedChanged, &document, note);
+}
+
+static std::shared_ptr<QMSoundDocument> openUnsaved(const Take &take, const QString &name,
+                                                    const QVariantMap &metadata) {
+    const auto document = QMSoundDocument::documentFromTracks(take.tracks(), name, metadata, take.markers());
+    noteWhenSaved(take, *document);
+    return document;
+}
+
+std::shared_ptr<QMSoundDocument> openTake(const Take &take, const TakeFile &file, const QString &name,
                                           const QVariantMap &metadata) {
-    if (path.isEmpty())
-        return QMSoundDocument::documentFromTracks(take.tracks(), name, metadata, take.markers());
-    const auto document = QMSoundDocument::documentAtPath(path, take.tracks());
+    if (file.path.isEmpty())
+        return openUnsaved(take, name, metadata);
+    const auto document = QMSoundDocument::documentAtPath(file.path, take.tracks());
     QVariantMap all = document->metadata();
     all.insert(metadata);
     document->setMetadata(all);
     document->markers()->addMarkers(take.markers());
-    document->undoManager()->clear();
-    document->setSaved(document->state());
+    document->undoManager()->clear(); // which leaves it edited
+    if (file.missing == TakeFile::Nothing)
+        document->setSaved(document->state());
+    else if (file.missing == TakeFile::Tracks)
+        document->noteChange(); // so that the sound is written, too
+    noteWhenSaved(take, *document);
     return document;
 }

@@ -1,6 +1,7 @@
 #include "app/recording/TakeWriter.h"
 
 #include "framework/inputs/LiveLevels.h"
+#include "platform/events/CrashStack.h"
 #include "platform/events/Threads.h"
 
 #include <algorithm>
@@ -17,6 +18,7 @@ TakeWriter::TakeWriter(std::shared_ptr<QMRecorderSource> source, int64_t kept, L
 
 /// Whatever goes wrong ends a take, and no more than that.
 void TakeWriter::run() {
+    const platform::CrashStack stack;
     _source->start();
     const platform::AudioBlock block(_source->format(), MostFrames);
     do {

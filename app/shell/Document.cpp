@@ -3,10 +3,10 @@
 #include "app/shell/Documents.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/desktop/FileDialogs.h"
 #include "platform/events/Undo.h"
 
 #include <QEvent>
-#include <QFileDialog>
 #include <QFileInfo>
 
 using platform::CommandItem;
@@ -198,6 +198,16 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
         whenSaved(job);
 }
 
+/// What the menu calls that for such a document. It ends with dots.
+static QString entryTitle(Document &document, Document::SaveKind kind) {
+    const bool isCopy = kind == Document::SaveKind::SaveTo;
+    platform::CommandItem item = {.command = isCopy ? "saveDocumentTo:" : "saveDocumentAs:",
+                                  .title =
+                                      isCopy ? Document::tr("Save a Copy...") : Document::tr("Save As...")};
+    document.validate(item);
+    return item.title;
+}
+
 /// The disk may be full, or the folder somebody else's.
 void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
                                  const Answer &saved) {
@@ -207,15 +217,14 @@ void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platf
         else if (saved)
             saved(false);
     };
-    QMErrorPresenter::showInfo(
-        {.message = tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
-         .description = error.text,
-         .buttons = {kind == SaveKind::SaveTo ? tr("Save a Copy...") : tr("Save As..."), tr("Cancel")}},
-        _window, answered);
+    QMErrorPresenter::showInfo({.message = tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
+                                .description = error.text,
+                                .buttons = {entryTitle(*this, kind), tr("Cancel")}},
+                               _window, answered);
 }
 
 void Document::askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen) {
-    auto *dialog = new QFileDialog(_window, kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
+    auto *dialog = new platform::FilePanel(_window, entryTitle(*this, kind).remove("..."));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDirectory(recentFolder());

@@ -22,8 +22,7 @@ Documents &Documents::shared() {
 Documents::Documents() { connect(qApp, &QApplication::focusWindowChanged, this, &Documents::followCurrent); }
 
 /// "Untitled", "Untitled 2", …: the first that no document has.
-static QString untitledName(const std::vector<std::shared_ptr<Document>> &documents) {
-    const QString untitled = Documents::tr("Untitled");
+static QString freeName(const QString &untitled, const std::vector<std::shared_ptr<Document>> &documents) {
     QString name = untitled;
     const auto isTaken = [&](const auto &document) { return document->displayName() == name; };
     for (int number = 2; std::ranges::any_of(documents, isTaken); ++number)
@@ -31,9 +30,9 @@ static QString untitledName(const std::vector<std::shared_ptr<Document>> &docume
     return name;
 }
 
-void Documents::add(const std::shared_ptr<Document> &document) {
+void Documents::add(const std::shared_ptr<Document> &document, const QString &untitled) {
     if (document->displayName().isEmpty())
-        document->setName(untitledName(_documents));
+        document->setName(freeName(untitled, _documents));
     if (!_running)
         _running.emplace();
     _documents.push_back(document);
@@ -66,7 +65,11 @@ void Documents::followCurrent() {
 
 // Opening
 
-void Documents::addOpener(const Opener &opener) { _openers.push_back(opener); }
+void Documents::addOpener(const Opener &opener, const QString &extension) {
+    _openers.push_back(opener);
+    if (!extension.isEmpty())
+        _extensions += extension;
+}
 
 struct Documents::Opening {
     QStringList named; ///< by the user, who wants to know if one can't be opened
@@ -145,7 +148,8 @@ void Documents::openNext(const std::shared_ptr<Opening> &opening) {
 
 bool Documents::openFile(const QString &path) {
     const FileState file = FileState::of(path);
-    if (!file.exists())
+    const QFileInfo info(path);
+    if (!file.exists() || (info.exists() && !info.isFile())) // a pipe would wait for somebody
         return false;
     for (const auto &document : _documents) {
         if (document->path() != path && !document->file().isSameFile(file))

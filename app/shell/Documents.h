@@ -16,8 +16,8 @@ class Documents : public QObject {
 public:
     static Documents &shared();
 
-    /// One without a file or name becomes "Untitled".
-    void add(const std::shared_ptr<Document> &document);
+    /// One without a file or name becomes "Untitled", or what its kind is called while it has none.
+    void add(const std::shared_ptr<Document> &document, const QString &untitled = tr("Untitled"));
     void remove(const std::shared_ptr<Document> &document); ///< by the document, when it closes
     const std::vector<std::shared_ptr<Document>> &all() const { return _documents; }
     /// The one whose window the user works in. Null: there is none.
@@ -26,7 +26,9 @@ public:
     /// A feature that has documents says which files are its own: for others its function answers null. What
     /// it answers may still be reading. The first feature that knows a file has it.
     using Opener = std::function<std::shared_ptr<Document>(const QString &path)>;
-    void addOpener(const Opener &opener);
+    /// The window in which the user chooses files lists those with that extension, too.
+    void addOpener(const Opener &opener, const QString &extension = {});
+    const QStringList &extensions() const { return _extensions; } ///< without those of sounds
 
     /// What the user gets who wants a new document. Until a feature sets it there is no such thing.
     using Maker = std::function<void()>;
@@ -61,5 +63,6 @@ private:
     /// Without windows the editor would end while documents are still being read.
     std::optional<QEventLoopLocker> _running;
     std::vector<Opener> _openers;
+    QStringList _extensions;
     Maker _maker;
 };

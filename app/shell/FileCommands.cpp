@@ -51,8 +51,13 @@ QFileDialog *soundsDialog(QWidget *window, const QString &title) {
     return dialog;
 }
 
+/// Beside sounds, it lists what else becomes a document.
 void FileCommands::openDocument() {
     QFileDialog *dialog = soundsDialog(platform::frontWindow(), QFileDialog::tr("Open"));
+    const QStringList all =
+        QMSoundFormatManager::sharedInstance().allReadableExtensions() + Documents::shared().extensions();
+    dialog->setNameFilters(QStringList(nameFilter(QFileDialog::tr("All Documents"), all)) +
+                           dialog->nameFilters());
     QObject::connect(dialog, &QFileDialog::filesSelected, &Documents::shared(), &Documents::open);
     dialog->open();
 }

@@ -21,15 +21,24 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &QMPaletteDelegate::stayAboveFront);
 }
 
-/// Desktops keep a window above the one that it belongs to, and look at that when it appears.
+/// On Wayland, and without a screen, each window that appears has the focus.
+static bool canAppearQuietly() { return QGuiApplication::platformName() == "xcb"; }
+
+/// Desktops keep a window above the one that it belongs to, and look at that when it appears. Nothing here
+/// may ask for the focus: while two documents open, each would take it from the other again and again.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
-    if (!isVisible() || isActiveWindow() || !front ||
-        windowHandle()->transientParent() == front->windowHandle())
+    if (!isVisible() || isActiveWindow() || !front || front == _owner)
         return;
+    // There a window that appears comes to the middle and has the keyboard, so it does that as rarely as it
+    // can.
+    if (!canAppearQuietly() && _owner && _owner->isVisible())
+        return;
+    const QRect place = geometry();
     hide();
+    destroy(); // some put a window that comes back a title bar higher each time, but not a new one
+    setGeometry(place);
     show();
-    front->activateWindow(); // some give any new window the focus
 }
 
 void QMPaletteDelegate::awake() {
@@ -61,8 +70,12 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
 }
 
 void QMPaletteDelegate::showEvent(QShowEvent *) {
-    if (const QWidget *front = platform::frontWindow())
-        windowHandle()->setTransientParent(front->windowHandle());
+    _owner = platform::frontWindow();
+    if (_owner)
+        windowHandle()->setTransientParent(_owner->windowHandle());
+    // On Wayland, Qt closes a window with its owner. The desktop has been told by then, and won't forget.
+    if (!canAppearQuietly())
+        QTimer::singleShot(0, this, [this] { windowHandle()->setTransientParent(nullptr); });
     rememberVisible(true);
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/desktop/Commands.h"
 
+#include <QPointer>
 #include <QWidget>
 
 /// A palette: a window that floats above those of the documents and works on the one in front. A menu entry
@@ -30,4 +31,5 @@ private:
     void rememberVisible(bool visible);
 
     const QString _className;
+    QPointer<QWidget> _owner; ///< what it floats above
 };

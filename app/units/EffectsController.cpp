@@ -1,5 +1,6 @@
 #include "app/units/EffectsController.h"
 
+#include "app/units/OpenUnit.h"
 #include "framework/playback/QMPlayer.h"
 #include "framework/sources/QMEffectChain.h"
 
@@ -16,7 +17,14 @@ void EffectsController::fitContent() {
     resize(sizeHint());
 }
 
+void EffectsController::followUnit(const OpenUnit &unit) {
+    connect(&unit, &OpenUnit::opened, this, &EffectsController::settingsCompleted);
+    connect(&unit, &OpenUnit::settingsCompleted, this, &EffectsController::settingsCompleted);
+    connect(&unit, &OpenUnit::settingsChanged, this, &EffectsController::followEffects);
+}
+
 void EffectsController::followEffects() {
+    settingsChanged();
     if (!track() || (_chain && _chain->follow(effects())))
         return;
     const bool wasPlaying = player() && player()->isPlaying(), bypass = player() && player()->bypass();

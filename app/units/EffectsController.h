@@ -3,6 +3,7 @@
 #include "app/units/Effects.h"
 #include "framework/effects/QMEffectController.h"
 
+class OpenUnit;
 class QMEffectChain;
 
 /// A dialog whose preview goes through effect units.
@@ -20,6 +21,8 @@ protected:
     virtual Effects effects() const = 0;
     /// They have changed. The preview goes on, but for other effects, or another order, it begins anew.
     void followEffects();
+    /// Has changes of an open unit heard, and the presets know of them.
+    void followUnit(const OpenUnit &unit);
 
 private:
     std::shared_ptr<QMEffectChain> _chain; ///< null: there is no track

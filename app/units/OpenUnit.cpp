@@ -131,9 +131,12 @@ void OpenUnit::takeValues(const QVariantList &values) {
 
 void OpenUnit::keep(const QVariantMap &params, bool hasOtherLatency) {
     const QVariantMap settings = {{"params", params}};
+    const bool completes = std::exchange(_given, -1) == _change;
     if (settings == _unit->settings() && !hasOtherLatency)
         return;
     _unit->setSettings(settings);
+    if (completes)
+        Q_EMIT settingsCompleted();
     Q_EMIT settingsChanged();
 }
 
@@ -165,9 +168,12 @@ void OpenUnit::setFile(int parameter, const QString &path) {
 }
 
 void OpenUnit::setSettings(const QVariantMap &settings) {
+    _given = -1;
     keep(settings["params"].toMap());
-    if (_process)
-        change({{"settings", _unit->settings()["params"]}});
+    if (!_process)
+        return;
+    change({{"settings", _unit->settings()["params"]}});
+    _given = _change;
 }
 
 void OpenUnit::showView(WId window) {

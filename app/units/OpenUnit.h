@@ -60,6 +60,8 @@ Q_SIGNALS:
     void valueChanged(int parameter);
     /// The wrapper has new ones, whoever changed them. Post QMTrack::EffectsChanged if it is in a rack.
     void settingsChanged();
+    /// The wrapper has those again that setSettings gave it, with what they left out.
+    void settingsCompleted();
     /// In pixels of the screen: divide by the widget's devicePixelRatioF().
     void viewResized(const QSize &size);
     /// The view could not be shown, or has closed itself. All else works.
@@ -83,6 +85,7 @@ private:
     QTimer _pulse;    ///< for asking whether it still answers
     QTimer _patience; ///< runs while it owes an answer
     int _change = 0;  ///< the number of the last one that it was asked for
+    int _given = -1;  ///< the number of one that gave it settings, until it has answered with all of them
     bool _isOpen = false, _hasView = false;
     std::vector<platform::UnitParameter> _parameters;
     QVariantList _values; ///< numbers, and paths of files

@@ -2,13 +2,14 @@
 
 #include "framework/controls/QMDisplaySlider.h"
 #include "platform/audio/units/UnitParameter.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 #include "platform/desktop/Control.h"
+#include "platform/desktop/NumberField.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QCoreApplication>
-#include <QDoubleSpinBox>
 #include <QEvent>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -39,9 +40,9 @@ int decimalsOf(const UnitParameter &parameter) {
 }
 
 /// A number, or the name that it has.
-class NumberField : public QDoubleSpinBox {
+class ParameterField : public platform::DecimalNumberField {
 public:
-    explicit NumberField(const UnitParameter &parameter) : _parameter(parameter) {
+    explicit ParameterField(const UnitParameter &parameter) : _parameter(parameter) {
         setDecimals(decimalsOf(parameter));
         setRange(parameter.lowest, parameter.highest);
         if (parameter.isWhole)
@@ -56,16 +57,16 @@ public:
 
     QString textFromValue(double value) const override {
         const QString name = nameOf(_parameter, value);
-        return name.isEmpty() ? QDoubleSpinBox::textFromValue(value) : name;
+        return name.isEmpty() ? NumberField::textFromValue(value) : name;
     }
     double valueFromText(const QString &text) const override {
         const UnitParameter::Choice *named = choiceOf(text);
-        return named ? named->value : QDoubleSpinBox::valueFromText(text);
+        return named ? named->value : NumberField::valueFromText(text);
     }
     QValidator::State validate(QString &text, int &position) const override {
         if (choiceOf(text))
             return QValidator::Acceptable;
-        const auto state = QDoubleSpinBox::validate(text, position);
+        const auto state = NumberField::validate(text, position);
         return _parameter.choices.empty() ? state : std::max(state, QValidator::Intermediate);
     }
 
@@ -89,7 +90,7 @@ public:
         _parameter(parameter),
         _isLogarithmic(parameter.isLogarithmic && parameter.lowest > 0),
         _slider(new QMDisplaySlider),
-        _number(new NumberField(parameter)) {
+        _number(new ParameterField(parameter)) {
         _slider->setRange(0, parameter.steps > 0 ? std::min(parameter.steps, FinestSteps) : FinestSteps);
         _slider->setPageStep(std::max(1, _slider->maximum() / 10));
         _slider->setMinimumWidth(160);
@@ -145,7 +146,7 @@ private:
     const UnitParameter _parameter;
     const bool _isLogarithmic;
     QMDisplaySlider *const _slider;
-    NumberField *const _number;
+    ParameterField *const _number;
     bool _isShowing = false;
 };
 
@@ -184,7 +185,8 @@ private:
         const QString name = nameOf(_parameter, _value);
         if (!name.isEmpty())
             return name;
-        const QString number = locale().toString(_value, 'f', std::min(2, decimalsOf(_parameter)));
+        const QString number =
+            platform::numberLocale().toString(_value, 'f', std::min(2, decimalsOf(_parameter)));
         return _parameter.unit.isEmpty() ? number : number + ' ' + _parameter.unit;
     }
 

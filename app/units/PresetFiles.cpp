@@ -5,10 +5,10 @@
 #include "framework/dialogs/QMSettingsController.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/PropertyList.h"
+#include "platform/desktop/FileDialogs.h"
 #include "platform/system/Files.h"
 
 #include <QCoreApplication>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QPointer>
 
@@ -24,13 +24,11 @@ struct Texts {
 static QVariantMap presetIn(const QString &path, const QMAudioUnitsHolder &unit) {
     const Result<QByteArray> bytes = platform::readFile(path);
     const auto read = bytes ? platform::readPropertyList(*bytes) : bytes.error();
-    const QVariantMap params = read.value_or(QVariant()).toMap();
-    const QString name = params["name"].toString();
-    const QVariantMap settings = {{"params", params}};
-    const auto owner = QMAudioUnitsHolder::holderFor(unit.identifier(), settings);
-    if (name.isEmpty() || !owner || owner->uri != unit.uri)
+    QVariantMap params = read.value_or(QVariant()).toMap();
+    const QString name = params.take("name").toString();
+    if (name.isEmpty() || params["uri"] != unit.uri)
         return {};
-    return {{"name", name}, {"value", settings}};
+    return {{"name", name}, {"value", QVariantMap{{"params", params}}}};
 }
 
 /// One of the same name is replaced, or stays and is the current one.
@@ -57,7 +55,7 @@ static void add(QMSettingsController &presets, const QVariantMap &preset) {
 }
 
 static QFileDialog *filePanel(QWidget *window, const QString &title) {
-    auto *panel = new QFileDialog(window, title, recentFolder());
+    auto *panel = new platform::FilePanel(window, title, recentFolder());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::HideNameFilterDetails);
     panel->setNameFilter(Texts::tr("Presets of Effect Units") + " (*.aupreset)");

@@ -14,7 +14,7 @@
 #include <QRegularExpression>
 #include <QScreen>
 
-static constexpr const char *LastPlace = "QMAUControllerPos"; ///< the middle of the top edge
+static constexpr const char *LastPlace = "QMAUControllerPos"; ///< the middle of its top, below the frame
 
 QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind kind) :
     QMAUController(unit, kind, std::make_unique<UnitValues>(unit)) {}
@@ -32,10 +32,8 @@ QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind ki
     static_cast<QBoxLayout *>(layout())->insertWidget(1, _view, 1);
     connect(&_values.unit(), &OpenUnit::opened, _view, &QMAUContainer::load);
     connect(&_values.unit(), &OpenUnit::failed, this, &QMAUController::unitFailed);
-    connect(&_values.unit(), &OpenUnit::settingsChanged, this, [this] {
-        _wasSet = true;
-        followEffects();
-    });
+    connect(&_values.unit(), &OpenUnit::settingsChanged, this, [this] { _wasSet = true; });
+    followUnit(_values.unit());
     connect(_view, &QMAUContainer::resized, this, [this] {
         if (_opening)
             appear();
@@ -91,14 +89,14 @@ void QMAUController::moveToLastPlace() {
     const auto place = pair.match(platform::UserDefaults::standard().string(LastPlace));
     const QPoint top(place.captured(1).toInt(), place.captured(2).toInt());
     if (_kind == Sheet && place.hasMatch() && screen()->availableGeometry().contains(top))
-        move(top.x() - width() / 2, top.y());
+        setGeometry(top.x() - width() / 2, top.y(), width(), height());
 }
 
 void QMAUController::done(int answer) {
     _view->finish();
     if (_kind == Sheet && isVisible())
         platform::UserDefaults::standard().setValue(
-            LastPlace, QString("{%1, %2}").arg(pos().x() + width() / 2).arg(pos().y()));
+            LastPlace, QString("{%1, %2}").arg(geometry().x() + width() / 2).arg(geometry().y()));
     EffectsController::done(answer);
 }
 

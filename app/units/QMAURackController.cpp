@@ -108,7 +108,7 @@ QMAUContainer *QMAURackController::newView(const std::shared_ptr<QMAUWrapper> &u
     values->setParent(view);
     _place->addWidget(view, 1);
     connect(&values->unit(), &OpenUnit::opened, view, &QMAUContainer::load);
-    connect(&values->unit(), &OpenUnit::settingsChanged, this, &QMAURackController::followEffects);
+    followUnit(values->unit());
     connect(&values->unit(), &OpenUnit::failed, view, [this, view, name = unit->name()] {
         view->deleteLater();
         _hint->setText(tr("%1 can't be shown.").arg(name));

@@ -8,7 +8,11 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QTimer>
+#include <algorithm>
 #include <atomic>
+
+// Of a file whose length is not announced.
+static constexpr int64_t UsualBytes = 7'000'000, MostBytes = 1 << 30;
 
 namespace {
 
@@ -44,17 +48,22 @@ bool DownloadTask::end(bool isComplete) const {
     return !_task->cancelled();
 }
 
-static platform::Result<> save(const QUrl &url, const QString &path, State &state) {
+static platform::Result<> save(const QUrl &url, const QString &path, int64_t mostBytes, State &state) {
     QFile file(path);
     if (!file.open(QFile::WriteOnly | QFile::Unbuffered))
         return platform::errorWithText(file.errorString());
-    bool isWritten = true;
-    const auto write = [&](const platform::HttpAnswer &, const QByteArray &piece) {
+    bool isWritten = true, isTooLong = false;
+    const auto write = [&](const platform::HttpAnswer &answer, const QByteArray &piece) {
+        isTooLong = std::max<int64_t>(answer.length, state.received + piece.size()) > mostBytes;
+        if (isTooLong)
+            return false;
         isWritten = file.write(piece) == piece.size();
         state.received += piece.size();
         return isWritten;
     };
     const auto received = platform::receive({url}, write, [&] { return state.cancelled.load(); });
+    if (isTooLong)
+        return platform::errorWithText(Texts::tr("%1 sends more than there should be.").arg(url.host()));
     return isWritten ? received : platform::errorWithText(file.errorString());
 }
 
@@ -67,17 +76,19 @@ static QString sizeText(int64_t bytes) {
 void downloadFile(const QUrl &url, const QString &path, int64_t announcedBytes,
                   const DownloadProgress &progress,
                   const std::function<void(const platform::Result<> &)> &completion) {
+    const int64_t expected = announcedBytes > 0 ? announcedBytes : UsualBytes;
+    const int64_t most = announcedBytes > 0 ? announcedBytes : MostBytes;
     const auto state = std::make_shared<State>();
     auto *timer = new QTimer(qApp);
     timer->callOnTimeout([=] {
         const int64_t received = state->received;
-        const QString sizes = sizeText(received) + " / " + sizeText(announcedBytes);
-        if (progress(sizes, double(received) / double(announcedBytes)))
+        const QString sizes = sizeText(received) + " / " + sizeText(expected);
+        if (progress(sizes, double(received) / double(expected)))
             state->cancelled = true;
     });
     timer->start(100);
     platform::async([=] {
-        const platform::Result<> saved = save(url, path, *state);
+        const platform::Result<> saved = save(url, path, most, *state);
         platform::inMainAsync([=] {
             delete timer;
             completion(saved);

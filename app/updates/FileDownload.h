@@ -8,7 +8,7 @@
 
 class QMTaskController;
 
-/// Ten times a second: how much has come, "3.2MB / 7.0MB", and as a part of what was announced. Yes: that was
+/// Ten times a second: how much has come, "3.2MB / 7.0MB", and as a part of what is expected. Yes: that was
 /// enough, the download ends as cancelled.
 using DownloadProgress = std::function<bool(const QString &sizes, double fraction)>;
 
@@ -26,8 +26,9 @@ private:
     const std::shared_ptr<QMTaskController> _task;
 };
 
-/// Brings a file from a server and writes it to a path as it comes. What is there after a failure is its
-/// caller's to remove. Call it on the main thread, which hears of the progress and the end.
+/// Brings a file from a server and writes it to a path as it comes. One that is longer than announced fails;
+/// 0: nobody has said how long it is. What is there after a failure is its caller's to remove. Call it on the
+/// main thread, which hears of the progress and the end.
 void downloadFile(const QUrl &url, const QString &path, int64_t announcedBytes,
                   const DownloadProgress &progress,
                   const std::function<void(const platform::Result<> &)> &completion);

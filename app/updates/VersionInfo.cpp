@@ -8,8 +8,6 @@
 #include <QDir>
 #include <gnu/libc-version.h>
 
-static constexpr int64_t UsualSize = 7'000'000;
-
 static QString textIn(const QVariantMap &answer, const QString &key) {
     const QVariant value = answer.value(key);
     return value.typeId() == QMetaType::QString ? value.toString() : QString();
@@ -30,8 +28,6 @@ static VersionInfo archiveIn(const QVariantMap &answer) {
         archive.productURL = local;
     if (const int64_t local = answer["localFileSize"].toLongLong(); hasOneLanguage && local > 0)
         archive.fileSize = local;
-    if (archive.fileSize <= 0)
-        archive.fileSize = UsualSize;
     return archive;
 }
 

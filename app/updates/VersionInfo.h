@@ -11,7 +11,7 @@ struct VersionInfo {
     QString productReleaseNotes;
     QString minSystem; ///< the oldest C library that it runs on; empty: any
     QUrl productURL;
-    int64_t fileSize = 0; ///< bytes, for the progress
+    int64_t fileSize = 0; ///< bytes; 0: the server doesn't say
     QUrl downloadPageURL; ///< a page for people; empty: there is none
 
     /// Refuses an answer that lacks something, or has something else in its place.

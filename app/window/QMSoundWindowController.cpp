@@ -143,7 +143,9 @@ const std::vector<QMTrackView *> &QMSoundWindowController::trackViews() const {
 }
 
 void QMSoundWindowController::addTrack(const std::shared_ptr<QMTrack> &track, int index) {
-    QMDocumentSoundView *view = _tracks->addTrack(track, index)->soundView();
+    const QMTrackView *trackView = _tracks->addTrack(track, index);
+    connect(trackView, &QMTrackView::coveredChanged, this, &QMSoundWindowController::fitViews);
+    QMDocumentSoundView *view = trackView->soundView();
     view->setViewController(this);
     view->setMagnification(std::exp(_magnification));
     addView(view);
@@ -156,6 +158,7 @@ void QMSoundWindowController::removeTrack(const std::shared_ptr<QMTrack> &track)
     _tracks->removeTrack(track);
     _overview->overview()->removeTrack(track);
     _scrubber->setTracks(_document->tracks());
+    fitViews(); // its panel may have been open
 }
 
 void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
@@ -196,6 +199,7 @@ void QMSoundWindowController::showTitle() {
 }
 
 void QMSoundWindowController::showChange() {
+    showTitle(); // one that has got its first sound counts as edited
     const double rate = _document->rate();
     const double growth = rate == _scaleView->rate() ? 1 : double(_document->length()) / length();
     const double left = leftPos() * growth, zoom = zoomLevel() * growth;
@@ -237,17 +241,24 @@ void QMSoundWindowController::showPlayHead() {
 
 // Size
 
-/// What stands above the tracks is as wide as they are, beside their scroll bar.
+/// What stands above the tracks is as wide as they are, beside their scroll bar. A panel with effects lies on
+/// the waveform, so the end of the sound has to come into sight beside it.
 void QMSoundWindowController::fitViews() {
     const int width = _scrollView->viewport()->width();
     _above->layout()->setContentsMargins(0, 0, _scrollView->width() - width, 0);
     _above->layout()->activate(); // the layout around it is just being done, and wouldn't ask again
-    setViewWidth(width);
+    int covered = 0;
+    for (const QMTrackView *view : trackViews())
+        covered = std::max(covered, view->covered());
+    setViewWidth(width - covered);
 }
 
+/// Only what the user has resized is remembered, and that comes in many steps. The first one may be the
+/// desktop's answer to a size that the window asked for itself, and it may have less room.
 void QMSoundWindowController::resizeEvent(QResizeEvent *event) {
     QMStandardSoundWindowController::resizeEvent(event);
-    if (isVisible() && !isMaximized() && !isFullScreen())
+    const bool isOwn = !event->spontaneous(), mayBeAnswer = std::exchange(_hasAskedForSize, isOwn);
+    if (!isOwn && !mayBeAnswer && isVisible() && !isMaximized() && !isFullScreen())
         rememberDocumentSize({width(), height() - _overview->height()});
 }
 

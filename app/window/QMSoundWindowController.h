@@ -111,5 +111,6 @@ private:
     QMTrackListView *_tracks;
     QMScrubberController *const _scrubber;
     double _magnification = 0;
+    bool _hasAskedForSize = false;
     bool _isEmpty = true; ///< the next sound that comes is fitted to the window
 };

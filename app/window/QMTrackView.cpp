@@ -9,6 +9,7 @@
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QEvent>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -25,6 +26,8 @@ QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument 
     column->setSpacing(0);
     column->addWidget(_bar);
     column->addWidget(_soundView, 1);
+
+    _bar->setFocusProxy(_soundView);
 
     const auto showCurrent = [this, &document] { _bar->setActive(document.currentTrack() == _track); };
     connect(&document, &QMSoundDocument::currentTrackChanged, this, showCurrent);
@@ -61,7 +64,17 @@ void QMTrackView::makePanel() {
     content->setContentsMargins(0, 0, 4, 4);
     row->addWidget(content, 1);
     placePanel();
+    _panel->installEventFilter(this);
 }
+
+bool QMTrackView::eventFilter(QObject *, QEvent *event) {
+    if (event->type() == QEvent::Resize || event->type() == QEvent::ShowToParent ||
+        event->type() == QEvent::HideToParent)
+        Q_EMIT coveredChanged();
+    return false;
+}
+
+int QMTrackView::covered() const { return _panel && !_panel->isHidden() ? _panel->width() : 0; }
 
 void QMTrackView::placePanel() {
     if (!_panel)
@@ -83,3 +96,5 @@ void QMTrackView::fold() {
     setMinimumHeight(isExpanded ? std::max(least, needed) : TrackBar::Height);
     setMaximumHeight(isExpanded ? QWIDGETSIZE_MAX : TrackBar::Height);
 }
+
+#include "moc_QMTrackView.cpp"

@@ -13,15 +13,22 @@ class TrackBar;
 /// A track in a sound window: a bar with its controls, and the waveform below, of which a panel with its
 /// effects may cover the right end. Collapsed, it is only the bar.
 class QMTrackView : public QWidget {
+    Q_OBJECT
 public:
     QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent = nullptr);
 
     const std::shared_ptr<QMTrack> &track() const { return _track; }
     QMDocumentSoundView *soundView() const { return _soundView; }
     QLineEdit *textView() const; ///< the name
+    /// What the panel covers of the waveform, in points.
+    int covered() const;
+
+Q_SIGNALS:
+    void coveredChanged();
 
 protected:
     void resizeEvent(QResizeEvent *) override { placePanel(); }
+    bool eventFilter(QObject *panel, QEvent *event) override;
 
 private:
     void leastHeightChanged(const platform::Notice &) { fold(); }

@@ -7,9 +7,9 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/QMTapController.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/desktop/NumberField.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QDoubleSpinBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPainter>
@@ -47,7 +47,7 @@ static QToolButton *smallButton(const QString &toolTip) {
 }
 
 ReadOuts::ReadOuts(QMSoundDocument &document) :
-    _document(document), _summary(new Summary), _beats(new QDoubleSpinBox) {
+    _document(document), _summary(new Summary), _beats(new platform::DecimalNumberField) {
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(10, 4, 10, 4);
     for (const auto part : {SelectionField::Start, SelectionField::End, SelectionField::Length})

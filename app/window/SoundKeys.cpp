@@ -75,8 +75,12 @@ bool SoundKeys::pressLetter(int key, bool shift) {
         return _window.perform("clear:");
     if (key == Qt::Key_S && shift)
         return _window.perform("silence:");
-    if (key == Qt::Key_T || key == Qt::Key_B)
-        return _window.perform(key == Qt::Key_T ? "interpolateLeft:" : "interpolateRight:");
+    if (const char *repair = key == Qt::Key_T   ? "interpolateLeft:"
+                             : key == Qt::Key_B ? "interpolateRight:"
+                             : key == Qt::Key_R ? "interpolate:"
+                                                : nullptr;
+        repair && !shift)
+        return _window.perform(repair);
     if (key == Qt::Key_N && !shift)
         return selectNextTrack(), true;
     return preview(key, shift);

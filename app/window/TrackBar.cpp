@@ -40,7 +40,7 @@ QVariant TrackSettings::value(const QString &key) const {
 
 void TrackSettings::setValue(const QString &key, const QVariant &value) {
     if (key == "name")
-        _track->setName(value.toString());
+        _track->setName(value.toString().trimmed());
     else
         _track->metadata()->setValue(key, value);
 }
@@ -81,11 +81,15 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     _effects(new QToolButton),
     _location(new QComboBox) {
     setFixedHeight(Height);
+    setFocusPolicy(Qt::ClickFocus);
 
     QToolButton *fold = prepared(new FoldButton, "collapsed", tr("Show Waveform"));
 
     _name->setProperty("settingsKey", "name");
     _name->setAccessibleName(tr("Name"));
+    _name->setToolTip(tr("Double-click to change the name"));
+    _name->setFocusPolicy(Qt::TabFocus);
+    _name->setCursor(Qt::ArrowCursor);
     _name->setFrame(false);
     _name->setMaximumWidth(220);
     QPalette clear = _name->palette();
@@ -184,11 +188,29 @@ void TrackBar::paintEvent(QPaintEvent *) {
     painter.fillRect(0, height() - 1, width(), 1, line);
 }
 
+/// Until it is typed into, the name is a label: it belongs to the bar, by which a track is chosen and
+/// dragged.
+bool TrackBar::filterName(QEvent *event) {
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+        _name->setCursor(event->type() == QEvent::FocusIn ? Qt::IBeamCursor : Qt::ArrowCursor);
+    const bool isMouse = dynamic_cast<QMouseEvent *>(event) || event->type() == QEvent::ContextMenu;
+    if (!isMouse || _name->hasFocus())
+        return false;
+    if (event->type() == QEvent::MouseButtonDblClick) {
+        _name->setFocus();
+        _name->selectAll();
+    }
+    event->setAccepted(event->type() == QEvent::MouseButtonDblClick);
+    return true;
+}
+
 /// The controls work on this track, so the commands do, too.
 ///
 /// Space plays, whatever was clicked last, except where a name is typed. Return presses buttons instead, and
 /// ends the typing.
 bool TrackBar::eventFilter(QObject *control, QEvent *event) {
+    if (control == _name && filterName(event))
+        return true;
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::FocusIn)
         _document.setCurrentTrack(_track);
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)

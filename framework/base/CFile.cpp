@@ -1,6 +1,7 @@
 #include "framework/base/CFile.h"
 
 #include "framework/base/TempFilesVolume.h"
+#include "framework/base/Zeros.h"
 #include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 #include "platform/system/Files.h"
@@ -21,6 +22,16 @@ using platform::fourChars;
 namespace {
 
 constexpr int64_t BufferSize = 1 << 16;
+
+/// Reads as zeros, and gives back the room on the disk. No: not every file system has holes.
+bool leaveHole(int file, int64_t position, int64_t length) {
+    struct stat facts = {};
+    fstat(file, &facts);
+    const int64_t end = position + length;
+    const bool holdsAll =
+        facts.st_size >= end || ftruncate(file, end) == 0; // there are no holes beyond its end
+    return holdsAll && fallocate(file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, position, length) == 0;
+}
 
 } // namespace
 
@@ -117,7 +128,8 @@ void CFile::Write(int64_t position, const void *data, int64_t length) {
         _bufferStart = position;
     }
     if (length >= BufferSize) {
-        writeFile(data, position, length);
+        if (!_goesToDisk || !areZeros(data, length) || !leaveHole(_file, position, length))
+            writeFile(data, position, length);
         return;
     }
     _buffer.append(static_cast<const char *>(data), length);

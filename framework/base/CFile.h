@@ -24,7 +24,7 @@ public:
 
     int64_t GetStreamLength() const override;
     /// For whoever knows how many bytes will follow the marker: fails at once where the disk has less room,
-    /// not after minutes.
+    /// not after minutes. Long silence among them takes no room in the end.
     void ExpectData(int64_t bytes);
 
     /// By position, without the marker. Any number of threads may call them at once, while none uses the

@@ -2,15 +2,17 @@
 
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/UnitFormat.h"
+#include "platform/base/Numbers.h"
 #include "platform/desktop/Binder.h"
 
 #include <QCoreApplication>
+#include <cmath>
 
 QVariant rateFromText(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
-    const qint64 rate = text.toLongLong();
-    constexpr qint64 Highest = 512000; // more is a slip of the keys
-    return rate >= 1 && rate <= Highest ? rate : QVariant();
+    const double rate = platform::typedNumber(text, true).value_or(0);
+    constexpr double Highest = 512000; // more is a slip of the keys
+    return rate >= 1 && rate <= Highest && rate == std::floor(rate) ? qint64(rate) : QVariant();
 }
 
 static QVariant positionAsText(const QVariant &value) {

@@ -2,8 +2,8 @@
 
 #include "framework/controls/ViewLooks.h"
 #include "framework/editor/QMVelmoraController.h"
+#include "platform/base/Numbers.h"
 
-#include <QLocale>
 #include <QMouseEvent>
 #include <QPainter>
 #include <algorithm>
@@ -84,7 +84,7 @@ static QString shortFrequency(double frequency) {
         return QString::number(std::lround(frequency));
     const double thousands =
         frequency < 9950 ? std::round(frequency / 100) / 10 : std::round(frequency / 1000);
-    return QLocale().toString(thousands, 'g', 3) + "k";
+    return platform::numberLocale().toString(thousands, 'g', 3) + "k";
 }
 
 void QMCurveView::paintGrid(QPainter &painter) const {
@@ -96,7 +96,8 @@ void QMCurveView::paintGrid(QPainter &painter) const {
         const double y = yOf(decibels);
         painter.fillRect(QRectF(0, std::round(y), width(), 1), decibels == 0 ? faintText(*this, 0.4F) : line);
         painter.setPen(text);
-        painter.drawText(QPointF(4, y - 3), (decibels > 0 ? "+" : "") + QLocale().toString(decibels));
+        painter.drawText(QPointF(4, y - 3),
+                         (decibels > 0 ? "+" : "") + platform::numberLocale().toString(decibels));
     }
     double free = 4 + metrics.horizontalAdvance("-000"); // from there on there is room
     for (const double frequency : _points.empty() ? roundFrequencies() : _points) {
@@ -137,9 +138,9 @@ void QMCurveView::paintCurve(QPainter &painter) const {
 /// What the curve does at the pointer, or at the point that is dragged.
 void QMCurveView::paintReadOut(QPainter &painter) const {
     const double frequency = _dragged ? _points[size_t(*_dragged)] : frequencyAt(_pointer->x());
-    const QString text =
-        tr("%1 Hz, %2 dB")
-            .arg(QLocale().toString(std::lround(frequency)), QLocale().toString(_curve(frequency), 'f', 1));
+    const QString text = tr("%1 Hz, %2 dB")
+                             .arg(platform::numberLocale().toString(std::lround(frequency)),
+                                  platform::numberLocale().toString(_curve(frequency), 'f', 1));
     const QFontMetricsF metrics(painter.font());
     QRectF place(0, 0, metrics.horizontalAdvance(text) + 8, metrics.height() + 4);
     place.moveBottomLeft(*_pointer + QPointF(10, -6));

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <tuple>
 
 static constexpr double NoPeak = 0.0001;
 
@@ -17,10 +18,22 @@ QMSoundLevelIndicator::QMSoundLevelIndicator(QWidget *parent) : QWidget(parent) 
     connect(&_peakEnd, &QTimer::timeout, this, &QMSoundLevelIndicator::resetPeak);
 }
 
+int QMSoundLevelIndicator::litPixels() const {
+    return int(std::lround(_value / LevelPeak::FullScale * width() * devicePixelRatioF()));
+}
+
+int QMSoundLevelIndicator::peakDecibels() const {
+    return _peak.held() > NoPeak ? -int(-40 * std::log10(_peak.held() / LevelPeak::FullScale) + 0.5) : 1;
+}
+
+/// It gets one some thirty times a second, and most look like the last.
 void QMSoundLevelIndicator::setValue(double value) {
+    const auto look = [this] { return std::tuple(litPixels(), peakColumn(), peakDecibels()); };
+    const auto before = look();
     _value = std::min(value, LevelPeak::FullScale);
     takePeak();
-    update();
+    if (look() != before)
+        update();
 }
 
 void QMSoundLevelIndicator::resetPeak() {
@@ -64,7 +77,7 @@ const QPixmap &QMSoundLevelIndicator::bar() {
 void QMSoundLevelIndicator::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.drawPixmap(rect(), bar());
-    const double lit = _value / LevelPeak::FullScale * width();
+    const double lit = litPixels() / devicePixelRatioF();
     const QRectF unlit(lit, 0, width() - lit, height());
     painter.fillRect(unlit, QColor::fromRgbF(0, 0, 0, 0.7f));
     if (_peak.held() > NoPeak)
@@ -74,14 +87,14 @@ void QMSoundLevelIndicator::paintEvent(QPaintEvent *) {
 
 void QMSoundLevelIndicator::drawPeak(QPainter &painter, const QRectF &unlit) const {
     const double place = _peak.held() / LevelPeak::FullScale;
-    const int x = int(place * width()) - 1;
+    const int x = peakColumn();
     painter.fillRect(x - 1, 0, 2, height(), colourAt(place));
 
     QFont font = this->font();
     font.setBold(true);
     font.setPixelSize(std::max(6, height() * 5 / 8));
     painter.setFont(font);
-    const QString text = QString("%1dB").arg(-int(-40 * std::log10(place) + 0.5));
+    const QString text = QString("%1dB").arg(peakDecibels());
     const int width = painter.fontMetrics().horizontalAdvance(text);
     const bool fits = x + width <= this->width() - 10;
     const auto draw = [&](const QColor &colour, const QRectF &part) {

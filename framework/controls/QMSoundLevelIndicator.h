@@ -24,6 +24,9 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    int litPixels() const; ///< from the left
+    int peakColumn() const { return int(_peak.held() / LevelPeak::FullScale * width()) - 1; }
+    int peakDecibels() const; ///< above 0: there is none
     void takePeak();
     const QPixmap &bar();
     void drawPeak(QPainter &painter, const QRectF &unlit) const;

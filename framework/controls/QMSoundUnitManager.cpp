@@ -2,9 +2,9 @@
 
 #include "framework/controls/TypedLength.h"
 #include "framework/controls/UnitFormat.h"
+#include "platform/base/Numbers.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QLocale>
 #include <algorithm>
 #include <cmath>
 #include <vector>
@@ -61,7 +61,7 @@ std::optional<int64_t> QMSoundUnitManager::lengthForString(const QString &text, 
 }
 
 QString QMSoundUnitManager::typingHelp() {
-    const QString fraction = QLocale().toString(2.5);
+    const QString fraction = platform::numberLocale().toString(2.5);
     return unit() == Seconds ? tr("Type a time such as 90, %1 or 1:30.").arg(fraction)
            : unit() == Beats ? tr("Type beats such as %1, or a time such as 90 s.").arg(fraction)
                              : tr("Type a number of frames, or a time such as 90 s.");

@@ -1,7 +1,8 @@
 #include "framework/controls/TypedLength.h"
 
+#include "platform/base/Numbers.h"
+
 #include <QCoreApplication>
-#include <QLocale>
 #include <QRegularExpression>
 
 namespace {
@@ -14,7 +15,7 @@ struct Texts {
 std::optional<double> clockTime(const QString &text) {
     static const QRegularExpression clock(
         "\\A(?:(\\d{1,9}):)?(\\d{1,9}):(\\d{1,9}(?:\\.\\d*)?)?(?:''|\"|\\s*s)?\\z");
-    const QRegularExpressionMatch match = clock.match(text);
+    const QRegularExpressionMatch match = clock.match(QString(text).replace(',', '.'));
     if (!match.hasMatch())
         return {};
     return 3600 * match.captured(1).toDouble() + 60 * match.captured(2).toDouble() +
@@ -44,8 +45,7 @@ double worthOf(const QString &unit, const TypedUnits &units) {
 /// One or more numbers, each with a unit smaller than the one before. The last needs none behind hours and
 /// minutes: "2 min 30".
 std::optional<double> sumOfParts(const QString &text, const TypedUnits &units) {
-    static const QRegularExpression part(
-        "\\G\\s*(\\d{1,15}(?:\\.\\d*)?|\\.\\d{1,15})\\s*(\\p{L}+|''|'|\"|)\\s*");
+    static const QRegularExpression part("\\G\\s*([\\d.,]{1,20})\\s*(\\p{L}+|''|'|\"|)\\s*");
     double sum = 0, last = 0;
     qsizetype end = 0;
     for (auto parts = part.globalMatch(text); parts.hasNext();) {
@@ -54,9 +54,10 @@ std::optional<double> sumOfParts(const QString &text, const TypedUnits &units) {
         double worth = worthOf(match.captured(2), units);
         if (match.captured(2).isEmpty() && end == text.size())
             worth = last == 0 ? units.alone : last >= 60 * units.second ? last / 60 : 0;
-        if (worth == 0 || (last > 0 && worth >= last))
+        const auto number = platform::typedNumber(match.captured(1), worth == 1);
+        if (worth == 0 || (last > 0 && worth >= last) || !number)
             return {};
-        sum += match.captured(1).toDouble() * worth;
+        sum += *number * worth;
         last = worth;
     }
     return end == text.size() && end > 0 ? std::optional(sum) : std::nullopt;
@@ -65,9 +66,7 @@ std::optional<double> sumOfParts(const QString &text, const TypedUnits &units) {
 } // namespace
 
 std::optional<double> typedLength(const QString &text, const TypedUnits &units) {
-    QString typed = text.trimmed();
-    if (QLocale().decimalPoint() == ",")
-        typed.replace(',', '.');
+    QString typed = platform::withPlainDigits(text).trimmed();
     const bool negative = typed.startsWith('-');
     typed.remove(0, negative);
     std::optional<double> length = clockTime(typed);

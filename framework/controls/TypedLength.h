@@ -11,6 +11,6 @@ struct TypedUnits {
 };
 
 /// A length as people type it, whatever pattern the display has: "90", "2.5", "1:30", "1:02:03.5", "2'30",
-/// "1 min 30 s", "250 ms", "4 beats". Where the desktop writes a decimal comma, that is understood, too.
-/// None: it makes no sense.
+/// "1 min 30 s", "250 ms", "4 beats". A comma is as good as a point, and parts the thousands of frames where
+/// the desktop does so. None: it makes no sense.
 std::optional<double> typedLength(const QString &text, const TypedUnits &units);

@@ -53,12 +53,13 @@ QMSettingsController::QMSettingsController(QMSettingsOwner *owner, QPushButton *
     QObject(button), _owner(owner), _button(button) {
     auto *menu = new QMenu(button);
     button->setMenu(menu);
+    button->setAutoDefault(false); // the Enter key is for OK, also after a choice
     connect(menu, &QMenu::aboutToShow, this, [this, menu] {
         menu->clear();
         rebuildMenu(*menu);
         platform::addMnemonics(*menu);
     });
-    renameButton();
+    followSettings();
 }
 
 QVariantList QMSettingsController::settings() const {
@@ -75,7 +76,7 @@ void QMSettingsController::setSettings(const QVariantList &presets) {
     UserDefaults::standard().setValue(_owner->settingsName(), presets.isEmpty() ? QVariant() : presets);
     if (indexOf(presets, _current) < 0)
         _current = presetWith(valueOf(_current)); // it may have another name now
-    renameButton();
+    followSettings();
 }
 
 void QMSettingsController::readSettings() {
@@ -143,11 +144,17 @@ void QMSettingsController::makeCurrent(const QVariantMap &preset) {
 void QMSettingsController::rememberCurrent(const QVariantMap &preset) {
     _current = preset;
     _applied = _owner->settings();
-    renameButton();
+    followSettings();
 }
 
-void QMSettingsController::renameButton() {
-    const QString name = nameOf(_current);
+void QMSettingsController::noteCompleted() {
+    if (_isUnchanged)
+        _applied = _owner->settings();
+}
+
+void QMSettingsController::followSettings() {
+    _isUnchanged = isSame(_applied, _owner->settings());
+    const QString name = _isUnchanged ? nameOf(_current) : QString();
     const QString title = name.isEmpty() ? tr("Not a Preset") : platform::asTitle(name);
     _button->setText(_button->fontMetrics().elidedText(title, Qt::ElideRight, 300));
 }
@@ -162,7 +169,7 @@ void QMSettingsController::rebuildMenu(QMenu &menu) {
             });
     if (menu.actions().size() > 1)
         menu.addSeparator();
-    menu.addAction(tr("Save Preset..."), this, &QMSettingsController::addSetting);
+    menu.addAction(tr("Save Preset..."), this, &QMSettingsController::addSetting)->setObjectName(SaveEntry);
     menu.addAction(tr("Edit Presets..."), this, &QMSettingsController::editSettings);
     if (!factorySettings().isEmpty())
         menu.addAction(tr("Revert to Defaults..."), this, &QMSettingsController::revertToDefaults);

@@ -50,7 +50,13 @@ public:
     /// changed the settings since the last preset, asks first whether that should keep them.
     void setCurrent(const QVariantMap &preset);
 
+    /// Shows whether the owner still has its preset. To be called after each change of its settings.
+    void followSettings();
+    /// To be called when the owner has filled in what its settings left out: nobody has changed anything.
+    void noteCompleted();
+
 protected:
+    static constexpr const char *SaveEntry = "savePreset"; ///< the name of that action in the menu
     virtual void rebuildMenu(QMenu &menu);
     virtual QMEditPresetsController *makeEditor() const;
 
@@ -60,7 +66,6 @@ private:
     void makeCurrent(const QVariantMap &preset);
     void rememberCurrent(const QVariantMap &preset); ///< the owner has its settings already
     QVariantMap keepChanges();                       ///< the current preset, as it is now
-    void renameButton();
     void addSetting();
     void addPreset(const QString &name);
     void editSettings();
@@ -71,4 +76,5 @@ private:
     QPushButton *const _button;
     QVariantMap _current; ///< has no name when it is none of the presets
     QVariantMap _applied; ///< what the owner made of it
+    bool _isUnchanged = true;
 };

@@ -29,6 +29,7 @@ void QMSettingsDialog::addPresets() {
     rows->insertRow(0, tr("&Preset:"), button);
     setTabOrder(form(), button);
     _presets = new QMSettingsController(this, button);
+    connect(_settings.get(), &DictionarySettings::changed, _presets, &QMSettingsController::followSettings);
 }
 
 /// Settings from a time when the dialog had fewer of them get the defaults of the others.
@@ -52,6 +53,16 @@ void QMSettingsDialog::callUpdate() {
         return;
     const QScopedValueRollback updating(_updating, true);
     updateSettings();
+}
+
+void QMSettingsDialog::settingsChanged() {
+    if (_presets)
+        _presets->followSettings();
+}
+
+void QMSettingsDialog::settingsCompleted() {
+    if (_presets)
+        _presets->noteCompleted();
 }
 
 void QMSettingsDialog::rememberSettings() const {

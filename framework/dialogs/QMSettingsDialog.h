@@ -36,6 +36,11 @@ protected:
     /// Shows them again the next time, whether it ends with OK or not.
     void rememberSettings() const;
 
+    /// To be called after changes of settings that aren't the form's.
+    void settingsChanged();
+    /// To be called when what the dialog sets has filled in what the settings left out.
+    void settingsCompleted();
+
     void prepare() override;
 
 private:

@@ -104,7 +104,7 @@ bool VLPreferenceWindowController::selectPane(const QString &identifier) {
         return next;
     if (shouldSelect && !shouldSelect(identifier))
         return false;
-    change(next, view(*next), next->pane.label);
+    change(next, view(*next), next->pane.title.isEmpty() ? next->pane.label : next->pane.title);
     return true;
 }
 
@@ -193,6 +193,11 @@ QString VLPreferenceWindowController::sizeKey(const Page &page) const {
     return _autosaveName + '-' + page.pane.identifier;
 }
 
+/// Texts need the more lines the narrower the window is.
+int VLPreferenceWindowController::leastHeightAt(int width) const {
+    return std::max(minimumSizeHint().height(), centralWidget()->layout()->minimumHeightForWidth(width));
+}
+
 /// Panes that need more than the present width get what the user gave them.
 void VLPreferenceWindowController::fitTo(const Page *page) {
     centralWidget()->layout()->activate();
@@ -206,8 +211,9 @@ void VLPreferenceWindowController::fitTo(const Page *page) {
     if (stored.size() == 2) {
         if (fitting.width() > width())
             size.setWidth(std::max(size.width(), stored[0].toInt()));
-        size.setHeight(std::max(minimumSizeHint().height(), stored[1].toInt()));
+        size.setHeight(stored[1].toInt());
     }
+    size.setHeight(std::max(size.height(), leastHeightAt(size.width())));
     const QRect screen = this->screen()->availableGeometry();
     resize(size.boundedTo(screen.size()));
     if (isVisible() && frameGeometry().bottom() > screen.bottom())
@@ -228,12 +234,12 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
     QMainWindow::showEvent(event);
     if (event->spontaneous())
         return;
-    if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
-        move(screen()->availableGeometry().center() - rect().center());
     if (!_shown && !_pages.empty())
-        selectPane(_pages[0]->pane.identifier);
+        selectPane(_pages[0]->pane.identifier); // whose size decides where the middle is
     else if (_active && _active->pane.didSelect)
         _active->pane.didSelect();
+    if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
+        move(screen()->availableGeometry().center() - rect().center());
 }
 
 void VLPreferenceWindowController::hideEvent(QHideEvent *event) {

@@ -17,6 +17,7 @@ struct VLPreferencePane {
     QIcon icon;
     std::function<QWidget *()> make; ///< the window takes it over
     QString category = {};           ///< as the user reads it
+    QString title = {};              ///< of the window; empty: the label
 
     std::function<void()> didSelect = {};   ///< also when the window opens
     std::function<void()> didUnselect = {}; ///< also when the window closes
@@ -65,6 +66,7 @@ private:
     void addIcons(QVBoxLayout *column, const std::vector<Page *> &pages);
     void change(Page *page, QWidget *content, const QString &title);
     void fitTo(const Page *page);
+    int leastHeightAt(int width) const;
     void leave();
     QString sizeKey(const Page &page) const;
 

@@ -54,7 +54,7 @@ private:
 QVariant decodeBitmap(const ArchiveDecoder &decoder) {
     if (const QImage original = artworkFromFile(decoder.value(Original).toByteArray()); !original.isNull())
         return original;
-    return QImage::fromData(decoder.value("NSTIFFRepresentation").toByteArray());
+    return artworkFromFile(decoder.value("NSTIFFRepresentation").toByteArray());
 }
 
 QVariant decodeImage(const ArchiveDecoder &decoder) {

@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QCache>
+#include <QImageReader>
 #include <mutex>
 
 namespace {
@@ -21,9 +22,17 @@ void remember(const QImage &artwork, const QByteArray &file) {
 
 } // namespace
 
+QByteArrayList artworkKinds() { return {"jpeg", "jpg", "png", "gif", "bmp", "tif", "tiff", "webp"}; }
+
 QImage artworkFromFile(const QByteArray &file) {
-    const QImage artwork = QImage::fromData(file);
-    if (!artwork.isNull() && (file.startsWith("\x89PNG") || file.startsWith("\xFF\xD8")))
+    QBuffer buffer;
+    buffer.setData(file);
+    QImageReader reader(&buffer);
+    const QByteArray kind = reader.format(); // by the bytes
+    if (!artworkKinds().contains(kind))
+        return {};
+    const QImage artwork = reader.read();
+    if (!artwork.isNull() && (kind == "png" || kind == "jpeg"))
         remember(artwork, file);
     return artwork;
 }

@@ -106,14 +106,32 @@ bool parseShortFrame(CStream &stream, Cid3Tag &tag) {
     return true;
 }
 
+/// Whether another frame, or nothing but room, lies so many bytes ahead.
+bool goesOnBehind(CStream &stream, quint32 size) {
+    const int64_t start = stream.GetMarker(), rest = stream.GetStreamLength() - start - size;
+    if (rest <= 0)
+        return rest == 0;
+    stream.SetMarker(start + size);
+    const QByteArray name = stream.ReadBytes(std::min<int64_t>(rest, 4));
+    stream.SetMarker(start);
+    return name.count('\0') == name.size() || isName({name.data(), size_t(name.size())});
+}
+
+/// Version 4 has numbers of 28 bits there, but some programs write plain ones.
+quint32 sizeOfFrame(CStream &stream, quint32 number) {
+    const quint32 size = fromSynchSafe(number);
+    const bool isPlain = number & 0x80808080 || (!goesOnBehind(stream, size) && goesOnBehind(stream, number));
+    return isPlain ? number : size;
+}
+
 bool parseFrame(CStream &stream, int version, bool unsynchronised, Cid3Tag &tag) {
     quint32 size;
     stream >> tag.id >> size >> tag.flags;
     const std::array<char, 4> name = platform::lettersOf(tag.id);
     if (!isName({name.data(), name.size()}))
         return false;
-    if (version == 4 && !(size & 0x80808080)) // some programs write plain numbers there
-        size = fromSynchSafe(size);
+    if (version == 4)
+        size = sizeOfFrame(stream, size);
     tag.data = stream.ReadBytes(size);
     if (version == 4) {
         if (tag.flags & FrameHasLength)

@@ -6,6 +6,7 @@
 #include <QRegularExpression>
 #include <QtEndian>
 #include <algorithm>
+#include <cmath>
 
 using platform::fourChars;
 
@@ -75,4 +76,14 @@ void updateBroadcastChunk(KeptChunk &chunk, std::optional<quint64> start) {
         updateIxml(chunk.content, *start);
     else if (chunk.id == fourChars("cart") && chunk.content.size() >= CartTimersEnd)
         std::fill(chunk.content.begin() + CartTimers, chunk.content.begin() + CartTimersEnd, '\0');
+}
+
+KeptChunks keptChunksNow(const QVariantMap &metadata, double rate) {
+    std::optional<quint64> start;
+    if (metadata.contains(TimeReferenceKey))
+        start = quint64(std::llround(std::max(metadata[TimeReferenceKey].toDouble(), 0.0) * rate));
+    KeptChunks chunks = keptChunks(metadata, KeptWaveChunks);
+    for (KeptChunk &chunk : chunks)
+        updateBroadcastChunk(chunk, start);
+    return chunks;
 }

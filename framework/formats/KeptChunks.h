@@ -43,5 +43,7 @@ void writeChunk(CStream &file, const KeptChunk &chunk);
 /// "bext", "iXML" and "cart" say when the sound began, how loud it is, and where in it something happens. For
 /// a sound that was edited, the first becomes so many frames after midnight, and the others are left open.
 void updateBroadcastChunk(KeptChunk &chunk, std::optional<quint64> start);
+/// Those of a WAV file, as they have to be now in one with that rate.
+KeptChunks keptChunksNow(const QVariantMap &metadata, double rate);
 /// Frames after midnight.
 quint64 timeReference(const QByteArray &bext);

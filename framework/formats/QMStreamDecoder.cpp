@@ -13,6 +13,9 @@ static constexpr qsizetype LongestBeginning = 256 * 1024;
 
 static QString tr(const char *text) { return QCoreApplication::translate("QMStreamDecoderManager", text); }
 
+/// Or aacp, its common form.
+static bool isAac(const QByteArray &type) { return type.startsWith("audio/aac"); }
+
 QMStreamDecoderManager &QMStreamDecoderManager::sharedInstance() {
     static QMStreamDecoderManager instance;
     return instance;
@@ -24,18 +27,28 @@ bool QMStreamDecoderManager::Beginning::hasExtension(const QString &extension) c
 
 Result<std::unique_ptr<QMStreamDecoder>>
 QMStreamDecoderManager::decoderForStream(const Beginning &beginning) const {
-    if (beginning.type.startsWith("audio/aac")) // or aacp, its common form
-        return platform::errorWithText(tr("Cannot play AAC"));
+    if (isAac(beginning.type) && !beginning.hasExtension("mp3")) // a name tells more than a type
+        return unknownStream(beginning.type);
     bool needsMore = false;
+    const Kind *perhaps = nullptr;
     for (const Kind &kind : _kinds) {
         const Answer answer = kind.canDecode(beginning);
         if (answer == Yes)
             return kind.make();
         needsMore |= answer == NeedsMore;
+        if (answer == Perhaps && !perhaps)
+            perhaps = &kind;
     }
     if (needsMore && !beginning.isWhole && beginning.bytes.size() < LongestBeginning)
         return nullptr;
-    const QString type =
-        beginning.type.isEmpty() ? QString() : " (" + QString::fromLatin1(beginning.type) + ')';
-    return platform::errorWithText(tr("No decoder found") + type);
+    if (perhaps)
+        return perhaps->make();
+    return unknownStream(beginning.type);
+}
+
+platform::Error QMStreamDecoderManager::unknownStream(const QByteArray &type) {
+    if (isAac(type))
+        return platform::errorWithText(tr("Cannot play AAC"));
+    return platform::errorWithText(tr("No decoder found") +
+                                   (type.isEmpty() ? QString() : " (" + QString::fromLatin1(type) + ')'));
 }

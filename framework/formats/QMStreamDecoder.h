@@ -22,7 +22,8 @@ public:
         /// What comes next has a title, which may be empty.
         virtual void takeTitle(const QString &title) = 0;
     };
-    /// Decodes what has come by now. Damaged parts are left out; after a failure nothing more can be decoded.
+    /// Decodes what has come by now. Damaged parts are left out; after a failure nothing more can be decoded:
+    /// it may be a stream of another kind.
     virtual platform::Result<> feedData(const QByteArray &bytes, Listener &listener) = 0;
 
     virtual QString format() const = 0; ///< for the user: "Mp3"
@@ -43,7 +44,12 @@ public:
 
         bool hasExtension(const QString &extension) const;
     };
-    enum Answer { No, NeedsMore, Yes };
+    enum Answer {
+        No,
+        NeedsMore,
+        Perhaps, ///< it tries what nobody else knows
+        Yes
+    };
     struct Kind {
         std::function<Answer(const Beginning &beginning)> canDecode;
         std::function<std::unique_ptr<QMStreamDecoder>()> make;
@@ -52,6 +58,8 @@ public:
 
     /// Null: that can't be told before more has come. Ask again when there is twice as much.
     platform::Result<std::unique_ptr<QMStreamDecoder>> decoderForStream(const Beginning &beginning) const;
+    /// For the user, of a stream that nobody can decode after all.
+    static platform::Error unknownStream(const QByteArray &type);
 
 private:
     std::vector<Kind> _kinds;

@@ -58,6 +58,8 @@ constexpr quint32 Lists[] = {fourChars("TPE1"), fourChars("TPE2"), fourChars("TP
                              fourChars("TPE4"), fourChars("TCOM"), Genre};
 const QString BetweenEntries = "; ";
 
+bool isList(quint32 id) { return std::ranges::find(Lists, id) != std::end(Lists); }
+
 QVariantList genreSetting(const char *key) { return UserDefaults::standard().value(key).toList(); }
 
 QString genreFromFile(const QString &text) {
@@ -92,8 +94,7 @@ QByteArray dataOf(quint32 id, const QString &value, int version, const Cid3Tag *
     const QString text = value.normalized(QString::NormalizationForm_C);
     if (id == Url)
         return text.toUtf8() + '\0';
-    const bool isList = std::ranges::find(Lists, id) != std::end(Lists);
-    QStringList texts = isList ? text.split(BetweenEntries, Qt::SkipEmptyParts) : QStringList(text);
+    QStringList texts = isList(id) ? text.split(BetweenEntries, Qt::SkipEmptyParts) : QStringList(text);
     if (id == Genre && texts.size() == 1)
         texts = {genreForFile(text)};
     Id3Text written(texts);
@@ -165,7 +166,17 @@ Frames::iterator findFrame(Frames &frames, quint32 id) {
     return best;
 }
 
+/// Before version 4, some programs write a frame for each artist.
 QString textOf(Frames &frames, quint32 id) {
+    if (isList(id)) {
+        QStringList texts;
+        for (const Cid3Tag &frame : frames)
+            if (frame.id == id)
+                texts += textOf(frame);
+        texts.removeAll(QString());
+        texts.removeDuplicates();
+        return texts.join(BetweenEntries);
+    }
     const auto frame = findFrame(frames, id);
     return frame == frames.end() ? QString() : textOf(*frame);
 }
@@ -177,7 +188,7 @@ void putText(Frames &frames, quint32 id, const QString &text, int version) {
             frames.push_back({id, dataOf(id, text, version), 0, version});
         return;
     }
-    if (old->version == version && textOf(*old) == text)
+    if (old->version == version && textOf(frames, id) == text)
         return;
     *old = {id, text.isEmpty() ? QByteArray() : dataOf(id, text, version, &*old), 0, version};
     // Comments and lyrics may have others beside them, in other languages.
@@ -295,7 +306,7 @@ void readArtwork(Frames &frames, QVariantMap &metadata) {
 void putArtwork(Frames &frames, const QImage &artwork, const QString &description) {
     const auto old = findFrame(frames, PictureFrame);
     const QByteArray oldFile = old == frames.end() ? QByteArray() : Picture::of(*old).file;
-    if (QImage::fromData(oldFile) == artwork) // also where both are none
+    if (artworkFromFile(oldFile) == artwork) // also where both are none
         return;
     if (old != frames.end())
         frames.erase(old);
@@ -398,13 +409,15 @@ void QMid3Converter::extractMetadata(QVariantMap &metadata, Cid3Header tag) {
         if (const QString text = id == Year ? yearOf(frames) : textOf(frames, id); !text.isEmpty())
             said[key] = text;
     readArtwork(frames, said);
-    // The keys are enough for what would be written in just this way.
+    // The keys are enough for what would be written in just this way, and has no others beside it.
     Frames written;
     putTags(written, said, tag.version);
+    const Frames all = frames;
     std::erase_if(frames, [&](const Cid3Tag &frame) {
-        return std::ranges::any_of(written, [&](const Cid3Tag &other) {
-            return frame.id == other.id && frame.data == other.data && frame.flags == other.flags;
-        });
+        return std::ranges::count(all, frame.id, &Cid3Tag::id) == 1 &&
+               std::ranges::any_of(written, [&](const Cid3Tag &other) {
+                   return frame.id == other.id && frame.data == other.data && frame.flags == other.flags;
+               });
     });
     if (const QString encoder = textOf(frames, Encoder); !encoder.isEmpty())
         said["QMEncoder"] = encoder;
@@ -460,9 +473,7 @@ int QMid3Converter::versionOf(const QVariantMap &metadata) {
 }
 
 QVariantMap QMid3Converter::withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile) {
-    metadata.remove(UnknownTags);
-    if (ofFile.contains(UnknownTags))
-        metadata[UnknownTags] = ofFile[UnknownTags];
+    metadata[UnknownTags] = ofFile.value(UnknownTags, QVariantList());
     return metadata;
 }
 

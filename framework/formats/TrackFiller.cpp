@@ -47,6 +47,11 @@ TrackFiller::TrackFiller(const QMSoundQuality &quality, uint32_t speakers) :
 TrackFiller::~TrackFiller() = default;
 
 void TrackFiller::add(std::span<const std::byte> frames) {
+    _bytes += int64_t(frames.size());
+    store(frames);
+}
+
+void TrackFiller::store(std::span<const std::byte> frames) {
     if (_layout.size() == 1)
         return _sounds.front().add(frames);
     for (size_t i = 0; i < _layout.size(); i++) {
@@ -57,12 +62,14 @@ void TrackFiller::add(std::span<const std::byte> frames) {
 
 void TrackFiller::addMissing(int64_t frames) {
     constexpr double MostSeconds = 600;
-    if (double(frames) > MostSeconds * _quality.rate())
+    const double most = MostSeconds * _quality.rate() + double(_bytes / _quality.sample());
+    if (double(_missing) + double(frames) > most)
         return;
+    _missing += frames;
     constexpr int64_t AtOnce = 1 << 14;
     const std::vector<std::byte> silence(size_t(std::min(frames, AtOnce) * _quality.sample()));
     for (; frames > 0; frames -= AtOnce)
-        add(std::span(silence).first(size_t(std::min(frames, AtOnce) * _quality.sample())));
+        store(std::span(silence).first(size_t(std::min(frames, AtOnce) * _quality.sample())));
 }
 
 std::vector<std::shared_ptr<QMTrack>> TrackFiller::finish() {

@@ -14,7 +14,8 @@ public:
 
     void add(std::span<const std::byte> frames);
     /// Silence in place of what a damaged file has lost, so that the rest stays where it belongs. None where
-    /// it would go on and on: whoever numbered the frames meant something else then.
+    /// all of it would last longer than the sound so far and ten minutes: whoever numbered the frames meant
+    /// something else then.
     void addMissing(int64_t frames);
 
     /// Throws a QMStorageError when something could not be stored.
@@ -22,9 +23,12 @@ public:
 
 private:
     class Sound;
+    void store(std::span<const std::byte> frames);
 
     const QMSoundQuality _quality;
     const std::vector<TrackChannels> _layout;
     std::deque<Sound> _sounds;      ///< one for each track
     std::vector<std::byte> _picked; ///< of a block, what belongs to one of them
+    int64_t _bytes = 0;             ///< of the sound that was there
+    int64_t _missing = 0;           ///< frames
 };

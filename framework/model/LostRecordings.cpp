@@ -46,6 +46,24 @@ struct Texts {
 
 } // namespace
 
+/// Removes what the user has in files of his own. What says so goes last.
+static void removeSaved(const QStringList &folders) {
+    const auto remove = [](const QString &folder, const QString &names) {
+        for (const QFileInfo &file : QDir(folder).entryInfoList({names}, QDir::Files))
+            if (const auto lock = platform::lockFile(file.filePath(), platform::IfFree); lock >= 0)
+                QFile::remove(file.filePath());
+    };
+    for (const QString &folder : folders)
+        for (const QFileInfo &saved : QDir(folder).entryInfoList({RecordingFiles::Saved}, QDir::Files)) {
+            const QString recording = "Temp_Velm_*_" + saved.completeBaseName().section('_', 3);
+            for (const QString &other : folders) {
+                remove(other, recording + "_*.wav");
+                remove(other, recording + ".id3");
+            }
+            remove(folder, saved.fileName());
+        }
+}
+
 static std::vector<LostFile> filesIn(const QStringList &folders) {
     std::vector<LostFile> files;
     for (const QString &folder : folders) {
@@ -146,6 +164,7 @@ static QString textOfRecovery(const QStringList &inTrash, const QStringList &els
 }
 
 void giveBackRecordings(const QStringList &folders, const std::function<void(const QString &path)> &open) {
+    removeSaved(folders);
     std::vector<LostFile> recordings;
     for (LostFile &file : filesIn(folders))
         if (recordings.empty() || !join(recordings.back(), file))

@@ -3,6 +3,6 @@
 #include <QStringList>
 #include <functional>
 
-/// Looks in folders for what killed programs have recorded, makes a file of each recording again, moves it to
-/// the Trash and tells the user, who can have it opened from there.
+/// Looks in folders for what killed programs have recorded and nobody has saved, makes a file of each
+/// recording again, moves it to the Trash and tells the user, who can have it opened from there.
 void giveBackRecordings(const QStringList &folders, const std::function<void(const QString &path)> &open);

@@ -1,5 +1,6 @@
 #include "framework/model/QMDataFragment.h"
 
+#include "framework/base/Zeros.h"
 #include "framework/model/QMTempSpace.h"
 #include "platform/base/Log.h"
 #include "platform/system/UserDefaults.h"
@@ -73,6 +74,14 @@ private:
     const QMTempSpace _space;
 };
 
+/// Takes no room, however long it is.
+class QMSilentDataFragment : public QMDataFragment {
+public:
+    QMSilentDataFragment(const QMSoundQuality &quality, const void *zeros, int64_t frames) :
+        QMDataFragment(QMSummary(quality, zeros, frames), frames) {}
+    void readData(void *to, int64_t, int64_t bytes) const override { std::memset(to, 0, size_t(bytes)); }
+};
+
 /// None: the user wants no more to be there, or the system has no more.
 static std::unique_ptr<Memory> memoryFor(int64_t bytes) {
     const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage") << 20;
@@ -91,16 +100,20 @@ std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality
     const int64_t bytes = frames * quality.sample();
     if (std::unique_ptr<Memory> memory = memoryFor(bytes)) {
         fill(memory->bytes());
+        if (areZeros(memory->bytes(), bytes))
+            return std::make_shared<const QMSilentDataFragment>(quality, memory->bytes(), frames);
         return std::make_shared<const QMRAMDataFragment>(quality, std::move(memory), frames);
     }
     const auto samples = std::make_unique_for_overwrite<std::byte[]>(size_t(bytes));
     fill(samples.get());
-    return std::make_shared<const QMDiskDataFragment>(quality, samples.get(), frames);
+    return store(quality, samples.get(), frames);
 }
 
 std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality,
                                                             const void *samples, int64_t frames) {
     const int64_t bytes = frames * quality.sample();
+    if (areZeros(samples, bytes))
+        return std::make_shared<const QMSilentDataFragment>(quality, samples, frames);
     std::unique_ptr<Memory> memory = memoryFor(bytes);
     if (!memory)
         return std::make_shared<const QMDiskDataFragment>(quality, samples, frames);

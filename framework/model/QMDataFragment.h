@@ -21,7 +21,7 @@ public:
     QMDataFragment(const QMDataFragment &) = delete;
     QMDataFragment &operator=(const QMDataFragment &) = delete;
 
-    /// Stores frames in memory as long as the user allows that ("QMMaxRAMUsage"), else on disk. Any thread.
+    /// Stores frames in memory as far as "QMMaxRAMUsage" allows it, else on disk. Silence needs no room.
     static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, const void *samples,
                                                        int64_t frames);
     /// The same for samples that a function writes where they will stay, which saves a copy.

@@ -127,3 +127,8 @@ void QMRecordedData::setTag(const QByteArray &tag) {
     if (_files)
         _files->setTag(tag);
 }
+
+std::weak_ptr<RecordingFiles> QMRecordedData::files() const {
+    const std::lock_guard lock(_mutex);
+    return _files;
+}

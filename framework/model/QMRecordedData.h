@@ -44,6 +44,9 @@ public:
     /// An ID3 tag that a crash leaves with the samples, in place of the one before.
     void setTag(const QByteArray &tag);
 
+    /// Where the samples lie, for as long as data refers to them.
+    std::weak_ptr<RecordingFiles> files() const;
+
 private:
     /// All channels, or those of a track.
     struct Part {

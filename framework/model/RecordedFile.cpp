@@ -94,14 +94,24 @@ RecordingFiles::RecordingFiles() :
          QString::number(QRandomGenerator::global()->generate64(), 36)) {}
 
 void RecordingFiles::setTag(const QByteArray &tag) {
-    _storing.async([self = shared_from_this(), tag] {
+    store(&RecordingFiles::_tag, ".id3", TagChunk::with(tag));
+}
+
+void RecordingFiles::noteSaved() {
+    if (!_isSaved.exchange(true))
+        store(&RecordingFiles::_saved, ".saved", {});
+}
+
+void RecordingFiles::store(std::unique_ptr<CTempFile> RecordingFiles::*place, const char *extension,
+                           const QByteArray &content) {
+    _storing.async([=, self = shared_from_this()] {
         try {
-            auto file = std::make_unique<CTempFile>("_" + self->name + ".id3");
-            const QByteArray chunk = TagChunk::with(tag);
-            file->Store(chunk.constData(), 0, chunk.size());
-            self->_tag = std::move(file);
+            auto file = std::make_unique<CTempFile>("_" + self->name + extension);
+            file->Store(content.constData(), 0, content.size());
+            self.get()->*place = std::move(file);
         } catch (const QMStorageError &error) {
-            qCWarning(platform::logger) << "A crash would lose the markers of a recording:" << error.what();
+            qCWarning(platform::logger)
+                << "After a crash a recording would not be as it is:" << extension << error.what();
         }
     });
 }

@@ -5,6 +5,7 @@
 #include "platform/events/Threads.h"
 
 #include <array>
+#include <atomic>
 
 /// What a WAV file begins with, up to its samples.
 struct [[gnu::packed]] WaveHeader {
@@ -44,7 +45,8 @@ struct TagChunk {
 /// What the files of a recording have in common, for as long as there is one.
 class RecordingFiles : public std::enable_shared_from_this<RecordingFiles> {
 public:
-    static constexpr const char *Tags = "Temp_Velm_*_*.id3"; ///< number, recording; a TagChunk
+    static constexpr const char *Tags = "Temp_Velm_*_*.id3";    ///< number, recording; a TagChunk
+    static constexpr const char *Saved = "Temp_Velm_*_*.saved"; ///< the same; says noteSaved()
 
     RecordingFiles();
 
@@ -53,10 +55,16 @@ public:
     /// A crash leaves this ID3 tag beside the samples. The one before goes when it is stored, in the
     /// background.
     void setTag(const QByteArray &tag);
+    /// The user has all of it in a file of his own: a crash needn't give it back any more.
+    void noteSaved();
 
 private:
+    void store(std::unique_ptr<CTempFile> RecordingFiles::*place, const char *extension,
+               const QByteArray &content);
+
+    std::atomic<bool> _isSaved = false;
     platform::SerialQueue _storing;
-    std::unique_ptr<CTempFile> _tag; ///< the queue's
+    std::unique_ptr<CTempFile> _tag, _saved; ///< the queue's
 };
 
 /// A stretch of a recording, on the disk as it comes. At any time it is a WAV file that every program opens,

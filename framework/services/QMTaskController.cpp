@@ -12,6 +12,9 @@
 #include <mutex>
 #include <optional>
 
+/// In seconds: earlier, a first step that was quick would promise an early end.
+static constexpr double SoonestEstimate = 0.8;
+
 /// Times are in microseconds since the machine was started.
 struct QMTaskController::State {
     explicit State(QWidget *parent) : parent(parent) {}
@@ -118,7 +121,7 @@ bool QMTaskController::progressTask(double fraction) {
     run.shown = run.shown || takesLong(seconds, fraction);
     if (fraction > status.progress + 0.002) {
         status.progress = fraction;
-        status.timeLeft = timeLeft(seconds, fraction);
+        status.timeLeft = seconds < SoonestEstimate ? "--" : timeLeft(seconds, fraction);
     }
     lock.unlock();
     updateView();

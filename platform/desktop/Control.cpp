@@ -9,6 +9,7 @@
 #include <QEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QLocale>
 #include <QPlainTextEdit>
 #include <QRadioButton>
 #include <QSlider>
@@ -22,6 +23,15 @@ namespace {
 /// A choice is found by its number, whatever type the settings keep that in.
 bool sameChoice(const QVariant &a, const QVariant &b) {
     return isNumber(a) && isNumber(b) ? a.toDouble() == b.toDouble() : samePropertyList(a, b);
+}
+
+/// Numbers are as long as they are: 200000, not 2e+05.
+QString textOf(const QVariant &value) {
+    const bool isFraction = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Float;
+    const QString text = value.toString();
+    return isFraction && text.contains('e')
+               ? QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest)
+               : text;
 }
 
 /// A check box, or another button that stays pressed.
@@ -182,7 +192,7 @@ public:
 
     void show(const QVariant &value) override {
         // The same text again would move the cursor.
-        if (const QString text = value.toString(); text != _line->text())
+        if (const QString text = textOf(value); text != _line->text())
             _line->setText(text);
         _line->setModified(false);
     }
@@ -225,7 +235,7 @@ public:
     Label(QLabel *label, const Enter &enter) : Control(label, enter), _label(label) {
         label->setTextFormat(Qt::PlainText);
     }
-    void show(const QVariant &value) override { _label->setText(value.toString()); }
+    void show(const QVariant &value) override { _label->setText(textOf(value)); }
 
 private:
     QLabel *_label;

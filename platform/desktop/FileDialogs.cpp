@@ -4,8 +4,9 @@
 
 #include <QApplication>
 #include <QEvent>
-#include <QFileDialog>
 #include <QHeaderView>
+#include <QLineEdit>
+#include <QRegularExpression>
 #include <QTreeView>
 
 namespace platform {
@@ -39,6 +40,18 @@ private:
 };
 
 } // namespace
+
+void FilePanel::accept() {
+    auto *name = findChild<QLineEdit *>("fileNameEdit"); // a desktop's own dialog has none
+    const QFileInfo file(directory(), name ? name->text() : QString());
+    const QRegularExpression ending("\\*\\." + QRegularExpression::escape(file.suffix()) + "\\b",
+                                    QRegularExpression::CaseInsensitiveOption);
+    const bool hasEnding = !file.suffix().isEmpty() && nameFilters().join(' ').contains(ending);
+    if (acceptMode() == AcceptSave && !defaultSuffix().isEmpty() && !file.fileName().isEmpty() &&
+        !file.isDir() && !hasEnding)
+        name->setText(name->text() + '.' + defaultSuffix());
+    QFileDialog::accept();
+}
 
 void arrangeFileDialogs() { qApp->installEventFilter(new Arranger(qApp)); }
 

@@ -2,6 +2,7 @@
 
 #include "platform/base/Log.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/desktop/NumberField.h"
 #include "platform/desktop/OrderedList.h"
 
 #include <QAbstractButton>
@@ -16,6 +17,8 @@ namespace {
 QHash<QString, std::function<QWidget *()>> &formClasses() {
     static QHash<QString, std::function<QWidget *()>> classes = {
         {"platform::OrderedList", [] { return new OrderedList; }},
+        {"QDoubleSpinBox", [] { return new DecimalNumberField; }},
+        {"QSpinBox", [] { return new WholeNumberField; }},
     };
     return classes;
 }

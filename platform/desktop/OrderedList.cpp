@@ -71,9 +71,9 @@ void OrderedList::keyPressEvent(QKeyEvent *event) {
 /// After a move, whatever a drag came from would remove it there: another list its rows, a file manager
 /// files.
 void OrderedList::dropEvent(QDropEvent *event) {
+    QListWidget::dropEvent(event); // which answers what the desktop has proposed
     if (event->source() != this)
         event->setDropAction(Qt::CopyAction);
-    QListWidget::dropEvent(event);
 }
 
 void OrderedList::paintEvent(QPaintEvent *event) {

@@ -1,6 +1,7 @@
 #include "platform/events/Threads.h"
 
 #include "platform/base/Log.h"
+#include "platform/events/CrashStack.h"
 #include "platform/events/OneOfMany.h"
 
 #include <QCoreApplication>
@@ -140,6 +141,7 @@ void Pool::add(Job job) {
 }
 
 void Pool::work() {
+    const CrashStack stack;
     std::unique_lock lock(_mutex);
     for (;;) {
         ++_idle;

@@ -242,8 +242,11 @@ bool isHttp(const QUrl &url) { return url.scheme() == "http" || url.scheme() == 
 Result<> receive(const HttpRequest &request, const HttpReceiver &receiver, const HttpCancelled &cancelled) {
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     (void)ready;
-    if (!isHttp(request.url) || request.url.host().isEmpty())
-        return httpError(Texts::tr("%1 is not an address on the web.").arg(request.url.toDisplayString()));
+    if (!isHttp(request.url) || request.url.host().isEmpty()) {
+        const QString address = request.url.toDisplayString(); // none, of what is no address at all
+        return httpError(address.isEmpty() ? Texts::tr("This is not an address on the web.")
+                                           : Texts::tr("%1 is not an address on the web.").arg(address));
+    }
     return Transfer(request, receiver).run(cancelled);
 }
 

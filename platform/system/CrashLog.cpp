@@ -1,6 +1,7 @@
 #include "platform/system/CrashLog.h"
 
 #include "platform/base/Errors.h"
+#include "platform/events/CrashStack.h"
 #include "platform/system/Files.h"
 
 #include <QCoreApplication>
@@ -26,7 +27,6 @@ constexpr int MostCalls = 200;
 // What the handler uses, ready before anything goes wrong.
 OpenFile logFile;
 QByteArray logPath;
-alignas(16) char stack[1 << 16];
 
 void write(const char *text) { (void)!::write(logFile, text, strlen(text)); }
 
@@ -101,9 +101,8 @@ Result<> startCrashLog() {
     std::atexit(removeLog);
 
     void *call = nullptr;
-    backtrace(&call, 1);                                  // the first one allocates
-    const stack_t alternative = {stack, 0, sizeof stack}; // for recursion without end
-    sigaltstack(&alternative, nullptr);
+    backtrace(&call, 1); // the first one allocates
+    static const CrashStack ofThisThread;
     struct sigaction action = {};
     action.sa_sigaction = writeCrash;
     action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_RESETHAND | SA_NODEFER;

@@ -39,6 +39,13 @@ Result<QString> createFile(const std::function<QString()> &nextPath, mode_t mode
     }
 }
 
+/// Pipes and devices have no end, or wait for somebody.
+Result<> checkIsFile(const struct stat &found) {
+    if (S_ISREG(found.st_mode))
+        return {};
+    return errorWithCode(S_ISDIR(found.st_mode) ? EISDIR : ESPIPE);
+}
+
 Result<> writeAll(int file, QByteArrayView content) {
     while (!content.empty()) {
         const ssize_t written = write(file, content.data(), size_t(content.size()));
@@ -80,12 +87,25 @@ std::filesystem::path entryOf(const std::filesystem::path &folder, const QString
     return QFile::encodeName(text).toStdString();
 }
 
+/// In a folder that all share, such as /tmp, others could lay a link to any file of the user's. Systems that
+/// protect links have the same rule.
+bool mayFollow(const std::filesystem::path &link) {
+    constexpr mode_t Shared = S_ISVTX | S_IWOTH;
+    struct stat found, folder;
+    if (lstat(link.c_str(), &found) != 0 || stat(link.parent_path().c_str(), &folder) != 0)
+        return false;
+    return (folder.st_mode & Shared) != Shared || found.st_uid == geteuid() || found.st_uid == folder.st_uid;
+}
+
 /// Where the file lies that a path leads to, or would lie.
-QByteArray placeOf(const QString &path) {
+Result<QByteArray> placeOf(const QString &path) {
     std::filesystem::path place = systemPath(QFileInfo(path).absoluteFilePath()).toStdString();
     std::error_code failure;
-    for (int links = 0; links < MostLinks && is_symlink(place, failure); links++)
+    for (int links = 0; links < MostLinks && is_symlink(place, failure); links++) {
+        if (!mayFollow(place))
+            return errorWithCode(EACCES);
         place = place.parent_path() / read_symlink(place, failure);
+    }
     return QByteArray::fromStdString(place.string());
 }
 
@@ -175,9 +195,12 @@ Result<> exchangePaths(const QString &a, const QString &b) {
 }
 
 Result<QByteArray> readFile(const QString &path) {
-    const OpenFile file = openFile(path, O_RDONLY);
-    if (file < 0)
+    const OpenFile file = openFile(path, O_RDONLY | O_NONBLOCK);
+    struct stat found = {};
+    if (file < 0 || fstat(file, &found) != 0)
         return lastSystemError();
+    if (const Result<> checked = checkIsFile(found); !checked)
+        return checked.error();
     QByteArray content;
     QByteArray block(1 << 16, Qt::Uninitialized);
     while (const ssize_t size = read(file, block.data(), size_t(block.size()))) {
@@ -199,16 +222,18 @@ Result<> writeFile(const QString &path, QByteArrayView content) {
 }
 
 Result<FileReplacement> FileReplacement::begin(const QString &target) {
-    const QByteArray path = placeOf(target);
+    const Result<QByteArray> path = placeOf(target);
+    if (!path)
+        return path.error();
     struct stat old = {};
-    const bool exists = stat(path, &old) == 0;
-    if (exists && !S_ISREG(old.st_mode))
-        return errorWithCode(S_ISDIR(old.st_mode) ? EISDIR : ESPIPE);
-    if (exists && access(path, W_OK) != 0)
+    const bool exists = stat(*path, &old) == 0;
+    if (const Result<> checked = exists ? checkIsFile(old) : Result<>(); !checked)
+        return checked.error();
+    if (exists && access(*path, W_OK) != 0)
         return lastSystemError();
 
     // Nobody else reads the new content of a private file.
-    return begin(path, exists ? 0600 : 0666);
+    return begin(*path, exists ? 0600 : 0666);
 }
 
 Result<FileReplacement> FileReplacement::beginIn(const QString &folder, const QString &name) {

@@ -53,7 +53,7 @@ Result<> moveToFreePath(const QString &from, const QString &to);
 /// Puts two files or folders of a volume in each other's place, at once. Not all file systems can.
 Result<> exchangePaths(const QString &a, const QString &b);
 
-Result<QByteArray> readFile(const QString &path);
+Result<QByteArray> readFile(const QString &path); ///< pipes and devices are no files
 
 /// Puts new content in the place of a file's old one, as FileReplacement does.
 Result<> writeFile(const QString &path, QByteArrayView content);
@@ -64,7 +64,7 @@ Result<> writeFile(const QString &path, QByteArrayView content);
 class FileReplacement {
 public:
     /// The target may exist or not, but only as a file. It keeps its permissions, owner and tags. A link
-    /// stays one: what it leads to gets the new content, even if that was missing.
+    /// stays one: its target gets the new content, even if missing. Strangers' links in shared folders fail.
     static Result<FileReplacement> begin(const QString &target);
     /// For a new file in a folder whose place is found when it is complete: whoever moves it there commits
     /// nothing.

@@ -1,5 +1,6 @@
 #include "platform/system/SettingsKeeper.h"
 
+#include "platform/events/CrashStack.h"
 #include "platform/system/Folders.h"
 
 #include <QFile>
@@ -64,6 +65,7 @@ void SettingsKeeper::watchFolder() const {
 }
 
 void SettingsKeeper::run() {
+    const CrashStack stack;
     pollfd events[] = {{_ending, POLLIN, 0}, {_changed, POLLIN, 0}, {_watch, POLLIN, 0}};
     bool failed = false;
     bool ending = false;

@@ -1,5 +1,6 @@
 #include "platform/system/Volumes.h"
 
+#include "platform/events/CrashStack.h"
 #include "platform/system/Files.h"
 
 #include <QDir>
@@ -125,7 +126,10 @@ VolumeAnswer askVolume(const Volume &volume) {
     std::packaged_task<VolumeState()> ask(
         [volume] { return VolumeState(volume.size(), volume.availableSpace(), volume.isWritable()); });
     answer = {ask.get_future().share(), std::chrono::steady_clock::now()};
-    std::thread(std::move(ask)).detach();
+    std::thread([ask = std::move(ask)]() mutable {
+        const CrashStack stack;
+        ask();
+    }).detach();
     return answer;
 }
 

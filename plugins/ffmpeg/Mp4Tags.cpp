@@ -1,11 +1,13 @@
 /// Tags of MPEG-4 files and QuickTime films, which TagLib reads and writes.
 
 #include "framework/base/CFile.h"
+#include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"
+#include "plugins/ffmpeg/AtomDepth.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MarkerChapters.h"
@@ -95,9 +97,23 @@ QByteArray fileWith(const ItemMap &items) {
 }
 
 ItemMap itemsIn(const QByteArray &bytes) {
+    if (CIOHandle atoms(bytes); bytes.isEmpty() || nestsTooDeep(atoms))
+        return {};
     ByteVectorStream stream(bytesFor(bytes));
     const TagLib::MP4::File file(&stream, false);
-    return bytes.isEmpty() || !file.isValid() ? ItemMap() : file.tag()->itemMap();
+    return file.isValid() ? file.tag()->itemMap() : ItemMap();
+}
+
+bool isTooDeep(const QString &path) {
+    CFile atoms(CFileRec(path), CFile::ReadOnly);
+    return nestsTooDeep(atoms);
+}
+
+ItemMap itemsOf(const QString &path) {
+    if (isTooDeep(path))
+        return {};
+    const TagLib::MP4::File file(platform::systemPath(path).constData(), false);
+    return file.isValid() ? file.tag()->itemMap() : ItemMap();
 }
 
 /// What holds for one encoded sound alone.
@@ -202,8 +218,7 @@ void hideOlderTexts(CFile &file) {
 class Mp4Tags : public FileTags {
 public:
     Extent read(const QString &path, const Media &media, double rate, QVariantMap &metadata) const override {
-        const TagLib::MP4::File file(platform::systemPath(path).constData(), false);
-        const ItemMap items = file.isValid() ? file.tag()->itemMap() : ItemMap();
+        const ItemMap items = itemsOf(path);
         for (const auto &[key, item] : Texts)
             if (const QString text = textOf(items, item); !text.isEmpty())
                 metadata[key] = text;
@@ -248,6 +263,8 @@ public:
 private:
     static Result<> change(const QString &path, const QVariantMap &metadata,
                            const std::function<void(Tag &)> &prepare) {
+        if (isTooDeep(path))
+            return cannotWriteTags();
         const QByteArray name = platform::systemPath(path);
         TagLib::MP4::File file(name.constData(), false);
         if (!file.isValid())

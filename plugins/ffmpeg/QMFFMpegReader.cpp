@@ -32,11 +32,12 @@ QMSoundQuality qualityOf(const std::vector<Media::Stream> &sounds) {
 }
 
 /// Has ffmpeg mix the sounds. What is missing of a damaged one becomes silence, so that the rest stays in its
-/// place; a sound that begins later than the picture does so here, too.
+/// place; a sound that begins later than the picture does so here, too. All the silence together lasts ten
+/// minutes at most: times that jump further are none.
 QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, bool isFilm) {
     // Packets of WMA begin somewhere in a frame, and so do their times.
     const QString inPlace =
-        QString("aresample=async=1:min_hard_comp=%1%2")
+        QString(R"(asetpts=min((600+NB_CONSUMED_SAMPLES/SR)/TB\,PTS),aresample=async=1:min_hard_comp=%1%2)")
             .arg(kind.tags == MediaKind::Tags::Asf ? "0.1" : "0.02", isFilm ? ":first_pts=0" : "");
     QString filter, mixed;
     for (const Media::Stream &sound : sounds) {

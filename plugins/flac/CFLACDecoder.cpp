@@ -3,7 +3,10 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/base/Errors.h"
+#include "plugins/flac/ArchivedHeader.h"
+#include "plugins/flac/CueSheet.h"
 #include "plugins/flac/FlacTags.h"
+#include "plugins/shared/ChannelOrder.h"
 #include "plugins/shared/OggComments.h"
 #include "plugins/shared/PictureBlock.h"
 
@@ -50,16 +53,16 @@ struct CFLACDecoder::Callbacks {
         const QMSoundQuality quality(header.sample_rate, 4, int(header.channels));
         if (!self._quality)
             self._quality = quality;
-        self._changed = !(quality == *self._quality);
-        if (self._changed)
-            return FLAC__STREAM_DECODER_WRITE_STATUS_ABORT;
-
         if (std::exchange(self._broken, false))
             return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
         self._start = int64_t(header.number.sample_number);
 
         const size_t count = header.channels, frames = header.blocksize;
         const float step = std::ldexp(1.0F, 1 - int(header.bits_per_sample));
+        if (self._mix || !(quality == *self._quality)) {
+            self.convert(quality, channels, int64_t(frames), step);
+            return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
+        }
         self._samples.resize(frames * count);
         for (size_t channel = 0; channel < count; channel++) {
             const FLAC__int32 *from = channels[channel];
@@ -82,6 +85,8 @@ struct CFLACDecoder::Callbacks {
                 self._comments.push_back(bytesOf(comments.comments[i].entry, comments.comments[i].length));
         } else if (block->type == FLAC__METADATA_TYPE_PICTURE) {
             self._comments.push_back(commentFor(block->data.picture));
+        } else if (block->type == FLAC__METADATA_TYPE_CUESHEET) {
+            readCueSheet(block->data.cue_sheet, self._tracks);
         } else if (block->type == FLAC__METADATA_TYPE_APPLICATION && block->length >= 4) {
             const FLAC__StreamMetadata_Application &application = block->data.application;
             self._applications.push_back(bytesOf(application.id, 4) +
@@ -110,10 +115,12 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
         return decoded.error();
     if (!_quality || _quality->rate() <= 0 || (_samples.empty() && !isEmpty))
         return damaged();
+    metadata.insert(_tracks);
     readVorbisComments(_comments, _quality->rate(), metadata);
     metadata["QMCodec"] = "FLAC";
     if (!_applications.isEmpty())
         metadata[ApplicationsKey] = _applications;
+    readArchivedChunks(metadata, _quality->rate());
     if (_bits)
         metadata["QMBitdepth"] = _bits;
     return *_quality;
@@ -123,9 +130,9 @@ bool CFLACDecoder::start() {
     const int64_t some = std::min<int64_t>(QMSoundFormat::bytesToRecognise, _file.GetStreamLength());
     const bool isOgg = isOggOf(_file.ReadBytes(some), FlacInOgg);
     _file.SetMarker(0);
-    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_VORBIS_COMMENT);
-    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_PICTURE);
-    FLAC__stream_decoder_set_metadata_respond(_decoder, FLAC__METADATA_TYPE_APPLICATION);
+    for (const auto type : {FLAC__METADATA_TYPE_VORBIS_COMMENT, FLAC__METADATA_TYPE_PICTURE,
+                            FLAC__METADATA_TYPE_APPLICATION, FLAC__METADATA_TYPE_CUESHEET})
+        FLAC__stream_decoder_set_metadata_respond(_decoder, type);
     const auto init = isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
     return init(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr, Callbacks::write,
                 Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
@@ -146,18 +153,49 @@ Result<CSoundDecoder::Block> CFLACDecoder::ReadBlock() {
 Result<> CFLACDecoder::decodeFrame() {
     _samples.clear();
     while (_samples.empty() && FLAC__stream_decoder_get_state(_decoder) != FLAC__STREAM_DECODER_END_OF_STREAM)
-        if (!FLAC__stream_decoder_process_single(_decoder) || _changed)
+        if (!FLAC__stream_decoder_process_single(_decoder))
             return damaged();
     if (!_quality)
         return {};
-    if (_samples.empty()) {
-        _damaged = true; // if anything is missing at the end
-        _start = int64_t(FLAC__stream_decoder_get_total_samples(_decoder));
+    if (_mix) {
+        if (_samples.empty()) {
+            finishMix();
+            _position = int64_t(FLAC__stream_decoder_get_total_samples(_decoder));
+        }
+        return {};
     }
-    if (std::exchange(_damaged, false))
+    if (_samples.empty())
+        _start = int64_t(FLAC__stream_decoder_get_total_samples(_decoder));
+    if (std::exchange(_damaged, false) || _position > 0)
         _missingNext = std::max<int64_t>(_start - _position, 0);
     _position = _start + int64_t(_samples.size()) / _quality->channels();
     return {};
+}
+
+/// From where the form changes, nobody can tell by their numbers whether frames are missing.
+void CFLACDecoder::convert(const QMSoundQuality &quality, const FLAC__int32 *const channels[], int64_t frames,
+                           float step) {
+    if (!_mix || !(quality == _mixed)) {
+        finishMix();
+        _mix.emplace(quality.rate(), quality.channels(), *_quality);
+        _mixed = quality;
+    }
+    const std::vector<int> places = channelsInOgg(quality.channels());
+    std::vector<std::vector<float>> floats(places.size());
+    std::vector<const float *> inOgg(places.size());
+    for (size_t channel = 0; channel < places.size(); channel++) {
+        floats[channel].resize(size_t(frames));
+        std::transform(channels[channel], channels[channel] + frames, floats[channel].begin(),
+                       [step](FLAC__int32 sample) { return float(sample) * step; });
+        inOgg[size_t(places[channel])] = floats[channel].data();
+    }
+    _mix->add(inOgg.data(), frames, _samples);
+}
+
+void CFLACDecoder::finishMix() {
+    if (_mix)
+        _mix->finish(_samples);
+    _mix.reset();
 }
 
 platform::Error CFLACDecoder::damaged() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/formats/CFilePlug.h"
+#include "plugins/shared/ChannelMix.h"
 #include "plugins/shared/VorbisComments.h"
 
 #include <FLAC/stream_decoder.h>
@@ -23,6 +24,9 @@ private:
     struct Callbacks;
 
     bool start();
+    void convert(const QMSoundQuality &quality, const FLAC__int32 *const channels[], int64_t frames,
+                 float step);
+    void finishMix();
     platform::Result<> decodeFrame();
     platform::Error damaged() const;
 
@@ -32,7 +36,9 @@ private:
     QVariantList _applications;             ///< blocks of other programs
     int _bits = 0;                          ///< of a sample
     std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
-    bool _changed = false;                  ///< a frame had another one
+    QVariantMap _tracks;                    ///< of a disc
+    std::optional<ChannelMix> _mix;         ///< of all frames from the first on that has another one
+    QMSoundQuality _mixed;                  ///< of the last of these
     std::vector<float> _samples;            ///< of the next frame; none at the end
     std::vector<float> _block;              ///< of the last one
     int64_t _start = 0;                     ///< where the next frame belongs, by its own account

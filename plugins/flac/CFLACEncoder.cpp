@@ -2,6 +2,8 @@
 
 #include "framework/base/CFile.h"
 #include "platform/base/Errors.h"
+#include "plugins/flac/ArchivedHeader.h"
+#include "plugins/flac/CueSheet.h"
 #include "plugins/flac/FlacTags.h"
 #include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
@@ -63,14 +65,11 @@ std::vector<FLAC__StreamMetadata *> blocksFor(VorbisComments comments) {
     return blocks;
 }
 
-/// Without those that tell how the WAV or AIFF file looked from which the old sound came.
-std::vector<FLAC__StreamMetadata *> applicationBlocks(const QVariantMap &metadata) {
+std::vector<FLAC__StreamMetadata *> applicationBlocks(const QVariantMap &metadata, double rate) {
     std::vector<FLAC__StreamMetadata *> blocks;
-    for (const QVariant &application : metadata[ApplicationsKey].toList()) {
+    for (const QVariant &application : applicationsFor(metadata, rate)) {
         QByteArray bytes = application.toByteArray();
         const QByteArray name = bytes.left(4);
-        if (name.size() < 4 || name == "riff" || name == "aiff" || name == "w64 ")
-            continue;
         blocks.push_back(FLAC__metadata_object_new(FLAC__METADATA_TYPE_APPLICATION));
         std::copy_n(name.begin(), 4, blocks.back()->data.application.id);
         bytes.remove(0, 4);
@@ -116,7 +115,7 @@ CFLACEncoder::~CFLACEncoder() {
 
 Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) {
     _channels = quality.channels();
-    _bits = std::clamp(metadata["QMBitdepth"].toInt(), 12, 24);
+    _bits = std::clamp(metadata["QMBitdepth"].toInt(), 4, 24);
     FLAC__stream_encoder_set_channels(_encoder, unsigned(_channels));
     FLAC__stream_encoder_set_bits_per_sample(_encoder, unsigned(_bits));
     FLAC__stream_encoder_set_sample_rate(_encoder, unsigned(std::lround(quality.rate())));
@@ -128,7 +127,8 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     if (_speakers)
         comments.push_back(SpeakersComment + QByteArray("0x") + QByteArray::number(_speakers, 16));
     _blocks = blocksFor(comments);
-    std::ranges::copy(applicationBlocks(metadata), std::back_inserter(_blocks));
+    std::ranges::copy(applicationBlocks(metadata, quality.rate()), std::back_inserter(_blocks));
+    addCueSheet(metadata);
     FLAC__stream_encoder_set_metadata(_encoder, _blocks.data(), unsigned(_blocks.size()));
 
     if (!start())
@@ -136,10 +136,24 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     return {};
 }
 
+/// It comes first, so that its place in the file is known.
+void CFLACEncoder::addCueSheet(const QVariantMap &metadata) {
+    constexpr int64_t Start = 4 + 4 + FLAC__STREAM_METADATA_STREAMINFO_LENGTH + 4, LastTrackBytes = 36;
+    FLAC__StreamMetadata *sheet = isOgg() ? nullptr : cueSheetFor(metadata);
+    if (!sheet)
+        return;
+    _blocks.insert(_blocks.begin(), sheet);
+    _endOfTracks = Start + sheet->length - LastTrackBytes;
+}
+
 /// A file that is called one of Ogg becomes one.
-bool CFLACEncoder::start() {
+bool CFLACEncoder::isOgg() const {
     const QString extension = _file.GetFileRec().GetNameEnd();
-    if (extension != "ogg" && extension != "oga")
+    return extension == "ogg" || extension == "oga";
+}
+
+bool CFLACEncoder::start() {
+    if (!isOgg())
         return FLAC__stream_encoder_init_stream(_encoder, write, seek, tell, nullptr, &_file) ==
                FLAC__STREAM_ENCODER_INIT_STATUS_OK;
     FLAC__stream_encoder_set_ogg_serial_number(_encoder, int(QRandomGenerator::global()->generate()));
@@ -164,6 +178,7 @@ void CFLACEncoder::setLevel(int number) {
 }
 
 Result<> CFLACEncoder::SaveBlock(const float *samples, int64_t frames) {
+    _frames += frames;
     _samples.resize(size_t(frames * _channels));
     const float scale = std::ldexp(1.0F, _bits - 1);
     std::transform(samples, samples + _samples.size(), _samples.begin(), [scale](float sample) {
@@ -173,7 +188,15 @@ Result<> CFLACEncoder::SaveBlock(const float *samples, int64_t frames) {
     return result(FLAC__stream_encoder_process_interleaved(_encoder, _samples.data(), unsigned(frames)));
 }
 
-Result<> CFLACEncoder::FinishSaveSound() { return result(FLAC__stream_encoder_finish(_encoder)); }
+Result<> CFLACEncoder::FinishSaveSound() {
+    const bool finished = FLAC__stream_encoder_finish(_encoder);
+    if (_endOfTracks > 0) {
+        _file.SetMarker(_endOfTracks);
+        _file.SetNumberType(CStream::BigEndian);
+        _file << quint64(_frames);
+    }
+    return result(finished);
+}
 
 Result<> CFLACEncoder::result(bool done) const {
     if (!done)

@@ -18,7 +18,9 @@ public:
     platform::Result<> FinishSaveSound() override;
 
 private:
+    bool isOgg() const;
     bool start();
+    void addCueSheet(const QVariantMap &metadata);
     void setLevel(int level);
     platform::Result<> result(bool done) const;
 
@@ -28,5 +30,7 @@ private:
     uint32_t _speakers = 0;
     int _channels = 0;
     int _bits = 0;
+    int64_t _frames = 0;
+    int64_t _endOfTracks = 0;          ///< where the cue sheet tells how long the sound is. 0: it has none
     std::vector<FLAC__int32> _samples; ///< a block
 };

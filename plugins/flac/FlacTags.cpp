@@ -5,6 +5,7 @@
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/flac/CueSheet.h"
 #include "plugins/shared/OggComments.h"
 #include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
@@ -46,12 +47,15 @@ Blocks readBlocks(CFile &file) {
     return blocks;
 }
 
-/// With the pictures, which Ogg files have among them.
+VorbisComments ownCommentsOf(const Blocks &blocks) {
+    const auto block = std::ranges::find(blocks, Comments, typeOf);
+    return block == blocks.end() ? VorbisComments()
+                                 : CommentBlock::fromBytes(block->mid(HeaderBytes)).comments;
+}
+
+/// With the pictures, which Ogg files may have among them.
 VorbisComments commentsOf(const Blocks &blocks) {
-    VorbisComments comments;
-    for (const Block &block : blocks)
-        if (typeOf(block) == Comments)
-            comments = CommentBlock::fromBytes(block.mid(HeaderBytes)).comments;
+    VorbisComments comments = ownCommentsOf(blocks);
     for (const Block &block : blocks)
         if (typeOf(block) == Picture)
             comments.push_back(PictureBlock::CommentName + block.mid(HeaderBytes).toBase64());
@@ -60,8 +64,8 @@ VorbisComments commentsOf(const Blocks &blocks) {
 
 /// What isn't new stays in its place.
 Blocks withComments(Blocks blocks, VorbisComments comments) {
-    const auto isPicture = [](const QByteArray &comment) {
-        return comment.startsWith(PictureBlock::CommentName);
+    const auto isPicture = [old = ownCommentsOf(blocks)](const QByteArray &comment) {
+        return comment.startsWith(PictureBlock::CommentName) && std::ranges::find(old, comment) == old.end();
     };
     const auto pictures = std::ranges::stable_partition(comments, std::not_fn(isPicture));
     auto picture = pictures.begin();
@@ -96,8 +100,8 @@ double rateOf(const Block &info) {
 
 /// No: there is no room for all that.
 bool changeBlocks(Blocks &blocks, const QVariantMap &metadata) {
-    blocks =
-        withComments(blocks, changedVorbisComments(commentsOf(blocks), metadata, rateOf(blocks.front())));
+    blocks = withComments(
+        blocks, changedVorbisComments(commentsOf(blocks), withoutTracks(metadata), rateOf(blocks.front())));
     for (Block &block : blocks)
         block[0] = char(typeOf(block) | (&block == &blocks.back() ? IsLast : 0));
     return std::ranges::all_of(blocks,

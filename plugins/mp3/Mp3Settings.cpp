@@ -2,9 +2,11 @@
 
 #include "framework/dialogs/QMFormatController.h"
 #include "platform/system/UserDefaults.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <QComboBox>
 #include <QCoreApplication>
+#include <cmath>
 
 using platform::UserDefaults;
 
@@ -23,8 +25,6 @@ const QVariantMap noArguments = {
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Mp3Settings)
 };
-
-enum EncodingType { Constant, Average, Variable };
 
 /// Also tells the form whether the encoding type goes by a bit rate ("showrate") or by a quality.
 class Settings : public QMFormatSettings {
@@ -89,6 +89,24 @@ QStringList mp3EncodingKeys() {
     QStringList keys = defaults.keys();
     keys.removeOne("QMTagversion");
     return keys;
+}
+
+QVariantMap mp3EncodingOf(const MpegFrames &frames) {
+    const MpegInfo info = frames.info.value_or(MpegInfo());
+    const auto settings = [](Mp3EncodingType type, double bitRate) {
+        constexpr double Highest = 320; // other layers, and frames of a free rate, may have more
+        return QVariantMap{
+            {"QMLameencodingtype", type},
+            {"QMBitrate", int(std::lround(std::min(bitRate > 0 ? bitRate : Highest, Highest)))}};
+    };
+    if (info.method == MpegInfo::Variable && info.vbrQuality) {
+        QVariantMap variable = settings(Variable, frames.bitRate);
+        variable["QMVbrquality"] = *info.vbrQuality;
+        return variable;
+    }
+    if (frames.haveOneRate && info.method != MpegInfo::Average)
+        return settings(Constant, frames.bitRate);
+    return settings(Average, info.averageRate ? info.averageRate : frames.busyRate);
 }
 
 QVariantMap withMp3Settings(const QVariantMap &metadata) {

@@ -6,9 +6,11 @@
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Text.h"
+#include "plugins/mp3/ApeTag.h"
 #include "plugins/shared/MpegFrames.h"
 
 #include <algorithm>
+#include <cmath>
 
 using platform::Encoding;
 using platform::Result;
@@ -34,6 +36,16 @@ QByteArray trailingTag(CFile &file, int64_t leading) {
     file.SetMarker(start);
     const QByteArray tag = file.ReadBytes(TrailingTagBytes);
     return tag.startsWith("TAG") ? tag : QByteArray();
+}
+
+/// The APE tag that ends there, behind so many bytes. Empty: there is none.
+QByteArray apeTag(CFile &file, int64_t leading, int64_t end) {
+    file.SetMarker(std::max<int64_t>(end - ApeTag::FooterBytes, 0));
+    const int64_t size = ApeTag::sizeFrom(file.ReadBytes(ApeTag::FooterBytes));
+    if (size == 0 || end - size < leading)
+        return {};
+    file.SetMarker(end - size);
+    return file.ReadBytes(size);
 }
 
 bool hasTrack(const QByteArray &tag) { return tag[BeforeTrack] == 0 && tag[Track] != 0; }
@@ -121,6 +133,33 @@ QByteArray makeLeading(const QVariantMap &metadata, bool isNewSound, double seco
     return converter.dataFromTags(metadata);
 }
 
+/// The APE tag of a file whose sound stays. Where it says the same as before, it stays, too.
+QByteArray changedApeTag(const QVariantMap &metadata, const QVariantMap &old) {
+    const QByteArray bytes = old[ApeTag::Key].toByteArray();
+    ApeTag tag(bytes);
+    tag.update(metadata, old);
+    return tag.bytes() == ApeTag(bytes).bytes() ? bytes : tag.bytes();
+}
+
+QByteArray apeTagForNewSound(const QVariantMap &metadata) {
+    ApeTag tag(metadata[ApeTag::Key].toByteArray());
+    tag.removeLoudness();
+    tag.update(metadata, tag.metadata());
+    return tag.bytes();
+}
+
+/// The first frame that lame left out, if it did.
+QByteArray missingInfo(CFile &file, double seconds) {
+    const Mp3Audio audio = Mp3Audio::in(file);
+    const MpegFrames frames = MpegFrames::find(file, audio.start, audio.end);
+    if (frames.info || !frames.haveOneRate || frames.count == 0)
+        return {};
+    file.SetMarker(audio.start);
+    const QByteArray first = file.ReadBytes(MpegFrame::HeaderBytes);
+    const int64_t samples = std::llround(seconds * MpegFrame::at(first)->rate);
+    return EncodedSound{frames.count, audio.end - audio.start, samples}.infoFor(first);
+}
+
 double secondsOf(CFile &file, const QVariantMap &metadata) {
     const Mp3Audio audio = Mp3Audio::in(file);
     return markersIn(metadata).empty() ? 0 : MpegFrames::find(file, audio.start, audio.end).seconds;
@@ -145,7 +184,8 @@ Mp3Audio Mp3Audio::in(CFile &file) {
     file.SetMarker(0);
     const int64_t leading = bytesOfLeadingTag(file.ReadBytes(HeaderBytes)), length = file.GetStreamLength();
     const int64_t start = leading > length ? 0 : leading; // only a part of one
-    return {start, length - trailingTag(file, start).size()};
+    const int64_t end = length - trailingTag(file, start).size();
+    return {start, end - apeTag(file, start, end).size()};
 }
 
 QVariantMap readMp3Tags(const QString &path) {
@@ -154,10 +194,16 @@ QVariantMap readMp3Tags(const QString &path) {
         return {};
     QVariantMap metadata = {{"QMFilesize", qint64(file.GetStreamLength())}};
     const int64_t leading = Mp3Audio::in(file).start;
-    if (const QByteArray trailing = trailingTag(file, leading); !trailing.isEmpty()) {
+    const QByteArray trailing = trailingTag(file, leading);
+    if (!trailing.isEmpty()) {
         metadata.insert(tagsFromTrailing(trailing));
         metadata["QMTagversion"] = "id3v1";
         metadata[HasTrailing] = true;
+    }
+    if (const QByteArray ape = apeTag(file, leading, file.GetStreamLength() - trailing.size());
+        !ape.isEmpty()) {
+        metadata.insert(ApeTag(ape).metadata());
+        metadata[ApeTag::Key] = ape;
     }
     if (leading > 0) {
         file.SetMarker(0);
@@ -177,21 +223,23 @@ Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMa
         return platform::errorWithCode(from.LastError());
     const QVariantMap old = readMp3Tags(path), tags = QMid3Converter::withUnknownTags(metadata, old);
     const QByteArray leading = makeLeading(tags, false, secondsOf(from, tags));
-    const QByteArray trailing = trailingTag(from, Mp3Audio::in(from).start);
-    if (trailing.isEmpty() && !wantsTrailing(tags))
-        return copyAudio(from, copy, leading, {}, progress);
-    return copyAudio(from, copy, leading, makeTrailing(tags, leading.isEmpty(), trailing, old), progress);
+    QByteArray trailing = trailingTag(from, Mp3Audio::in(from).start);
+    if (!trailing.isEmpty() || wantsTrailing(tags))
+        trailing = makeTrailing(tags, leading.isEmpty(), trailing, old);
+    return copyAudio(from, copy, leading, changedApeTag(tags, old) + trailing, progress);
 }
 
-Result<> putTags(const QString &path, const QVariantMap &metadata) {
+Result<> putTags(const QString &path, const QVariantMap &metadata, double seconds) {
     CFile file(CFileRec(path), CFile::ReadWrite);
     const QByteArray tag = makeLeading(metadata, true, secondsOf(file, metadata));
     const QByteArray trailing =
-        wantsTrailing(metadata) ? makeTrailing(metadata, tag.isEmpty()) : QByteArray();
+        apeTagForNewSound(metadata) +
+        (wantsTrailing(metadata) ? makeTrailing(metadata, tag.isEmpty()) : QByteArray());
+    const QByteArray info = missingInfo(file, seconds);
     const int64_t room = Mp3Audio::in(file).start;
-    if (room < tag.size())
+    if (room < tag.size() || !info.isEmpty())
         return replaceSoundFile(path, [&](const QString &copy) {
-            return copyAudio(file, copy, tag, trailing, [](double) { return false; });
+            return copyAudio(file, copy, tag + info, trailing, [](double) { return false; });
         });
     if (!tag.isEmpty()) {
         file.SetMarker(6);

@@ -10,8 +10,8 @@
 
 class CFile;
 
-// What an MP3 file says about its sound: an ID3v2 tag before the audio, an older ID3v1 tag behind it, or
-// both.
+// What an MP3 file says about its sound: an ID3v2 tag before the audio, an APE tag and an older ID3v1 tag
+// behind it, or some of them.
 
 inline constexpr platform::FileType Mp3FileType = {platform::fourChars("Mp3 "), platform::fourChars("VLPR")};
 
@@ -33,4 +33,5 @@ platform::Result<> copyWithTags(const QString &path, const QString &copy, const 
                                 const std::function<bool(double fraction)> &progress);
 
 /// Gives a file that was just encoded its tags: in the room that the encoder kept free, or before all else.
-platform::Result<> putTags(const QString &path, const QVariantMap &metadata);
+/// Of so many seconds of sound, players hear nothing more than that.
+platform::Result<> putTags(const QString &path, const QVariantMap &metadata, double seconds);

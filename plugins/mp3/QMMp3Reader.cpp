@@ -22,48 +22,23 @@ namespace {
 
 struct Stream {
     QMSoundQuality quality;
-    double seconds = 0; ///< as far as mpg123 can tell beforehand
     QVariantMap metadata;
 };
 
 /// What mpg123 tells when it begins:
 ///     MPEG 1.0 L III cbr128 44100 j-s
-///     > 000+384  00:00.00+00:10.00 --- 100=100 128 kb/s …
 std::optional<Stream> streamFromText(const QString &text) {
-    static const QRegularExpression line(
-        R"(\nMPEG ([\d.]+) L (\w+) ([a-z]*)(\d*) (\d+) (\S+)(?:\s+> .*?\+(\d+):([\d.]+))?)");
+    static const QRegularExpression line(R"(\nMPEG ([\d.]+) L (\w+) \S+ (\d+) (\S+))");
     const QRegularExpressionMatch found = line.match(text);
-    const double rate = found.captured(5).toDouble();
+    const double rate = found.captured(3).toDouble();
     if (rate < 1000)
         return {};
-    const QString type = found.captured(3), mode = found.captured(6);
-    Stream stream{QMSoundQuality(rate, 4, mode == "mono" ? 1 : 2),
-                  found.captured(7).toInt() * 60 + found.captured(8).toDouble(),
+    const QString mode = found.captured(4);
+    return Stream{QMSoundQuality(rate, 4, mode == "mono" ? 1 : 2),
                   {{"QMCodec", QString("MPEG %1 Layer %2").arg(found.captured(1), found.captured(2))},
-                   {"QMLameencodingtype", type == "vbr"   ? 2
-                                          : type == "abr" ? 1
-                                                          : 0},
                    {"QMJointstereo", mode == "j-s"},
                    {"QMLamesamplerate", -2},
                    {"QMBitdepth", 16}}};
-    const int bitRate = found.captured(4).toInt();
-    if (bitRate >= 5 && bitRate < 512)
-        stream.metadata["QMBitrate"] = bitRate;
-    return stream;
-}
-
-/// How good the encoder was told to be. Where only the mean rate is known, rather too good than too bad.
-int vbrQuality(const std::optional<MpegInfo> &info, double stereoRate) {
-    if (info && info->vbrQuality)
-        return *info->vbrQuality;
-    constexpr double MeanRates[] = {235, 207, 182, 170}; // from which on it was 0, 1, 2 or 3
-    return int(std::ranges::find_if(MeanRates, [&](double mean) { return stereoRate >= mean; }) - MeanRates);
-}
-
-std::optional<MpegInfo> infoOf(CFile &file) {
-    constexpr int64_t LongestFrame = 2881;
-    file.SetMarker(Mp3Audio::in(file).start);
-    return MpegInfo::in(file.ReadBytes(LongestFrame));
 }
 
 } // namespace
@@ -98,21 +73,14 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
         // Files that were put together may change their form on the way.
         "--rate", QString::number(quality.rate()), quality.channels() == 1 ? "--mono" : "--stereo", "-s",
         *mended ? (*mended)->GetFileRec().GetFullName() : path};
-    const auto sound = soundFromTool(*tool, arguments, quality, stream->seconds, task);
+    const auto sound = soundFromTool(*tool, arguments, quality, frames.seconds, task);
     if (!sound)
         return sound.error();
 
     metadata = withMp3Settings(stream->metadata);
+    metadata.insert(mp3EncodingOf(frames));
     metadata.insert(readMp3Tags(path));
     QMid3Converter::moveMarkers(metadata, quality.rate());
-    const double seconds = double(std::max<int64_t>(sound->length(), 1)) / quality.rate();
-    const double meanRate = double(file.GetStreamLength()) / (seconds * 125);
-    if (metadata["QMLameencodingtype"] == 0 && !frames.haveOneRate)
-        metadata["QMLameencodingtype"] = 2; // mpg123 only knows the first frame where the file doesn't say
-    if (!stream->metadata.contains("QMBitrate") || !frames.haveOneRate)
-        metadata["QMBitrate"] = QString::number(int(meanRate));
-    if (metadata["QMLameencodingtype"] == 2)
-        metadata["QMVbrquality"] = vbrQuality(infoOf(file), meanRate * 2 / quality.channels());
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(*sound))};
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());

@@ -10,8 +10,11 @@ using Manager = QMStreamDecoderManager;
 
 /// More than the longest frame twice, so that a whole one and the next are in there somewhere.
 static constexpr qsizetype Needed = 8192;
+/// Where no frame came in so many bytes behind a tag, there is none.
+static constexpr qsizetype MostWithoutFrame = 64 * 1024;
 
-/// Servers tell wrong types, so what they send decides unless they name this one.
+/// Servers tell wrong types, so what they send decides unless they name this one. A tag with a cover may hide
+/// that for long: then the name of an episode tells, or nobody else knows the stream either.
 Manager::Answer QMMp3StreamDecoder::canDecodeStream(const Manager::Beginning &beginning) {
     if (beginning.type == "audio/mpeg" || beginning.type == "audio/mp3")
         return Manager::Yes;
@@ -19,7 +22,8 @@ Manager::Answer QMMp3StreamDecoder::canDecodeStream(const Manager::Beginning &be
     for (qsizetype start = 0; start < std::min(bytes.size(), Needed); start++)
         if (MpegFrame::beginsMp3(bytes.sliced(start), 3))
             return Manager::Yes;
-    return bytes.size() < 2 * Needed ? Manager::NeedsMore : Manager::No;
+    return bytes.size() >= 2 * Needed || beginning.hasExtension("mp3") ? Manager::Perhaps
+                                                                       : Manager::NeedsMore;
 }
 
 void QMMp3StreamDecoder::Delete::operator()(mpg123_handle_struct *decoder) const { mpg123_delete(decoder); }
@@ -37,8 +41,18 @@ QMMp3StreamDecoder::QMMp3StreamDecoder() : _decoder(mpg123_new(nullptr, nullptr)
     mpg123_open_feed(decoder);
 }
 
+/// No: so much has come without a frame that none will.
+bool QMMp3StreamDecoder::mayBegin(const QByteArray &bytes) {
+    if (_untilFrame == 0)
+        _untilFrame = bytesOfLeadingTag(bytes) + MostWithoutFrame + bytes.size();
+    _untilFrame -= bytes.size();
+    return _untilFrame > 0;
+}
+
 Result<> QMMp3StreamDecoder::feedData(const QByteArray &bytes, Listener &listener) {
     mpg123_handle *decoder = _decoder.get();
+    if (_rate == 0 && !mayBegin(bytes))
+        return platform::errorWithText("No MPEG frame");
     mpg123_feed(decoder, reinterpret_cast<const unsigned char *>(bytes.constData()), size_t(bytes.size()));
     while (true) {
         unsigned char *samples = nullptr;

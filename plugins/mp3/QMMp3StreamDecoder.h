@@ -18,7 +18,10 @@ private:
     struct Delete {
         void operator()(mpg123_handle_struct *decoder) const;
     };
+    bool mayBegin(const QByteArray &bytes);
+
     const std::unique_ptr<mpg123_handle_struct, Delete> _decoder;
-    double _rate = 0; ///< 0: no frame came yet
+    int64_t _untilFrame = 0; ///< bytes that may still come before the first one; 0: nothing came
+    double _rate = 0;        ///< 0: no frame came yet
     int _bitrate = 0;
 };

@@ -84,11 +84,11 @@ QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const 
                                                            : "s",
                                    "-q", QString::number(_metadata.value("QMLamequality", 2).toInt())};
     switch (_metadata["QMLameencodingtype"].toInt()) {
-    case 0:
+    case Constant:
         return arguments + QStringList{"--cbr", "-b", bitRate};
-    case 1:
+    case Average:
         return arguments + QStringList{"--abr", bitRate};
-    case 2:
+    case Variable:
         return arguments +
                QStringList{"-v", "-V", QString::number(_metadata.value("QMVbrquality", 4).toInt())};
     }
@@ -97,7 +97,7 @@ QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const 
 
 /// By itself, lame makes the sound softer at low bit rates. The user's own arguments may choose another rate.
 QStringList QMMp3Writer::fullLevel() const {
-    if (_metadata["QMLameencodingtype"].toInt() == 2 || lameArguments()["QMHaslamearguments"].toBool())
+    if (_metadata["QMLameencodingtype"].toInt() == Variable || lameArguments()["QMHaslamearguments"].toBool())
         return {};
     const int bitRate = _metadata.value("QMBitrate", 128).toInt();
     const double level = bitRate < 176 ? 0.95 : bitRate < 208 ? 0.97 : bitRate < 240 ? 0.98 : 1;
@@ -107,7 +107,7 @@ QStringList QMMp3Writer::fullLevel() const {
 Result<> QMMp3Writer::endWriteData() {
     if (Result<> finished = QMToolWriter::endWriteData(); !finished)
         return finished;
-    return putTags(_path, _metadata);
+    return putTags(_path, _metadata, double(framesWritten()) / _metadata["QMOriginalSampleRate"].toDouble());
 }
 
 Result<> QMMp3Writer::endWrite() {

@@ -3,7 +3,7 @@
 #include "framework/base/CFile.h"
 #include "platform/base/Errors.h"
 #include "plugins/ogg/COggEncoder.h"
-#include "plugins/shared/VorbisComments.h"
+#include "plugins/shared/OggComments.h"
 
 #include <algorithm>
 #include <cmath>
@@ -44,6 +44,9 @@ Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
     for (int i = 0; i < block.comments; i++)
         comments.emplace_back(block.user_comments[i], block.comment_lengths[i]);
     readVorbisComments(comments, _quality.rate(), metadata);
+    if (const auto sound = OggSound::read(_file.GetFileRec().GetFullName()))
+        for (const FilePart part : sound->others)
+            notePart(metadata, part);
     metadata["QMCodec"] = "Ogg Vorbis";
     metadata["QMBitdepth"] = 16; // of an uncompressed file that it may become
     if (info.bitrate_nominal > 0) {

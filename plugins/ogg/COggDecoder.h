@@ -1,7 +1,7 @@
 #pragma once
 
 #include "framework/formats/CFilePlug.h"
-#include "plugins/ogg/ChannelMix.h"
+#include "plugins/shared/ChannelMix.h"
 
 #define OV_EXCLUDE_STATIC_CALLBACKS
 #include <QCoreApplication>

@@ -1,6 +1,6 @@
 #include "plugins/ogg/QMOggStreamDecoder.h"
 
-#include "plugins/ogg/ChannelMix.h"
+#include "plugins/shared/ChannelMix.h"
 #include "plugins/shared/OggComments.h"
 #include "plugins/shared/OggPages.h"
 

@@ -23,6 +23,9 @@ public:
 
     /// Of those that the user can choose, in kbit/s. Whatever is below the lowest one counts as not chosen.
     static int bitRateNearestTo(int wanted);
+    /// For sound with that mean rate, of which nothing else is known: a variable rate stays below its
+    /// setting.
+    static int bitRateWithMean(double mean);
 
 protected:
     bool editSettings(QVariantMap &settings) const override;

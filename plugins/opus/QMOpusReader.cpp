@@ -52,10 +52,11 @@ QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
     const QString options = QString::fromUtf8(valueBehind("ENCODER_OPTIONS=", sound.comments));
     int bitRate = int(numberBehind(options, "--bitrate"));
     if (bitRate == 0)
-        bitRate = averageBitRate > 6 ? int(averageBitRate) : 128;
+        bitRate = QMOpusFormat::bitRateWithMean(averageBitRate);
+    const bool isConstrained = options.contains("--cvbr") || options.contains("--hard-cbr");
     return {{"QMCodec", "Ogg Opus"},
             {"QMBitdepth", 16},
-            {"QMOpusencodingtype", options.contains("--cvbr") ? 0 : 1},
+            {"QMOpusencodingtype", isConstrained ? 0 : 1},
             {"QMBitrate", bitRate}};
 }
 
@@ -139,8 +140,10 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
                          [&](std::span<std::byte> frames) { tracks.add(frames); });
         !read)
         return read.error();
-    metadata = encodingOf(*said, numberBehind(streams, "Average bitrate:"));
+    metadata = encodingOf(*said, numberBehind(streams, "w/o overhead:"));
     readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);
+    for (const FilePart part : said->others)
+        notePart(metadata, part);
     return tracks.finish();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());

@@ -13,44 +13,24 @@ using platform::Result;
 
 namespace {
 
-constexpr int HeaderBytes = 4;
 constexpr int MostPadding = 4;
-constexpr char NoChecksum = 1, Padding = 2; ///< in the second and the third byte
-
-/// In kbit/s, by version (1 or later), layer and number.
-constexpr int BitRates[2][3][15] = {{{0, 32, 64, 96, 128, 160, 192, 224, 256, 288, 320, 352, 384, 416, 448},
-                                     {0, 32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384},
-                                     {0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320}},
-                                    {{0, 32, 48, 56, 64, 80, 96, 112, 128, 144, 160, 176, 192, 224, 256},
-                                     {0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160},
-                                     {0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160}}};
-constexpr int Rates[] = {44100, 48000, 32000};
-constexpr int AacRates[] = {96000, 88200, 64000, 48000, 44100, 32000, 24000,
-                            22050, 16000, 12000, 11025, 8000,  7350};
-
 constexpr int AacHeaderBytes = 7;
 
-std::optional<MpegFrame> aacFrame(QByteArrayView bytes) {
-    if (bytes.size() < AacHeaderBytes)
-        return {};
-    const auto header = qFromBigEndian<quint32>(bytes.data()),
-               length = qFromBigEndian<quint32>(bytes.data() + 3);
-    const size_t rate = header >> 10 & 15;
-    MpegFrame frame;
-    frame.version = header >> 19 & 1 ? 2 : 4;
-    frame.layer = MpegFrame::Aac;
-    frame.bytes = length >> 13 & 0x1FFF;
-    if (rate >= std::size(AacRates) || frame.bytes < AacHeaderBytes)
-        return {};
-    frame.rate = AacRates[rate];
-    frame.samples = 1024 * (1 + (bytes[6] & 3));
-    return frame;
+/// Its header tells how much follows, its footer how much came before.
+int64_t bytesOfApeTag(QByteArrayView bytes) {
+    constexpr int64_t HeaderBytes = 32;
+    if (bytes.size() < HeaderBytes)
+        return bytes.size();
+    const bool isHeader = qFromLittleEndian<quint32>(bytes.data() + 20) >> 29 & 1;
+    return HeaderBytes + (isHeader ? qFromLittleEndian<quint32>(bytes.data() + 12) : 0);
 }
 
 /// Of a tag at the start of the bytes, which may lie between files that were put together. 0: there is none.
 int64_t bytesOfTag(QByteArrayView bytes) {
     if (bytes.startsWith("TAG"))
         return TrailingTagBytes;
+    if (bytes.startsWith("APETAGEX"))
+        return bytesOfApeTag(bytes);
     const bool isKnown =
         bytes.size() > 3 && bytes[3] >= 2 && bytes[3] <= 4; // and nothing that looks like one
     return isKnown ? bytesOfLeadingTag(bytes) : 0;
@@ -97,102 +77,33 @@ int64_t bytesOfLeadingTag(QByteArrayView bytes) {
     int64_t size = 0;
     for (int i = 6; i < TagHeaderBytes; i++)
         size = size << 7 | (bytes[i] & 0x7F);
-    return size == 0 ? 0 : size + TagHeaderBytes;
-}
-
-std::optional<MpegFrame> MpegFrame::at(QByteArrayView bytes) {
-    if (bytes.size() < HeaderBytes)
-        return {};
-    const auto header = qFromBigEndian<quint32>(bytes.data());
-    const quint32 version = header >> 19 & 3, layer = header >> 17 & 3, bitRate = header >> 12 & 15,
-                  rate = header >> 10 & 3;
-    if (header >> 20 == 0xFFF && layer == 0)
-        return aacFrame(bytes);
-    if (header >> 21 != 0x7FF || version == 1 || layer == 0 || bitRate == 0 || bitRate == 15 || rate == 3)
-        return {};
-    MpegFrame frame;
-    frame.version = version == 3 ? 1 : version == 2 ? 2 : 3;
-    frame.layer = 4 - int(layer);
-    frame.rate = Rates[rate] >> (frame.version - 1);
-    frame.channels = (header >> 6 & 3) == 3 ? 1 : 2;
-    frame.samples = frame.layer == 1 ? 384 : frame.layer == 3 && frame.version > 1 ? 576 : 1152;
-    frame.sideInfo = frame.version == 1 ? (frame.channels == 1 ? 17 : 32) : (frame.channels == 1 ? 9 : 17);
-    const int slot = frame.layer == 1 ? 4 : 1, padding = header >> 9 & 1;
-    const int bits = 1000 * BitRates[frame.version > 1][frame.layer - 1][bitRate];
-    frame.bytes = (frame.samples / 8 / slot * bits / frame.rate + padding) * slot;
-    return frame;
-}
-
-bool MpegFrame::begins(QByteArrayView bytes, int count) {
-    std::optional<MpegFrame> frame = at(bytes);
-    while (frame && --count > 0) {
-        if (frame->bytes > bytes.size())
-            return false;
-        bytes = bytes.sliced(frame->bytes);
-        const std::optional<MpegFrame> next = at(bytes);
-        if (!next || !frame->goesWith(*next))
-            return false;
-        frame = next;
-    }
-    return frame.has_value();
-}
-
-bool MpegFrame::beginsMp3(QByteArrayView bytes, int count) {
-    return begins(bytes, count) && at(bytes)->layer != Aac;
-}
-
-std::optional<MpegInfo> MpegInfo::in(QByteArrayView firstFrame) {
-    const std::optional<MpegFrame> frame = MpegFrame::at(firstFrame);
-    if (!frame || frame->layer != 3 || frame->bytes > firstFrame.size())
-        return {};
-    QByteArrayView info = firstFrame.first(frame->bytes).sliced(HeaderBytes + frame->sideInfo);
-    const bool isVariable = info.startsWith("Xing");
-    constexpr qsizetype Most = 120 + 9; // bytes, with the name of the encoder
-    if ((!isVariable && !info.startsWith("Info")) || info.size() < Most)
-        return {};
-    const auto take = [&] {
-        const auto number = qFromBigEndian<quint32>(info.data());
-        info = info.sliced(4);
-        return number;
-    };
-    enum Has { Frames = 1, Bytes = 2, Places = 4, Quality = 8 };
-    take();
-    const quint32 has = take();
-    MpegInfo told;
-    if (has & Frames)
-        told.frames = take();
-    if (has & Bytes)
-        take();
-    if (has & Places)
-        info = info.sliced(100);
-    if (has & Quality) {
-        const int quality = int(take()); // 100 - 10 * V - q
-        if (isVariable && info.startsWith("LAME") && quality > 0 && quality <= 100)
-            told.vbrQuality = (100 - quality) / 10;
-    }
-    return told;
+    const bool hasFooter = bytes[5] & 0x10;
+    return size == 0 ? 0 : size + TagHeaderBytes * (hasFooter ? 2 : 1);
 }
 
 MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     Stretch audio(file, end);
     MpegFrames found{.start = start, .end = end};
-    std::optional<MpegInfo> info;
-    double frames = 0, bytes = 0, seconds = 0;
-    int64_t firstBytes = 0;
+    std::optional<MpegInfo> &info = found.info;
+    double frames = 0, bytes = 0, squares = 0, seconds = 0;
+    int64_t firstBytes = 0, soundEnd = start;
     for (int64_t position = start; position < end;) {
         const QByteArrayView rest = audio.at(position);
         const std::optional<MpegFrame> frame = MpegFrame::at(rest);
         const QByteArrayView next = rest.sliced(frame ? std::min<int64_t>(frame->bytes, rest.size()) : 0);
         if (const int64_t tag = bytesOfTag(rest)) {
             position += tag;
-        } else if (frame && (next.size() < HeaderBytes || MpegFrame::at(next) || bytesOfTag(next))) {
+        } else if (frame &&
+                   (next.size() < MpegFrame::HeaderBytes || MpegFrame::at(next) || bytesOfTag(next))) {
             position += frame->bytes;
             if (frames == 0 && !info && (info = MpegInfo::in(rest)))
                 continue;
             if (frames++ == 0)
                 firstBytes = frame->bytes;
+            soundEnd = position;
             found.haveOneRate &= std::abs(frame->bytes - firstBytes) <= MostPadding;
             bytes += double(frame->bytes);
+            squares += double(frame->bytes) * double(frame->bytes);
             seconds += double(frame->samples) / frame->rate;
         } else {
             const int64_t goesOn = audio.nextFrames(position + 1);
@@ -203,6 +114,10 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     }
     if (frames == 0)
         return found;
+    std::erase_if(found.gaps, [&](const Gap &gap) { return gap.start >= soundEnd; });
+    found.bitRate = bytes / seconds / 125;
+    found.busyRate = squares / bytes * frames / seconds / 125;
+    found.count = std::llround(frames);
 
     // Frames have about the same length; how many there should be may be known.
     double missing = 0;
@@ -221,7 +136,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
 static QByteArray silentAacFrame(QByteArrayView frame) {
     constexpr char End = char(0xE0);
     QByteArray silent = frame.first(AacHeaderBytes).toByteArray() + End;
-    silent[1] = char(silent[1] | NoChecksum);
+    silent[1] = char(silent[1] | MpegFrame::NoChecksum);
     silent[3] = char(silent[3] & ~3); // from here on, 13 bits have its length: 8
     silent[4] = 1;
     silent[5] = char(silent[5] & 0x1F);
@@ -233,9 +148,9 @@ static QByteArray silentAacFrame(QByteArrayView frame) {
 static QByteArray silentFrame(QByteArrayView frame) {
     if (MpegFrame::at(frame)->layer == MpegFrame::Aac)
         return silentAacFrame(frame);
-    QByteArray silent = frame.first(HeaderBytes).toByteArray();
-    silent[1] = char(silent[1] | NoChecksum);
-    silent[2] = char(silent[2] & ~Padding);
+    QByteArray silent = frame.first(MpegFrame::HeaderBytes).toByteArray();
+    silent[1] = char(silent[1] | MpegFrame::NoChecksum);
+    silent[2] = char(silent[2] & ~MpegFrame::Padding);
     return silent.leftJustified(MpegFrame::at(silent)->bytes, '\0');
 }
 
@@ -243,21 +158,22 @@ static QByteArray silentFrame(QByteArrayView frame) {
 /// known, it is to be silent: then this is what to put in its place. Empty: it can stay.
 static QByteArray frameWithoutStart(QByteArrayView frame, int64_t known) {
     const std::optional<MpegFrame> header = MpegFrame::at(frame);
-    const int checksum = frame[1] & NoChecksum ? 0 : 2;
-    const qsizetype sound = HeaderBytes + checksum + header->sideInfo;
+    const int checksum = frame[1] & MpegFrame::NoChecksum ? 0 : 2;
+    const qsizetype sound = MpegFrame::HeaderBytes + checksum + header->sideInfo;
     if (header->layer != 3 || frame.size() < sound)
         return {};
     // How far back it begins has 9 bits in version 1, and 8 in the others.
-    const char first = frame[HeaderBytes + checksum];
-    const char second = char(frame[HeaderBytes + checksum + 1] & (header->version == 1 ? 0x80 : 0));
+    const char first = frame[MpegFrame::HeaderBytes + checksum];
+    const char second =
+        char(frame[MpegFrame::HeaderBytes + checksum + 1] & (header->version == 1 ? 0x80 : 0));
     const int back = header->version == 1 ? quint8(first) << 1 | quint8(second) >> 7 : quint8(first);
     if (back <= known)
         return {};
     QByteArray silent = frame.toByteArray();
-    silent[1] = char(silent[1] | NoChecksum);
-    std::fill(silent.begin() + HeaderBytes, silent.begin() + sound, '\0');
-    silent[HeaderBytes] = first;
-    silent[HeaderBytes + 1] = second;
+    silent[1] = char(silent[1] | MpegFrame::NoChecksum);
+    std::fill(silent.begin() + MpegFrame::HeaderBytes, silent.begin() + sound, '\0');
+    silent[MpegFrame::HeaderBytes] = first;
+    silent[MpegFrame::HeaderBytes + 1] = second;
     return silent; // with the bytes that later frames need
 }
 
@@ -301,7 +217,7 @@ private:
             if (silent.isEmpty())
                 break;
             write(silent);
-            known += silent.size() - HeaderBytes - MpegFrame::at(silent)->sideInfo;
+            known += silent.size() - MpegFrame::HeaderBytes - MpegFrame::at(silent)->sideInfo;
         }
         _file.SetMarker(_file.GetMarker() - frame.size());
     }

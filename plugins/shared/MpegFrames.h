@@ -1,10 +1,10 @@
 #pragma once
 
 #include "platform/base/Result.h"
+#include "plugins/shared/MpegFrame.h"
+#include "plugins/shared/MpegInfo.h"
 
-#include <QByteArray>
 #include <memory>
-#include <optional>
 #include <vector>
 
 class CFile;
@@ -17,38 +17,6 @@ inline constexpr int64_t TrailingTagBytes = 128; ///< of an ID3v1 tag
 /// Of the ID3v2 tag at the start of these bytes, as it says itself. 0: there is none.
 int64_t bytesOfLeadingTag(QByteArrayView bytes);
 
-/// One frame of MPEG audio, as its header describes it.
-struct MpegFrame {
-    static constexpr int Aac = 4; ///< as a layer, beside 1 to 3
-
-    int version = 0; ///< 1, 2 or 4, or 3 for what is called 2.5
-    int layer = 0;
-    int rate = 0;
-    int channels = 0;
-    int samples = 0; ///< of each channel
-    int64_t bytes = 0;
-    int sideInfo = 0; ///< the bytes of layer 3 in which each frame describes its sound, behind the header
-
-    /// Nothing: there is none at the start of the bytes, or only a part of its header.
-    static std::optional<MpegFrame> at(QByteArrayView bytes);
-    /// Several in a row that go together: what happens to look like a header is followed by none.
-    static bool begins(QByteArrayView bytes, int count);
-    /// The same of layers 1 to 3.
-    static bool beginsMp3(QByteArrayView bytes, int count);
-
-    bool goesWith(const MpegFrame &next) const {
-        return version == next.version && layer == next.layer && rate == next.rate;
-    }
-};
-
-/// What an MP3 file tells about itself in a first frame without sound.
-struct MpegInfo {
-    int64_t frames = 0;            ///< those that follow. 0: it doesn't say
-    std::optional<int> vbrQuality; ///< lame's -V, if it wrote the file with a variable bit rate
-
-    static std::optional<MpegInfo> in(QByteArrayView firstFrame);
-};
-
 /// The frames of a file, and where some are missing.
 struct MpegFrames {
     struct Gap {
@@ -57,7 +25,11 @@ struct MpegFrames {
     };
     int64_t start = 0, end = 0; ///< of the part of the file
     std::vector<Gap> gaps;
-    double seconds = 0;      ///< with what is missing
+    std::optional<MpegInfo> info; ///< from before the first
+    int64_t count = 0;
+    double seconds = 0;  ///< with what is missing
+    double bitRate = 0;  ///< of the sound alone, in kbit/s
+    double busyRate = 0; ///< likewise, where it isn't silent: the more bits a frame has, the more it counts
     bool haveOneRate = true; ///< all are as long as the first
 
     /// Looks through a part. Tags in the middle, as in files that were put together, are no damage.

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <numeric>
 #include <optional>
 
 using platform::Result;
@@ -15,12 +16,29 @@ namespace {
 
 constexpr char Vorbis[] = "\3vorbis", Opus[] = "OpusTags";
 
-/// The packets before the sound, which end with a page.
+/// The packets before the sound, which end with a page. In a film, other streams lie between them.
 struct Headers {
-    int serial = 0; ///< of their stream
+    int serial = 0; ///< of the stream of sound
     std::vector<QByteArray> packets;
     int pages = 0;
+    QByteArray before, between; ///< pages of others, where the first of these pages divides them
+    std::vector<FilePart> others;
 };
+
+constexpr const char *Sounds[] = {"\1vorbis", "OpusHead", FlacInOgg};
+
+/// What another stream is, by its first bytes.
+std::optional<FilePart> partFrom(QByteArrayView beginning) {
+    constexpr std::pair<const char *, FilePart> Parts[] = {
+        {"\x80theora", FilePart::Picture},   {"BBCD", FilePart::Picture},
+        {"OVP80", FilePart::Picture},        {"\x80kate", FilePart::Subtitles},
+        {"\1vorbis", FilePart::OtherSounds}, {"OpusHead", FilePart::OtherSounds},
+    };
+    for (const auto &[name, part] : Parts)
+        if (beginning.startsWith(name))
+            return part;
+    return {};
+}
 
 /// Vorbis has three, Opus two. FLAC marks the last one.
 bool areComplete(const std::vector<QByteArray> &packets) {
@@ -31,23 +49,42 @@ bool areComplete(const std::vector<QByteArray> &packets) {
     return packets.size() == (packets[1].startsWith(Vorbis) ? 3 : 2);
 }
 
+QByteArrayView bodyOf(const ogg_page &page) { return {page.body, page.body_len}; }
+
+bool beginsSound(const ogg_page &page) {
+    return ogg_page_bos(&page) &&
+           std::ranges::any_of(Sounds, [&](const char *name) { return bodyOf(page).startsWith(name); });
+}
+
+/// Keeps a page of another stream. No: its pictures have begun, so that no headers follow.
+bool keepOther(const ogg_page &page, Headers &headers) {
+    QByteArray &pages = headers.pages == 0 ? headers.before : headers.between;
+    pages.append(reinterpret_cast<const char *>(page.header), page.header_len).append(bodyOf(page));
+    if (const auto part = ogg_page_bos(&page) ? partFrom(bodyOf(page)) : std::nullopt)
+        headers.others.push_back(*part);
+    return ogg_page_granulepos(&page) <= 0;
+}
+
 /// Of a file from its start on.
 std::optional<Headers> readHeaders(OggPages &pages) {
-    ogg_page page;
-    if (!pages.next(page))
-        return {};
-    Headers headers{ogg_page_serialno(&page), {}};
-    OggStream stream(headers.serial);
-    do {
+    Headers headers;
+    std::optional<OggStream> stream;
+    for (ogg_page page; pages.next(page);) {
+        if (!stream && beginsSound(page))
+            stream.emplace(headers.serial = ogg_page_serialno(&page));
+        if (!stream || ogg_page_serialno(&page) != headers.serial) {
+            if (!keepOther(page, headers))
+                return {};
+            continue;
+        }
         headers.pages++;
-        if (ogg_stream_pagein(&stream, &page) != 0) // it belongs to another stream
-            return {};
+        ogg_stream_pagein(&*stream, &page);
         ogg_packet packet;
-        while (!areComplete(headers.packets) && ogg_stream_packetout(&stream, &packet) == 1)
+        while (!areComplete(headers.packets) && ogg_stream_packetout(&*stream, &packet) == 1)
             headers.packets.emplace_back(reinterpret_cast<char *>(packet.packet), packet.bytes);
         if (areComplete(headers.packets))
-            return stream.lacing_returned == stream.lacing_fill ? std::optional(headers) : std::nullopt;
-    } while (pages.next(page));
+            return stream->lacing_returned == stream->lacing_fill ? std::optional(headers) : std::nullopt;
+    }
     return {};
 }
 
@@ -57,9 +94,11 @@ void write(const ogg_page &page, CFile &file) {
 }
 
 /// Answers how many pages they take.
-int writeHeaders(std::vector<QByteArray> &packets, int serial, CFile &file) {
-    OggStream stream(serial);
+int writeHeaders(Headers &headers, CFile &file) {
+    std::vector<QByteArray> &packets = headers.packets;
+    OggStream stream(headers.serial);
     int pages = 0;
+    file.WriteData(headers.before.constData(), headers.before.size());
     for (size_t i = 0; i < packets.size(); i++) {
         ogg_packet packet = {reinterpret_cast<unsigned char *>(packets[i].data()),
                              packets[i].size(),
@@ -71,6 +110,8 @@ int writeHeaders(std::vector<QByteArray> &packets, int serial, CFile &file) {
         const bool isLastOfPage = i == 0 || i + 1 == packets.size();
         for (ogg_page page; isLastOfPage && ogg_stream_flush(&stream, &page) != 0; pages++)
             write(page, file);
+        if (i == 0)
+            file.WriteData(headers.between.constData(), headers.between.size());
     }
     return pages;
 }
@@ -89,7 +130,8 @@ QByteArray nameOfComments(const std::vector<QByteArray> &packets) {
     return {};
 }
 
-std::optional<OggSound> soundFrom(const std::vector<QByteArray> &packets) {
+std::optional<OggSound> soundFrom(const std::vector<QByteArray> &packets,
+                                  const std::vector<FilePart> &others = {}) {
     const QByteArray name = nameOfComments(packets);
     if (name.isEmpty())
         return {};
@@ -98,23 +140,32 @@ std::optional<OggSound> soundFrom(const std::vector<QByteArray> &packets) {
     quint32 rate;
     from.SetMarker(12);
     from >> rate;
-    return OggSound{double(rate), CommentBlock::fromBytes(packets[1].mid(name.size())).comments};
+    return OggSound{double(rate), CommentBlock::fromBytes(packets[1].mid(name.size())).comments, others};
 }
 
 } // namespace
 
 bool isOggOf(QByteArrayView beginning, QByteArrayView codec) {
-    constexpr qsizetype HeaderBytes = 27;
-    return beginning.startsWith("OggS") && beginning.size() > HeaderBytes &&
-           beginning.sliced(std::min(beginning.size(), HeaderBytes + quint8(beginning[HeaderBytes - 1])))
-               .startsWith(codec);
+    constexpr qsizetype HeaderBytes = 27, FlagsAt = 5;
+    constexpr char IsFirst = 2;
+    while (beginning.startsWith("OggS") && beginning.size() > HeaderBytes && beginning[FlagsAt] & IsFirst) {
+        const qsizetype segments = quint8(beginning[HeaderBytes - 1]);
+        const QByteArrayView sizes =
+            beginning.sliced(HeaderBytes).first(std::min(segments, beginning.size() - HeaderBytes));
+        const auto bytes = std::accumulate(sizes.begin(), sizes.end(), HeaderBytes + segments,
+                                           [](qsizetype sum, char size) { return sum + quint8(size); });
+        if (beginning.sliced(std::min(beginning.size(), HeaderBytes + segments)).startsWith(codec))
+            return true;
+        beginning = beginning.sliced(std::min(beginning.size(), bytes));
+    }
+    return false;
 }
 
 std::optional<OggSound> OggSound::read(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);
     const std::optional<Headers> headers = readHeaders(pages);
-    return headers ? soundFrom(headers->packets) : std::nullopt;
+    return headers ? soundFrom(headers->packets, headers->others) : std::nullopt;
 }
 
 Result<> copyWithComments(const QString &path, const QString &copy, platform::FileType type,
@@ -143,11 +194,12 @@ Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::
         return platform::errorWithCode(ENOTSUP);
 
     ogg_page page;
-    int added = writeHeaders(headers->packets, headers->serial, to) - headers->pages;
+    int added = writeHeaders(*headers, to) - headers->pages;
     while (pages.next(page)) {
-        if (ogg_page_bos(&page)) // another file behind the first one
+        const bool isSound = ogg_page_serialno(&page) == headers->serial;
+        if (isSound && ogg_page_bos(&page)) // another file behind the first one
             added = 0;
-        if (added)
+        if (isSound && added)
             setNumber(page, ogg_page_pageno(&page) + added);
         write(page, to);
         if (progress(double(from.GetMarker()) / double(from.GetStreamLength())))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/formats/FileParts.h"
 #include "platform/base/Result.h"
 #include "platform/system/FileTypes.h"
 #include "plugins/shared/VorbisComments.h"
@@ -12,13 +13,14 @@
 inline constexpr char FlacInOgg[] = "\x7F"
                                     "FLAC";
 
-/// Whether an Ogg file that begins so has a first stream whose header begins with that name.
+/// Whether an Ogg file that begins so has a stream whose header begins with that name.
 bool isOggOf(QByteArrayView beginning, QByteArrayView codec);
 
 /// What a file of Ogg Vorbis or Opus says about its sound.
 struct OggSound {
     double rate = 0; ///< of Opus: that of the original
     VorbisComments comments;
+    std::vector<FilePart> others; ///< that lie beside it, as in a film
 
     /// Nothing: something else lies in the file.
     static std::optional<OggSound> read(const QString &path);

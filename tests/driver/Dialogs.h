@@ -32,6 +32,8 @@ public:
     /// there is none.
     bool giveUp();
 
+    void setPaused(bool paused) { paused ? _timer.stop() : _timer.start(); } ///< somebody else answers
+
     const QString &lastAlert() const { return _alert; }
     void forgetAlert() { _alert.clear(); }
 

@@ -90,7 +90,7 @@ private:
 static void save(const QMSoundData &data, const QString &path) {
     const auto format =
         QMSoundFormatManager::sharedInstance().formatForExtension(QFileInfo(path).suffix().toLower());
-    if (!format)
+    if (!format || !format->properties().canWrite)
         throw Refusal{"There is no such format"};
     const auto written = format->writer()->writeTracks({QMTrack::trackForSound(QMSound::soundWithData(data))},
                                                        path, {}, *QMTaskController::taskWithName("Save"));

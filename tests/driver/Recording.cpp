@@ -37,7 +37,7 @@ static QString intoDocument(Driver &driver, const QString &command, qint64 secon
 static QString intoFile(const QString &path, qint64 seconds) {
     const QFileInfo file(path);
     const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(file.suffix().toLower());
-    if (!format)
+    if (!format || !format->properties().canWrite)
         throw Refusal{"There is no such format"};
     QFile::remove(path);
     const auto document = std::make_shared<QMSoundRecorderDocument>();

@@ -8,8 +8,10 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QPointer>
 #include <QRegularExpression>
 #include <QTest>
+#include <QTimer>
 #include <QUrl>
 #include <gtest/gtest.h>
 
@@ -42,13 +44,17 @@ inline void choose(const QString &title) {
     static const QRegularExpression mnemonic("&(.)");
     auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
     ASSERT_TRUE(menu);
+    QStringList others;
     for (QAction *action : menu->actions()) {
-        if (action->text().section('\t', 0, 0).replace(mnemonic, "\\1") != title) // its key follows
+        others += action->text().section('\t', 0, 0).replace(mnemonic, "\\1"); // its key follows
+        if (others.last() != title)
             continue;
+        const QPointer submenu = action->menu();
         QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+        EXPECT_TRUE(!submenu || comesTrue([&] { return submenu->isVisible(); })) << "in a moment";
         return;
     }
-    ADD_FAILURE() << "There is no entry " << title.toStdString();
+    ADD_FAILURE() << title.toStdString() << " is not among " << others.join(", ").toStdString();
     menu->close();
 }
 
@@ -60,6 +66,12 @@ inline void choose(QWidget &window, const QString &menu, const QString &title) {
         if (each->text().remove('&') == menu)
             QTest::mouseClick(bar, Qt::LeftButton, {}, bar->actionGeometry(each).center());
     choose(title);
+}
+
+/// Chooses from the menu of a button, which waits until somebody has chosen.
+inline void choose(QAbstractButton *button, const QString &title) {
+    QTimer::singleShot(0, button, [title] { choose(title); });
+    click(button);
 }
 
 /// Drops files onto a widget, as a file manager does: the window finds out what lies there.

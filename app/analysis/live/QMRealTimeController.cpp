@@ -13,12 +13,16 @@
 #include <QShortcut>
 #include <QToolButton>
 
+static bool staysOnTop() { return platform::UserDefaults::standard().boolean("QMRealTimeTop"); }
+
 QMRealTimeController::QMRealTimeController(const QString &form, const QString &frameKey,
                                            const QVariantMap &settings) {
     platform::loadForm(form, this);
     _view = static_cast<LiveView *>(findChild<QWidget *>("view"));
     _input = findChild<LiveInput *>("input");
     _view->setAccessibleName(windowTitle());
+    setWindowFlag(Qt::WindowStaysOnTopHint,
+                  staysOnTop()); // later it would move by the height of the title bar
     platform::rememberFrame(this, frameKey);
 
     connect(_input, &LiveInput::advanced, _view, &LiveView::advance);
@@ -41,7 +45,7 @@ void QMRealTimeController::fillList(const QString &name, const QList<std::pair<Q
 
 void QMRealTimeController::showWindow() {
     if (!isVisible())
-        setWindowFlag(Qt::WindowStaysOnTopHint, platform::UserDefaults::standard().boolean("QMRealTimeTop"));
+        setWindowFlag(Qt::WindowStaysOnTopHint, staysOnTop());
     show();
     raise();
     activateWindow();

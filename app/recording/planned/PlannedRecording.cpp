@@ -239,15 +239,19 @@ void PlannedRecording::saved(const Take &take, const Result<QString> &path) {
                                           path.error().text + '\n' +
                                               tr("It is open, so that you can save it."));
         open(take);
-    } else if (!_isQuitting || formatOf(_schedule)->mixes(take.tracks())) {
+    } else if (formatOf(_schedule)->mixes(take.tracks())) {
         open(take, *path);
+    } else {
+        noteSaved(take);
+        if (!_isQuitting)
+            open(take, *path);
     }
     Q_EMIT ended(path.has_value());
 }
 
 /// Without a path it is not saved.
 void PlannedRecording::open(const Take &take, const QString &path) const {
-    const auto document = openTake(take, path, name(), metadata());
+    const auto document = openTake(take, {path}, name(), metadata());
     if (path.isEmpty())
         document->setFormat(formatOf(_schedule));
 }

@@ -1,5 +1,7 @@
 #include "app/recording/planned/QMEditScheduleController.h"
 
+#include "app/recording/QMSoundDumper.h"
+#include "app/recording/QMSoundRecorder.h"
 #include "app/recording/planned/PlannedRecording.h"
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "framework/dialogs/QMLocationController.h"
@@ -22,6 +24,8 @@ QMEditScheduleController::QMEditScheduleController(const QVariantMap &schedule) 
     _device(form()->findChild<QMSoundDeviceController *>()),
     _program(chosenProgram()) {
     _settings.setValues(schedule);
+    _settings.setValue("configuration",
+                       QMSoundRecorder::knownConfiguration(schedule["configuration"].toInt()));
     form()->findChild<QMLocationController *>()->setOriginal(tr("Open in application"));
     prepareFormats();
     adjustDeviceController();
@@ -43,9 +47,8 @@ std::shared_ptr<const QMSoundFormat> QMEditScheduleController::format() const {
 /// One that is not there any more gives its place to the native one.
 void QMEditScheduleController::prepareFormats() {
     auto *formats = form()->findChild<QComboBox *>("formatName");
-    for (const auto &format : QMSoundFormatManager::sharedInstance().allWritableFormats())
-        if (format->properties().canRealTime)
-            formats->addItem(format->localizedFormatName(), format->formatName());
+    for (const auto &format : QMSoundDumper::formats())
+        formats->addItem(format->localizedFormatName(), format->formatName());
     if (formats->findData(_settings.value("formatName")) < 0)
         _settings.setValue("formatName", "Velmora");
     connect(&_settings, &platform::Settings::changed, this, &QMEditScheduleController::showFormat);

@@ -3,6 +3,7 @@
 #include "app/recording/planned/PlannedRecording.h"
 #include "framework/inputs/QMDeviceDescription.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/audio/Devices.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Log.h"
 #include "platform/events/Threads.h"
@@ -30,8 +31,12 @@ struct QMRecordingScheduler::Running {
 };
 
 QMRecordingScheduler &QMRecordingScheduler::sharedInstance() {
-    static QMRecordingScheduler shared;
-    return shared;
+    static std::unique_ptr<QMRecordingScheduler> shared = [] {
+        platform::Devices::shared();             // first, so that it is still there when the recordings go
+        qAddPostRoutine([] { shared.reset(); }); // what runs holds the application, and can't outlive it
+        return std::unique_ptr<QMRecordingScheduler>(new QMRecordingScheduler);
+    }();
+    return *shared;
 }
 
 QMRecordingScheduler::QMRecordingScheduler() {

@@ -8,12 +8,21 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QPainter>
+#include <QRegularExpression>
 
 QString QMSchedulerCell::title(const QVariantMap &schedule) {
     const QFileInfo name(schedule["fileName"].toString());
     const bool hasExtension =
         QMSoundFormatManager::sharedInstance().formatForExtension(name.suffix()) != nullptr;
     return hasExtension ? name.completeBaseName() : name.fileName();
+}
+
+/// As the user's language writes dates, with a short month and without the day of the week.
+static QString dateText(const QDate &date) {
+    static const QRegularExpression dayOfWeek("[,،、]? *dddd[,،、]? *");
+    const QLocale locale;
+    return locale.toString(date,
+                           locale.dateFormat(QLocale::LongFormat).remove(dayOfWeek).replace("MMMM", "MMM"));
 }
 
 QString QMSchedulerCell::comment(const QVariantMap &schedule) {
@@ -28,7 +37,7 @@ QString QMSchedulerCell::comment(const QVariantMap &schedule) {
     case QMRecordingScheduler::Monthly:
         return tr("Record every month at %1").arg(time);
     default:
-        return tr("Record at %1 on %2").arg(time, locale.toString(date.date(), "d MMM yyyy"));
+        return tr("Record at %1 on %2").arg(time, dateText(date.date()));
     }
 }
 

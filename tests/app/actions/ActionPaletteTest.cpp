@@ -89,7 +89,7 @@ TEST_F(ActionPaletteTest, TheMenuRepeatsTheLastActionUnderItsName) {
     EXPECT_EQ(Entry().state, CommandState::Disabled);
     record("Echo");
     record("Fade & Cut");
-    EXPECT_EQ(Entry().title, "Fade & Cut");
+    EXPECT_EQ(Entry().title, "Repeat Fade & Cut");
     EXPECT_EQ(platform::perform(Entry()), CommandState::Enabled);
     EXPECT_THAT(done, ElementsAre("Fade & Cut"));
     possible = false;

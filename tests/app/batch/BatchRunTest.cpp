@@ -77,7 +77,7 @@ TEST_F(BatchRunTest, LosesNoOriginal) {
         int second = 0; ///< of "a-2.wav" here
     };
     const Case cases[] = {
-        {"in place", false, false, Double::Works, 10, 0, 5, "Warning: 'a.wav' was already in"},
+        {"in place, as the window says", false, false, Double::Works, 10, 0, 5, ""},
         {"in place, without the original", false, true, Double::Works, 10, 0, 5, ""},
         {"elsewhere", true, false, Double::Works, 5, 10, 0, ""},
         {"elsewhere, without the original", true, true, Double::Works, 0, 10, 5, ""},
@@ -129,7 +129,7 @@ TEST_F(BatchRunTest, GivesEachResultAPlaceOfItsOwn) {
                                  ".* '[12]/a.wav': The new file is called 'a-2.wav', since there is .*"));
     EXPECT_THAT(names("out"), ElementsAre("a-2.wav", "a.wav", "b.wav", "c.wav"));
     _processor.hierarchy = true;
-    EXPECT_THAT(run({"in"}), HasSubstr("'b.wav' was already in 'out'"));
+    EXPECT_THAT(run({"in"}), HasSubstr("2 files were already there."));
     EXPECT_THAT(names("out/2"), ElementsAre("a.wav"));
 
     _processor = {};

@@ -90,7 +90,13 @@ TEST_F(BatchWindowTest, TakesActionsAndPutsThemInOrder) {
         actions->model()->mimeData(actions->selectionModel()->selectedIndexes()));
     const auto first = document;
     open();
-    ASSERT_TRUE(actions->model()->dropMimeData(dragged.get(), Qt::CopyAction, 0, 0, {}));
+    const QPoint place = actions->viewport()->rect().center();
+    const Qt::DropActions possible = Qt::CopyAction | Qt::MoveAction;
+    QDragEnterEvent enter(place, possible, dragged.get(), Qt::LeftButton, Qt::ShiftModifier);
+    QCoreApplication::sendEvent(actions->viewport(), &enter);
+    QDropEvent drop(place, possible, dragged.get(), Qt::LeftButton, Qt::ShiftModifier);
+    QCoreApplication::sendEvent(actions->viewport(), &drop);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction) << "or else the first window would remove them";
     EXPECT_THAT(names(), ElementsAre("Crop Selection", "Select 2.5 seconds from start"));
     EXPECT_NE(document->processor().actions[1], first->processor().actions[1]);
 

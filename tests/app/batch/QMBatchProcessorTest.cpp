@@ -26,6 +26,7 @@ TEST_F(FilesTest, BatchesAreKeptAsEarlierEditionsDidIt) {
          {"QMDeleteOrig", "QMChangeName", "QMFilterFiles", "QMRecursive", "QMHierarchy", "QMRemoveArtwork"})
         processor.setValue(key, true);
     processor.setValue("QMArtwork", cover);
+    processor.setValue("QMQuickTimeMovie", "/home/holiday.mp4"); // as a stranger may have put it there
 
     const auto archive = processor.archive();
     ASSERT_TRUE(archive);
@@ -45,6 +46,7 @@ TEST_F(FilesTest, BatchesAreKeptAsEarlierEditionsDidIt) {
     EXPECT_EQ(read->location, "/QMLocation");
     EXPECT_TRUE(read->hierarchy && read->deleteOriginal);
     EXPECT_EQ(read->metadata["QMTitle"], "/QMTitle");
+    EXPECT_FALSE(read->metadata.contains("QMQuickTimeMovie"));
     EXPECT_EQ(read->metadata["QMArtwork"].value<QImage>().size(), cover.size());
 
     processor.setValue("QMTitle", "");

@@ -21,6 +21,7 @@
 #include <QTemporaryDir>
 #include <csignal>
 #include <sys/resource.h>
+#include <sys/stat.h>
 
 using platform::Result;
 
@@ -227,6 +228,31 @@ open(sys.argv[1], 'wb').write(chunk(b'velm', chunk(b'trck', track) + chunk(b'tun
             EXPECT_EQ(saved.count(kept), 1) << kept;
         EXPECT_EQ(saved.count("http://song"), 2);
     }
+}
+
+/// Else the picture of any film of the user's would go into the next one.
+TEST_F(QMVelmoraFormatTest, NamesNoFilm) {
+    outputOf("python3", {"-c", ArchiveMaker + R"(
+facts = archive({'$class': UID(2), 'NS.keys': [UID(3), UID(4)], 'NS.objects': [UID(5), UID(6)]},
+                named('NSDictionary'), 'QMTitle', 'QMQuickTimeMovie', 'Song', '/home/holiday.mp4')
+open(sys.argv[1], 'wb').write(chunk(b'velm', chunk(b'mdat', facts))))",
+                         path});
+    ASSERT_TRUE(open());
+    EXPECT_EQ(read["QMTitle"], "Song");
+    EXPECT_FALSE(read.contains("QMQuickTimeMovie"));
+}
+
+TEST_F(QMVelmoraFormatTest, NeedsNoRoomForSilence) {
+    const QMSoundData before = ramp(100'000)->data(),
+                      silence = QMSoundData::silence(before.quality(), 4'000'000);
+    const QMSoundData data = before.joined(silence).joined(before);
+    ASSERT_TRUE(save({QMTrack::trackForSound(QMSound::soundWithData(data))}));
+    struct stat file = {};
+    ASSERT_EQ(stat(QFile::encodeName(path), &file), 0);
+    EXPECT_GT(file.st_size, 16'000'000);
+    EXPECT_LT(file.st_blocks * 512, 10'000'000);
+    const Tracks opened = open().value();
+    EXPECT_EQ(samplesOf(*opened[0]), samplesOf(*QMTrack::trackForSound(QMSound::soundWithData(data))));
 }
 
 /// The rack of a track: what can be told of its units.

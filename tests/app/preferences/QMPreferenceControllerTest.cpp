@@ -69,12 +69,12 @@ TEST_F(PreferenceWindow, ComeBackOnTheSamePane) {
     EXPECT_THAT(window->panes(),
                 ElementsAre("QMAGeneralPrefsPanel", "QMBSoundPrefsPanel", "QMColorPrefsPanel",
                             "QMTempFilesPrefPane", "QMUnitsPrefsPanel", "QMZAdvancedPrefsPanel"));
-    EXPECT_EQ(window->windowTitle(), "General");
+    EXPECT_EQ(window->windowTitle(), "Preferences – General");
     click(window, "Units");
     QTest::keyClick(window, Qt::Key_Escape);
     EXPECT_TRUE(comesTrue([&] { return !window; }));
     open();
-    EXPECT_EQ(window->windowTitle(), "Units");
+    EXPECT_EQ(window->windowTitle(), "Preferences – Units");
 }
 
 TEST_F(PreferenceWindow, CloseWithTheKeysOfTheMenu) {
@@ -117,6 +117,7 @@ TEST_F(PreferenceWindow, ChangeHowTimesAreShown) {
     QTest::keyClick(find<QComboBox>("unit"), Qt::Key_Up);
     EXPECT_EQ(stored("QMDisplayUnit"), 0);
 
+    EXPECT_EQ(find<QPushButton>("presets")->text(), "Not a Preset");
     choosePreset("Minutes and Seconds");
     click(dialogInFront(), "No"); // the preset stays as it was
     EXPECT_EQ(example(), "02'03''456");
@@ -197,8 +198,8 @@ TEST_F(PreferenceWindow, ChangeAdvancedSettingsWithinTheirLimits) {
         return stored("QMHighQuality");
     };
     EXPECT_TRUE(platform::samePropertyList(edit("3", Qt::Key_Return), 3LL)) << "a whole number, as before";
-    EXPECT_EQ(edit("9", Qt::Key_Return), 3) << "5 is the best";
-    EXPECT_EQ(edit("1", Qt::Key_Escape), 3);
+    EXPECT_EQ(edit("9", Qt::Key_Return), 5) << "the best";
+    EXPECT_EQ(edit("1", Qt::Key_Escape), 5);
     EXPECT_TRUE(window->isVisible());
     EXPECT_FALSE(dialogInFront());
 

@@ -96,13 +96,23 @@ TEST_F(ProgramsInServer, PlayOnTheVirtualOutput) {
     EXPECT_TRUE(hears(*source, 0.375)) << "it is heard once";
     program.reset();
 
-    // From the next start on, the server makes it itself.
+    // From the next start on, the server makes it itself, and the process that did it until then is gone.
+    const auto processes = [&] {
+        return server
+            .run(R"sh(
+            for process in $(pgrep -f VelmoraVD_UID); do
+                grep -qz "^XDG_RUNTIME_DIR=$XDG_RUNTIME_DIR$" /proc/$process/environ && ps -o comm= $process
+            done | grep -v sh)sh")
+            .trimmed();
+    };
+    EXPECT_EQ(processes(), "pw-loopback");
     server.run(R"sh(
         cd $XDG_RUNTIME_DIR
         old=$(cat pipewire.pid)
         kill -KILL $old
         while [ "$(cat pipewire.pid)" = $old ]; do sleep 0.05; done
         until pw-cli ls Node | grep -q VelmoraVD_UID; do sleep 0.05; done 2> /dev/null)sh");
+    EXPECT_TRUE(comesTrue([&] { return processes().isEmpty(); }));
     EXPECT_TRUE(comesTrue([&] { return Devices::shared().defaultOutput() == output; }));
 
     const auto removed = VirtualOutput::uninstall();

@@ -74,7 +74,8 @@ protected:
 
     std::shared_ptr<QMInternetStreamSource> sourceFor(const QUrl &url) {
         const auto source = std::make_shared<QMInternetStreamSource>();
-        source->setDevice({{{"url", url.toString()}, {"stream", "Radio"}}, nullptr});
+        const QString typed = url.toString().remove("http://");
+        source->setDevice({{{"url", typed}, {"stream", "Radio"}}, nullptr});
         source->setInterRate(44100);
         return source;
     }
@@ -125,19 +126,26 @@ private:
 
 TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
     const QByteArray mp3 = sound("mp3"), ogg = sound("ogg");
+    // A tag of 300,000 bytes, with a picture.
+    const QByteArray cover = QByteArray("ID3\3\0\0\0\x12\x27\x60", 10) + QByteArray(300'000, 'x');
+    const QByteArrayList unknown = {"Content-Type: application/octet-stream"};
     const WebServer server({{"/plain", {.content = mp3}},
                             {"/titles",
                              {.content = withTitles(mp3),
                               .headers = {"icy-metaint: 1000", "Content-Type: Audio/MPEG;charset=x"},
                               .status = "ICY 200 OK",
                               .crumbs = true}},
-                            {"/ogg", {.content = ogg, .headers = {"Content-Type: application/ogg"}}}});
+                            {"/ogg", {.content = ogg, .headers = {"Content-Type: application/ogg"}}},
+                            {"/episode.mp3", {.content = cover + mp3, .headers = unknown}},
+                            {"/unnamed", {.content = cover + mp3, .headers = unknown}}});
     const struct {
         const char *path, *extension, *quality;
         std::vector<QString> titles;
     } cases[] = {{"/plain", "mp3", "Mp3 (128k)", {}},
                  {"/titles", "mp3", "Mp3 (128k)", {"1", "2", "3", "4", "5"}},
-                 {"/ogg", "ogg", "Ogg (112k)", {"Band - Tune"}}};
+                 {"/ogg", "ogg", "Ogg (112k)", {"Band - Tune"}},
+                 {"/episode.mp3", "mp3", "Mp3 (128k)", {}},
+                 {"/unnamed", "mp3", "Mp3 (128k)", {}}};
     for (const auto &[path, extension, quality, expected] : cases) {
         SCOPED_TRACE(path);
         const auto source = sourceFor(server.url(path));

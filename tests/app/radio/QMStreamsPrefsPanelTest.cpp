@@ -105,6 +105,7 @@ TEST_F(StreamsPanel, KeepsAStationThatWasTested) {
     EXPECT_EQ(tree()->currentIndex().parent().data(), "Shanties");
 
     click(button("addToFavorites"));
+    click(button("addToFavorites"));
     EXPECT_EQ(favoriteInputs(), QStringList("The <b>Harbour</b>"));
 
     click(button("play"));

@@ -48,6 +48,13 @@ TEST(StationDirectory, ListsWhatCanBePlayedByGenre) {
     EXPECT_EQ(shown(genresInListing(outputOf("gzip", {}, listing(entries)))), expected);
 }
 
+TEST(StationDirectory, PassesOverEntriesWithElementsInTheirTexts) {
+    const QByteArray deep = QByteArray("<b>").repeated(100'000) + QByteArray("</b>").repeated(100'000);
+    EXPECT_EQ(
+        shown(genresInListing(listing(entry("Few", "a") + entry("Few", "x" + deep) + entry("Few", "z")))),
+        "other: a/Mp3/128k z/Mp3/128k");
+}
+
 TEST(StationDirectory, KeepsWhatStandsBeforeDamage) {
     QByteArray entries;
     for (int i = 0; i < 1000; i++)

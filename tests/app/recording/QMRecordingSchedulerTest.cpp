@@ -1,7 +1,9 @@
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/recording/RecordingSign.h"
 #include "app/recording/planned/PlannedRecording.h"
 #include "app/recording/planned/QMEditScheduleController.h"
+#include "app/recording/planned/QMSchedulerCell.h"
 #include "app/recording/planned/SchedulerWindow.h"
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
@@ -19,6 +21,8 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QListWidget>
+#include <QMainWindow>
+#include <QMenuBar>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolButton>
@@ -145,6 +149,22 @@ TEST(NextDate, KeepsTheTimeOfDayWhereTheMachineIs) {
     EXPECT_EQ(Scheduler::nextDateForSchedule(schedule, local("2027-01-05 12:00")), local("2027-01-06 01:00"));
 }
 
+/// What is planned and recorded goes with the application, as nothing of it can outlive that.
+TEST(PlannedSoon, DoesNotKeepTheProgramFromEndingWell) {
+    const QString asEditor = "as-editor";
+    if (!QCoreApplication::arguments().contains(asEditor)) {
+        outputOf(QCoreApplication::applicationFilePath(),
+                 {"--gtest_filter=PlannedSoon.DoesNotKeepTheProgramFromEndingWell", asEditor});
+        return;
+    }
+    static std::optional<RecordingSign> sign(std::in_place, [] {});
+    const QMainWindow window;
+    window.menuBar()->addMenu("File");
+    Scheduler &scheduler = Scheduler::sharedInstance();
+    scheduler.setSchedule({{{"date", QDateTime::currentDateTime().addSecs(100)}, {"duration", 1}}});
+    scheduler.start([](const QVariantList &) { return platform::Result<>(); });
+}
+
 TEST_F(Planned, TwoAtOneMomentWithOneNameAreTwoWholeFiles) {
     const QVariantMap both = schedule(1.5);
     scheduler.setSchedule({both, both});
@@ -171,6 +191,19 @@ TEST_F(Planned, AnInputThatComesLateIsSilentUntilThen) {
     devices.makeDefault("microphone");
     ASSERT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
     EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(3.5), Le(6)));
+}
+
+TEST(SchedulerCell, WritesDatesAsTheLanguageDoes) {
+    const QLocale before;
+    const struct {
+        const char *language, *text;
+    } cases[] = {{"en_US", "Mar 9, 2027"}, {"de_DE", "9. März 2027"}, {"ja_JP", "2027年3月9日"}};
+    for (const auto &[language, text] : cases) {
+        QLocale::setDefault(QLocale(language));
+        EXPECT_THAT(QMSchedulerCell::comment({{"date", local("2027-03-09 07:00")}}).toStdString(),
+                    HasSubstr(text));
+    }
+    QLocale::setDefault(before);
 }
 
 TEST_F(Planned, WhatCantBeSavedIsOpen) {

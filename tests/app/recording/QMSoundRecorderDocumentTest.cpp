@@ -9,6 +9,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/desktop/Commands.h"
+#include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/recording/Alerts.h"
 #include "tests/framework/inputs/Noise.h"
@@ -118,6 +119,68 @@ TEST_F(RecorderDocument, OnlyAFileWithAllTracksAndMarkersCountsAsSaved) {
     record(1);
     EXPECT_EQ(outputOf("soxi", {"-c", folder.filePath("Live.wav")}).trimmed(), "4");
     EXPECT_FALSE(document->isEdited());
+}
+
+/// A save adds them, wherever the user does it.
+TEST_F(RecorderDocument, AFileThatLacksItsMarkersIsTheDocumentsAllTheSame) {
+    for (const bool isOpened : {false, true}) {
+        const QString name = isOpened ? "Opened.mp3" : "Recorder.mp3";
+        document->file().setValue("format", "Mp3 (LAME)");
+        writeLive(name);
+        document->startRecording();
+        run(1);
+        document->recorder().take()->addMarker({"Song", 24000});
+        run(1);
+        document->stopRecording();
+        run(0.1);
+        ASSERT_TRUE(comesTrue([&] { return document->hasSound(); }));
+        EXPECT_TRUE(document->isEdited());
+        document->file().setValue("format", "WAVE"); // for the next one
+        if (isOpened)
+            document->openSound();
+        const std::shared_ptr<Document> saved = Documents::shared().all().back();
+        EXPECT_EQ(saved->path(), folder.filePath(name));
+        EXPECT_EQ(saved->isEdited(), true);
+        platform::perform({.command = "saveDocument:"}, saved.get());
+        EXPECT_TRUE(comesTrue([&] { return !saved->isEdited(); }));
+        const QByteArray judged = outputOf("ffprobe", {"-v", "error", "-show_chapters", "-show_entries",
+                                                       "stream=codec_name", folder.filePath(name)});
+        EXPECT_THAT(judged.toStdString(), AllOf(HasSubstr("codec_name=mp3"), HasSubstr("title=Song"),
+                                                HasSubstr("start_time=0.500000")));
+    }
+}
+
+TEST_F(RecorderDocument, BeginsWithWhatItKnowsWhateverIsStored) {
+    platform::UserDefaults &defaults = platform::UserDefaults::standard();
+    for (const char *format : {"SoundDesigner", "Gone"}) {
+        defaults.setValue("QMDumpFileFormat", format);
+        defaults.setValue("QMRecordingConfiguration", 99);
+        const auto next = std::make_shared<QMSoundRecorderDocument>();
+        EXPECT_EQ(next->format(), QMSoundFormatManager::sharedInstance().allWritableFormats().front());
+        EXPECT_EQ(next->quality().value("configuration"), int(QMRecorderSource::Stereo));
+    }
+    defaults.setValue("QMDumpFileFormat", {});
+}
+
+/// A crash gives back only what nobody has saved.
+TEST_F(RecorderDocument, WhatIsSavedSaysSo) {
+    const auto areSaved = [](int count) {
+        return comesTrue([=] {
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // windows hold documents
+            return QDir(*platform::temporaryFolder()).entryList({"Temp_Velm_*.saved"}).size() == count;
+        });
+    };
+    writeLive();
+    record(1);
+    EXPECT_TRUE(areSaved(1));
+    document->file().setValue("writeRealTime", false);
+    record(1);
+    EXPECT_TRUE(areSaved(0)); // the files of the first one are gone
+    document->openSound();
+    opened()->setFormat(document->format());
+    opened()->save(folder.filePath("Copy.wav"), Document::SaveKind::SaveTo);
+    opened()->save(folder.filePath("Saved.wav"), Document::SaveKind::SaveAs);
+    EXPECT_TRUE(areSaved(1));
 }
 
 /// What is set for the next take.
@@ -246,6 +309,7 @@ TEST_F(RecorderDocument, AFileThatCantBeWrittenIsToldAndTheTakeStays) {
     run(1);
     EXPECT_THAT(answer("OK").toStdString(), HasSubstr("Take.wav"));
     EXPECT_TRUE(document->recorder().isRecording());
+    EXPECT_FALSE(document->fillsLiveFile());
     document->stopRecording();
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -60,6 +61,17 @@ TEST(Documents, OpenAFolderWithAllInItWhereverLinksLead) {
     EXPECT_TRUE(isInFront("note 9.txt"));
     EXPECT_EQ(Documents::shared().all().size(), 3) << "it was open";
     closeAll();
+}
+
+/// Nobody would ever write into it, and the opener would wait.
+TEST(Documents, OpenNoPipes) {
+    openNotes();
+    const QTemporaryDir folder;
+    const QString pipe = folder.filePath("pipe.txt");
+    ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);
+    Documents::shared().open({pipe});
+    EXPECT_EQ(answer("OK"), "“pipe.txt” can't be opened.");
+    EXPECT_THAT(openNames(), IsEmpty());
 }
 
 TEST(Documents, StayOpenTogetherUntilTheUserHasDecidedAboutEach) {

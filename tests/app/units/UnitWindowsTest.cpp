@@ -34,15 +34,25 @@ struct UnitWindow : testing::Test {
 
     double level() const { return unit->settings()["params"].toMap()["values"].toMap()["level"].toDouble(); }
 
+    QPushButton *presetButton() const {
+        for (auto *button : dialog->findChildren<QPushButton *>())
+            if (button->menu())
+                return button;
+        return nullptr;
+    }
+
+    void choosePreset(const QString &entry) const {
+        QMenu *menu = presetButton()->menu();
+        Q_EMIT menu->aboutToShow();
+        for (QAction *action : menu->actions())
+            if (action->text().remove('&') == entry)
+                return action->trigger();
+        ADD_FAILURE() << entry.toStdString();
+    }
+
     /// Chooses from the menu of presets, and a file in the panel that opens.
     void chooseFile(const QString &entry, const QString &path) const {
-        for (auto *button : dialog->findChildren<QPushButton *>())
-            if (QMenu *menu = button->menu()) {
-                Q_EMIT menu->aboutToShow();
-                for (QAction *action : menu->actions())
-                    if (action->text().remove('&') == entry)
-                        action->trigger();
-            }
+        choosePreset(entry);
         auto *panel = dialog->findChild<QFileDialog *>();
         ASSERT_TRUE(panel);
         panel->selectFile(path);
@@ -95,24 +105,42 @@ TEST(UnitSheet, KeepsWhatWasSetWhenTheUnitEndsButNotTwice) {
 }
 
 TEST_F(UnitWindow, TakesPresetsFromFilesOfItsOwnUnitOnly) {
-    const QString own = folder.filePath("Loud.aupreset"), foreign = folder.filePath("Foreign.aupreset");
+    const QString own = folder.filePath("Loud 1.5.aupreset"), foreign = folder.filePath("Foreign.aupreset");
     dialog->shownSettings()->setValue("level", 3.0);
-    chooseFile("Export Preset...", own);
+    chooseFile("Export Preset...", folder.filePath("Loud 1.5"));
     dialog->shownSettings()->setValue("level", 1.0);
     QVariantMap params = platform::readPropertyList(platform::readFile(own).value()).value().toMap();
-    EXPECT_EQ(params["name"], "Loud");
+    EXPECT_EQ(params["name"], "Loud 1.5");
 
-    params["uri"] = "urn:test:late";
-    ASSERT_TRUE(platform::writeFile(foreign, platform::writePropertyList(params).value()));
-    chooseFile("Import Presets...", foreign);
-    EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; })) << "it says so";
-    delete dialogInFront();
-    EXPECT_EQ(level(), 1);
+    for (const QVariant &otherUnit : {QVariant("urn:test:late"), QVariant()}) { // as other systems write them
+        params["uri"] = otherUnit;
+        if (!otherUnit.isValid())
+            params.remove("uri");
+        ASSERT_TRUE(platform::writeFile(foreign, platform::writePropertyList(params).value()));
+        chooseFile("Import Presets...", foreign);
+        EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; })) << "it says so";
+        delete dialogInFront();
+        EXPECT_EQ(level(), 1);
+    }
 
     chooseFile("Import Presets...", own);
     EXPECT_EQ(level(), 3);
     const QVariantList presets =
         platform::UserDefaults::standard().value(unit->holder().prefsIdentifier()).toList();
     ASSERT_EQ(presets.size(), 1);
-    EXPECT_EQ(presets[0].toMap()["name"], "Loud");
+    EXPECT_EQ(presets[0].toMap()["name"], "Loud 1.5");
+}
+
+/// The unit fills in the rest, which is no change that anybody made.
+TEST_F(UnitWindow, KeepsTheNameOfAPresetThatLeavesSomethingOut) {
+    const QVariantMap plain = {{"name", "Plain"},
+                               {"value", QVariantMap{{"params", QVariantMap{{"uri", "urn:test:level"},
+                                                                            {"values", QVariantMap()}}}}}};
+    platform::UserDefaults::standard().setValue(unit->holder().prefsIdentifier(),
+                                                QVariantList{QVariant(plain)});
+    choosePreset("Plain");
+    EXPECT_TRUE(comesTrue([&] { return level() > 0; }));
+    EXPECT_EQ(presetButton()->text(), "Plain");
+    dialog->shownSettings()->setValue("level", 1.0);
+    EXPECT_EQ(presetButton()->text(), "Not a Preset");
 }

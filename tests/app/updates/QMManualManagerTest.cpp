@@ -79,13 +79,14 @@ TEST_F(Manual, TakesNewRevisionsOnly) {
     const struct {
         QByteArray content;
         QString revision;
-        bool isOffered, isTaken;
-    } cases[] = {{"%PDF- revised", "10", true, true},
-                 {"%PDF- old", "9", false, false},
-                 {"<html>Log in to this network</html>", "10", true, false}};
-    for (const auto &[content, revision, isOffered, isTaken] : cases) {
+        bool isOffered, isTaken, isEndless;
+    } cases[] = {{"%PDF- revised", "10", true, true, false},
+                 {"%PDF- old", "9", false, false, false},
+                 {"<html>Log in to this network</html>", "10", true, false, false},
+                 {"%PDF- and more of it, again and again", "10", true, false, true}};
+    for (const auto &[content, revision, isOffered, isTaken, isEndless] : cases) {
         install("3.0", "9", "%PDF- this");
-        const WebServer files({{"/manual", {.content = content}}});
+        const WebServer files({{"/manual", {.content = content, .endless = isEndless}}});
         const QVariantList offers = {offer(files, "/manual", "3.0", revision, int(content.size()))};
         const WebServer server({{"/list", {.content = *platform::writePropertyList(offers)}}});
         UserDefaults::standard().setValue("QMManualsURL", server.url("/list").toString());

@@ -4,6 +4,7 @@
 #include "app/display/QMScrollView.h"
 #include "app/document/QMDocumentPlayback.h"
 #include "app/document/QMSoundDocument.h"
+#include "app/document/TrackPanel.h"
 #include "app/markers/QMMarkerView.h"
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
@@ -26,7 +27,9 @@
 #include <QContextMenuEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QNativeGestureEvent>
 #include <QPainter>
+#include <QPointingDevice>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QSlider>
@@ -183,6 +186,11 @@ TEST_F(SoundWindow, TurnsThePageUnlessTheUserLooksElsewhere) {
 TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
     auto *overview = find<OverviewPane>();
     const int tracks = waveform()->height(), high = overview->height();
+    EXPECT_EQ(UserDefaults::standard().string("QMSoundDocumentFrame"), "") << "the user hasn't resized it";
+    for (const int width : {755, 758, 760}) { // drags an edge
+        window->windowHandle()->resize(width, 560);
+        QCoreApplication::processEvents();
+    }
     EXPECT_EQ(UserDefaults::standard().string("QMSoundDocumentFrame"), QString("{760, %1}").arg(560 - high));
     platform::CommandItem item = {.command = "toggleWholeView:"};
     platform::commandState(item, window);
@@ -194,6 +202,45 @@ TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
     const auto other = QMSoundDocument::documentFromSound(document->tracks()[0]->sound());
     EXPECT_EQ(other->window()->size(), QSize(760, 560 - high)) << "without the overview, too";
     other->close();
+}
+
+TEST_F(SoundWindow, ShowsTheEndOfTheSoundBesideTheEffects) {
+    makeTrackPanel = [](const auto &, auto &) { return new QWidget; };
+    const auto restored = qScopeGuard([] { makeTrackPanel = nullptr; });
+    auto *effects = window->trackViews()[0]->findChildren<QToolButton *>()[1];
+    effects->click();
+    const auto covered = double(window->trackViews()[0]->covered());
+    EXPECT_GT(covered, 100);
+    EXPECT_NEAR(window->display(), double(length), 1) << "what showed everything still does";
+    EXPECT_NEAR(waveform()->posToScreen(double(length)), waveform()->width() - covered - 15, 1);
+    window->scrollToZoom(0, 10);
+    press(Qt::Key_End);
+    EXPECT_NEAR(waveform()->posToScreen(double(length)), waveform()->width() - covered - 15, 1);
+    effects->click();
+    EXPECT_NEAR(waveform()->posToScreen(double(length)), waveform()->width() - 15, 1);
+}
+
+TEST_F(SoundWindow, SwipesToTheStartAndTheEnd) {
+    window->scrollToZoom(200'000, 10);
+    const auto swipe = [&](const QPointF &way, bool pinches = false) {
+        const auto send = [&](Qt::NativeGestureType type, const QPointF &delta, double value = 0) {
+            QNativeGestureEvent event(type, QPointingDevice::primaryPointingDevice(), 3, {100, 300},
+                                      {100, 300}, {}, value, delta);
+            QCoreApplication::sendEvent(window, &event);
+        };
+        send(Qt::BeginNativeGesture, {});
+        for (int i = 0; i < 10; i++)
+            send(Qt::PanNativeGesture, way / 10);
+        if (pinches)
+            send(Qt::ZoomNativeGesture, {}, 1e-9);
+        send(Qt::EndNativeGesture, {});
+        return window->leftPos();
+    };
+    EXPECT_DOUBLE_EQ(swipe({20, 10}), 200'000);
+    EXPECT_DOUBLE_EQ(swipe({50, 200}), 200'000);
+    EXPECT_NEAR(swipe({200, 50}, true), 200'000, 1);
+    EXPECT_DOUBLE_EQ(swipe({200, 50}), 0);
+    EXPECT_GT(swipe({-200, 50}), 400'000);
 }
 
 TEST_F(SoundWindow, WhatIsSelectedCanBeTyped) {

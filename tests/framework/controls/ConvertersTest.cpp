@@ -56,6 +56,8 @@ TEST_F(ConvertersTest, TakeSampleRatesWithAndWithoutTheirUnit) {
     settings.setValue("rate", 44100);
     Binder binder(&form, &settings);
     EXPECT_EQ(rate->text(), "44100");
+    settings.setValue("rate", 200000.0F);
+    EXPECT_EQ(rate->text(), "200000");
     for (const char *text : {"48000", " 48000Hz ", "48000 hz"}) {
         type(rate, text);
         EXPECT_TRUE(binder.commit());

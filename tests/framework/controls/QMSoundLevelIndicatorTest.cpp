@@ -48,4 +48,27 @@ TEST_F(QMSoundLevelIndicatorTest, TakesTheLevelForThePeakWhenThatIsReset) {
     EXPECT_TRUE(isLit(48));
 }
 
+TEST_F(QMSoundLevelIndicatorTest, RestsWhileTheLevelLooksTheSame) {
+    struct Paints : QObject {
+        bool eventFilter(QObject *, QEvent *event) override {
+            return count += event->type() == QEvent::Paint, false;
+        }
+        int count = 0;
+    } paints;
+    meter.installEventFilter(&paints);
+    meter.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&meter));
+    const auto paintsFor = [&](const std::vector<double> &values) {
+        QCoreApplication::processEvents();
+        const int before = paints.count;
+        for (const double value : values) {
+            meter.setValue(value);
+            QCoreApplication::processEvents();
+        }
+        return paints.count - before;
+    };
+    EXPECT_EQ(paintsFor({0, 0, 0}), 0);
+    EXPECT_EQ(paintsFor({10, 10, 10.001, 0}), 2);
+}
+
 } // namespace

@@ -103,7 +103,7 @@ TEST_F(QMSoundUnitManagerTest, ReadsWhatPeopleType) {
         {"4800 frames", 0.1},
         {"", {}},
         {"soon", {}},
-        {"2,5", {}},
+        {"2,5", 2.5},
         {"2 30", {}},
         {"30 s 2 min", {}},
         {"3 apples", {}},

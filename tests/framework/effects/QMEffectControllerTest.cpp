@@ -175,6 +175,10 @@ TEST_F(QMEffectControllerTest, AsksBeforeChangesToAPresetAreLost) {
         choosePreset(dialog, "Canyon");
         choosePreset(dialog, "Room");
         EXPECT_EQ(dialogInFront(), dialog) << "nothing has been changed";
+        for (const auto &[delay, name] : {std::pair("40", "Room"), {"78", "Not a Preset"}, {"40", "Room"}}) {
+            type(dialog->findChild<QWidget *>("delay"), delay, Qt::Key_Tab);
+            EXPECT_EQ(presetButton(dialog)->text(), name);
+        }
         typeDelay(dialog, "77");
         choosePreset(dialog, "Canyon");
         ASSERT_NE(dialogInFront(), dialog);
@@ -197,6 +201,14 @@ TEST_F(QMEffectControllerTest, KeepsTheChangesToAPresetThatIsChosenAgain) {
         EXPECT_EQ(dialog->settings(), withDelay(delay));
         EXPECT_TRUE(holds(file()["QMEchoSettings2"], QVariantList{preset("Room", delay)}));
     }
+}
+
+TEST_F(QMEffectControllerTest, ReturnIsForOKAlsoAfterAPresetWasChosen) {
+    UserDefaults::standard().setValue("QMEchoSettings2", QVariantList{preset("Room", 40)});
+    Echo *dialog = open();
+    choosePreset(dialog, "Room");
+    QTest::keyClick(dialog->focusWidget(), Qt::Key_Return);
+    EXPECT_THAT(applied, ElementsAre(withDelay(40)));
 }
 
 TEST_F(QMEffectControllerTest, KnowsAPresetAgainWhenTheSameIsEntered) {
@@ -239,7 +251,7 @@ TEST_F(QMEffectControllerTest, EditsPresetsOnlyWithOK) {
     }
     EXPECT_TRUE(holds(file()["QMEchoSettings2"],
                       QVariantList{preset("Chamber", 40), preset("Chapel", 40), preset("Hall", 200)}));
-    EXPECT_EQ(presetButton(dialog)->text(), "Chamber");
+    EXPECT_EQ(presetButton(dialog)->text(), "Not a Preset") << "55 is none";
     EXPECT_EQ(dialog->settings(), withDelay(55));
 }
 

@@ -149,7 +149,12 @@ TEST_F(QMid3ConverterTest, ReadsWhatVersionsAndProgramsDoDifferently) {
         {tag(2, 0, bytes("XXX\0\0\3\0Hi") + bytes("TT2\0\0\2\0B")), "QMTitle", "B"},
         {tag(4, 0, frame("TIT2", longData, bytes("\0\0\1\x7F"))), "QMTitle", longText},
         {tag(4, 0, frame("TIT2", longData, bytes("\0\0\0\xFF"))), "QMTitle", longText},
+        {tag(4, 0,
+             frame("TIT2", longData + QByteArray(50, '\0'), bytes("\0\0\1\x31")) + frame("TALB", "\3B")),
+         "QMAlbum", "B"},
         {tag(3, 0, frame("TIT2", bytes("\1\xFE\xFF\x03\x91"))), "QMTitle", "Α"},
+        {tag(3, 0, frame("TPE1", bytes("\0Anna")) + frame("TPE1", bytes("\0Bert"))), "QMArtist",
+         "Anna; Bert"},
         {tag(3, 0, frame("TIT2", bytes("\1\xFF\xFE\x91\x03\0\0zz"))), "QMTitle", "Α"},
         {tag(4, 0, frame("TIT2", bytes("\2\x03\x91"))), "QMTitle", "Α"},
         {tag(4, 0, frame("TIT2", bytes("\3\xCE\x91"))), "QMTitle", "Α"},
@@ -190,6 +195,15 @@ TEST_F(QMid3ConverterTest, LeavesWhatIsNotChanged) {
     EXPECT_TRUE(changed(tag(4, 0, own), "QMTitle", "B", 3)
                     .contains(bytes("\1\xFE\xFF\0M\0o\0o\0d\0\0\xFE\xFF\3\x91")))
         << "version 3 knows no UTF-8";
+
+    for (const QByteArray &several :
+         {frame("TPE1", bytes("\0Anna")) + frame("TPE1", bytes("\0Bert")),
+          frame("COMM", bytes("\0eng\0Mine")) + frame("COMM", bytes("\0engOther\0A"))})
+        EXPECT_TRUE(changed(tag(3, 0, several), "QMTitle", "B", 3).contains(several));
+    EXPECT_EQ(changed(tag(3, 0, frame("TPE1", bytes("\0Anna")) + frame("TPE1", bytes("\0Bert"))), "QMArtist",
+                      "Carl", 3)
+                  .count("TPE1"),
+              1);
 
     // Where a title is there twice, neither of them comes back.
     const QByteArray twice = tag(3, 0, frame("TIT2", bytes("\0Long")) + frame("TIT2", bytes("\0Longer")));

@@ -43,6 +43,17 @@ TEST(QMDataFragment, LiesOnDiskBeyondTheBudgetUntilNobodyHoldsIt) {
     EXPECT_EQ(temporaryFiles().count(), 0);
 }
 
+TEST(QMDataFragment, NeedsNoRoomForSilence) {
+    withOwnMounts([&] {
+        platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 0);
+        mountDisk(*platform::temporaryFolder(), "size=64k,mode=700");
+        const auto silent = fragment(0, 1'000'000);
+        EXPECT_TRUE(holds(*silent, 0));
+        EXPECT_EQ(silent->summary().peak(0, 0, 1'000'000), QMPeak(0, 0));
+        EXPECT_THROW(fragment(1, 1'000'000), QMStorageError);
+    });
+}
+
 TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
     const QString folder = *platform::temporaryFolder();
     withOwnMounts([&] {
@@ -50,8 +61,10 @@ TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
         mountDisk(folder, "size=3m,mode=700");
         const std::vector<int16_t> samples(500'000, 1);
         const auto sound = QMSound::soundWithData(dataOf(samples));
-        const auto more = QMSound::soundWithSilenceOfQuality(QMSoundQuality(44100, 4, 1), 3'000'000);
-        const platform::Result<std::shared_ptr<QMSound>> converted = more->convertToQuality(Mono16);
+        QMSoundData longer = sound->data();
+        while (longer.length() < 4'000'000)
+            longer = longer.joined(longer);
+        const auto converted = QMSound::soundWithData(longer)->convertToQuality({44100, 3, 1});
         ASSERT_FALSE(converted);
         EXPECT_TRUE(converted.error().text.contains("free space")) << converted.error().text.toStdString();
         EXPECT_EQ(sound->length(), 500'000);

@@ -1,6 +1,7 @@
 #include "framework/model/QMRecordedData.h"
 
 #include "framework/model/CTempFile.h"
+#include "framework/model/RecordedFile.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
 #include "tests/support/ComesTrue.h"
@@ -88,6 +89,23 @@ TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     EXPECT_GE(framesInOrder(trash + '/' + filesIn(trash).front()), 600 * Rate);
     EXPECT_TRUE(isTold(filesIn(trash).front()));
     EXPECT_TRUE(comesTrue([&] { return opened == trash + '/' + filesIn(trash).front(); }));
+}
+
+TEST(QMRecordedData, ACrashDoesntGiveBackWhatTheUserHasSaved) {
+    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files";
+    const QStringList before = filesIn(trash);
+    recordUntilKilled(1 << 20, [](QMRecordedData &recording) {
+        while (recording.length() < 20 * Rate)
+            ASSERT_TRUE(recordMore(recording));
+        recording.setTag("tag");
+        recording.files().lock()->noteSaved();
+        platform::waitForBackground();
+    });
+    const QString folder = *platform::temporaryFolder();
+    EXPECT_EQ(filesIn(folder).size(), 4 + 2);
+    CTempFile::CleanTempFiles({});
+    EXPECT_EQ(filesIn(folder), QStringList());
+    EXPECT_EQ(filesIn(trash), before);
 }
 
 TEST(QMRecordedData, WhatAnotherEditionRecordedBeforeACrashStaysAsItIs) {

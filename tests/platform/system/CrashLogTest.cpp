@@ -1,5 +1,7 @@
 #include "platform/system/CrashLog.h"
 
+#include "platform/events/Threads.h"
+
 #include <QCoreApplication>
 #include <QDir>
 #include <csignal>
@@ -36,6 +38,11 @@ TEST(CrashLog, TellsHowAProgramCrashed) {
     } cases[] = {{[] { raise(SIGSEGV); }, SIGSEGV},
                  {[] { *static_cast<volatile int *>(nullptr) = 1; }, SIGSEGV},
                  {[] { callWithoutEnd(0); }, SIGSEGV},
+                 {[] {
+                      async([] { callWithoutEnd(0); });
+                      pause();
+                  },
+                  SIGSEGV},
                  {[] { abort(); }, SIGABRT}};
     for (const auto &[crash, signal] : cases) {
         EXPECT_EQ(signalOf(crash), signal);

@@ -116,17 +116,44 @@ TEST(Files, TheNextStartRemovesWhatAKilledProgramWasWriting) {
     EXPECT_EQ(QDir(*temporaryFolder()).entryList({"Unfinished-*"}, QDir::Files | QDir::System).size(), 1);
 }
 
-TEST(Files, OnlyFilesAreReplacedAndLinksLeadToThem) {
+TEST(Files, OnlyFilesAreReadAndReplacedAndLinksLeadToThem) {
     const QTemporaryDir folder;
     const QString pipe = folder.filePath("pipe"), link = folder.filePath("link");
     ASSERT_EQ(mkfifo(QFile::encodeName(pipe), 0600), 0);
     EXPECT_EQ(writeFile(pipe, "text").error().text, "This is not a file.");
+    EXPECT_EQ(readFile(pipe).error().text, "This is not a file.");
     EXPECT_FALSE(writeFile(folder.path(), "text"));
 
     ASSERT_TRUE(QFile::link("another", link) && QFile::link("missing", folder.filePath("another")));
     ASSERT_TRUE(writeFile(link, "text"));
     EXPECT_EQ(*readFile(folder.filePath("missing")), "text");
     EXPECT_EQ(allIn(folder.path()), QStringList({"another", "link", "missing", "pipe"}));
+}
+
+TEST(Files, LinksOfOthersInASharedFolderLeadNowhere) {
+    constexpr uid_t Stranger = 12345;
+    const uid_t self = geteuid();
+    if (self != 0)
+        GTEST_SKIP() << "Only root can lay links for somebody else.";
+    const struct {
+        mode_t folder;
+        uid_t folderOwner, link, linkBehind;
+        bool isFollowed;
+    } cases[] = {{01777, self, Stranger, self, false}, {01777, self, self, Stranger, false},
+                 {01777, self, self, self, true},      {01777, Stranger, Stranger, Stranger, true},
+                 {0777, self, Stranger, self, true},   {01775, self, Stranger, self, true}};
+    for (const auto &[mode, folderOwner, first, second, isFollowed] : cases) {
+        const QTemporaryDir folder, home;
+        const QByteArray link = QFile::encodeName(folder.filePath("link")), behind = link + "2";
+        ASSERT_TRUE(writeFile(home.filePath("diary"), "old"));
+        ASSERT_EQ(symlink(behind, link), 0);
+        ASSERT_EQ(symlink(QFile::encodeName(home.filePath("diary")), behind), 0);
+        ASSERT_EQ(lchown(link, first, 0) + lchown(behind, second, 0), 0);
+        ASSERT_EQ(chown(QFile::encodeName(folder.path()), folderOwner, 0), 0);
+        ASSERT_EQ(chmod(QFile::encodeName(folder.path()), mode), 0);
+        EXPECT_EQ(writeFile(folder.filePath("link"), "new").has_value(), isFollowed);
+        EXPECT_EQ(*readFile(home.filePath("diary")), isFollowed ? "new" : "old");
+    }
 }
 
 TEST(Files, ALockKeepsOthersAwayWhereTheyHearOfIt) {

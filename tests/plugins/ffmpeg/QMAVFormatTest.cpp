@@ -4,6 +4,7 @@
 
 #include <QComboBox>
 #include <QImage>
+#include <QtEndian>
 #include <thread>
 
 using platform::Result;
@@ -309,6 +310,26 @@ TEST_F(QMAVFormatTest, OpensOnlyTheFileItself) {
     QByteArray copyProtected = sound;
     copyProtected.replace(copyProtected.lastIndexOf("mp4a"), 4, "drms");
     EXPECT_EQ(lengthOf(copyProtected), -1);
+}
+
+/// As deep as no stack reaches. ffmpeg passes over tracks outside the place for them.
+TEST_F(QMAVFormatTest, OpensFilesWithoutEndInTheirDepths) {
+    make({"-f", "lavfi", "-i", "anoisesrc=d=1:r=48000"});
+    constexpr qint32 Depth = 200'000;
+    QByteArray atoms;
+    for (qint32 left = Depth; left > 0; left--) {
+        const qint32 size = qToBigEndian(8 * left);
+        atoms += QByteArray(reinterpret_cast<const char *>(&size), 4) + "trak";
+    }
+    const int64_t length = lengthOf(*platform::readFile(saved));
+    EXPECT_EQ(lengthOf(*platform::readFile(saved) + atoms), length);
+    EXPECT_FALSE(format->setMetadata(metadata, saved, saved, *task));
+}
+
+TEST_F(QMAVFormatTest, AddsNoHoursOfSilence) {
+    use("wma");
+    make({"-f", "lavfi", "-i", "sine=d=3", "-ar", "8000", "-af", "asetpts=PTS+gt(T\\,1)*5*3600/TB"});
+    EXPECT_LT(lengthOf(*platform::readFile(saved)), 700 * 8000);
 }
 
 TEST_F(QMAVFormatTest, LetsTheUserChoose) {

@@ -1,7 +1,9 @@
+#include "framework/formats/MetadataMarkers.h"
 #include "platform/system/Files.h"
 #include "tests/support/CodecTest.h"
 
 #include <QImage>
+#include <QtEndian>
 #include <cmath>
 #include <numeric>
 #include <random>
@@ -93,14 +95,108 @@ TEST_F(FlacTest, KeepsTagsAndCoversOfAnySize) {
 
 TEST_F(FlacTest, KeepsBlocksOfOtherPrograms) {
     makeNoise("16");
-    outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", original, wave});
+    outputOf("flac", {"-s", "-f", "-o", original, wave});
     QByteArray file = platform::readFile(original).value();
     file.insert(42, QByteArray("\2\0\0\x8NameData", 12)); // behind the first block
     ASSERT_TRUE(platform::writeFile(original, file));
     convert(original);
     const QByteArray blocks = outputOf("metaflac", {"--list", "--block-type=APPLICATION", saved});
-    EXPECT_EQ(blocks.count("METADATA"), 1) << "how the WAV file looked no longer holds";
+    EXPECT_EQ(blocks.count("METADATA"), 1);
     EXPECT_TRUE(blocks.contains("application ID: 4e616d65") && blocks.contains("Data")) << blocks.constData();
+}
+
+/// Of a WAV file.
+static QByteArray chunk(const char *name, const QByteArray &content) {
+    QByteArray size(4, '\0');
+    qToLittleEndian(quint32(content.size()), size.data());
+    return name + size + content + QByteArray(content.size() % 2, '\0');
+}
+
+TEST_F(FlacTest, HoldsWhatWasInTheWaveFile) {
+    makeNoise("16");
+    QByteArray bext(602, '\0');
+    qToLittleEndian<quint64>(480'000, bext.data() + 338); // ten seconds after midnight
+    const QByteArray note = chunk("iXML", "<BWFXML><NOTE>Rain</NOTE></BWFXML>"),
+                     engineer = chunk("LIST", "INFO" + chunk("IENG", "Anna"));
+    QByteArray file = platform::readFile(wave).value() + chunk("bext", bext) + note + engineer +
+                      chunk("smpl", QByteArray(36, '\0'));
+    qToLittleEndian(quint32(file.size() - 8), file.data() + 4);
+    ASSERT_TRUE(platform::writeFile(wave, file));
+
+    const QString back = folder.filePath("back.wav");
+    const auto expectBack = [&](const char *how, bool hasList) {
+        SCOPED_TRACE(how);
+        metadata["QMTimeReference"] = 11; // as when the first second is cut off
+        ASSERT_TRUE(save(*open(saved)));
+        outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
+        const QByteArray found = platform::readFile(back).value();
+        EXPECT_TRUE(found.contains(note));
+        EXPECT_EQ(found.contains(engineer), hasList);
+        EXPECT_FALSE(found.contains("smpl")) << "it holds for the old sound alone";
+        const qsizetype start = found.indexOf("bext") + 8;
+        ASSERT_GT(start, 8);
+        EXPECT_EQ(qFromLittleEndian<quint64>(found.constData() + start + 338), 480'000);
+        EXPECT_TRUE(outputOf("sox", {back, "-t", "raw", "-"}) == outputOf("sox", {wave, "-t", "raw", "-"}));
+    };
+    outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", saved, wave});
+    expectBack("archived by flac", true);
+    convert(wave);
+    expectBack("converted", false);
+}
+
+TEST_F(FlacTest, TheTracksOfADiscAreMarkers) {
+    makeNoise("16");
+    const QString sheet = folder.filePath("sheet.cue");
+    ASSERT_TRUE(platform::writeFile(sheet,
+                                    "CATALOG 1234567890123\nFILE \"sound.wav\" WAVE\n"
+                                    "  TRACK 01 AUDIO\n    ISRC ABCDE1234567\n    INDEX 01 00:00:00\n"
+                                    "  TRACK 02 AUDIO\n    INDEX 00 00:00:50\n    INDEX 01 00:01:00\n"));
+    outputOf("sox", {"-V1", "-n", "-R", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "2", "noise"});
+    outputOf("flac", {"-s", "-f", "--cuesheet=" + sheet, "-o", saved, wave});
+    const auto tracks = [&] { return outputOf("metaflac", {"--export-cuesheet-to=-", saved}); };
+    const auto starts = [&] {
+        std::vector<int64_t> places;
+        for (const QMMarker &marker : markersIn(metadata))
+            places.push_back(marker.position);
+        return places;
+    };
+
+    const QByteArray before = tracks();
+    changeTitle();
+    EXPECT_EQ(tracks(), before);
+    EXPECT_EQ(outputOf("metaflac", {"--export-tags-to=-", saved}).count("CHAPTER"), 0);
+    const Tracks sound = *open(saved);
+    EXPECT_EQ(starts(), (std::vector<int64_t>{0, 44100}));
+
+    metadata["QMMarkerList"] = platform::archivedValue(
+        std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"One", 0}, {"Two", 44'001}}));
+    ASSERT_TRUE(save(sound)); // as after an edit
+    const QByteArray blocks = outputOf("metaflac", {"--list", "--block-type=CUESHEET", saved});
+    for (const char *line : {"1234567890123", "ABCDE1234567", "offset: 44001", "offset: 88200"})
+        EXPECT_TRUE(blocks.contains(line)) << line << '\n' << blocks.constData();
+    outputOf("flac", {"-s", "-t", saved});
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(starts(), (std::vector<int64_t>{0, 44'001}));
+}
+
+TEST_F(FlacTest, GoesOnWhereTheFormChanges) {
+    QByteArray whole;
+    for (const QStringList &form : {QStringList{"-r", "44100", "-c", "2"}, {"-r", "48000", "-c", "1"}}) {
+        outputOf("sox", QStringList{"-V1", "-n", "-b", "16"} + form +
+                            QStringList{wave, "synth", "1", "sine", "500"});
+        outputOf("flac", {"-s", "-f", "--no-padding", "--no-seektable", "-o", original, wave});
+        const QByteArray file = platform::readFile(original).value();
+        whole += whole.isEmpty() ? file : file.mid(file.indexOf("\xFF\xF8"));
+    }
+    whole.replace(21, 5, QByteArray("\xF0\0\0\0\0", 5)); // so that the length is open
+    ASSERT_TRUE(platform::writeFile(saved, whole));
+    const auto reader = format->reader();
+    const Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
+    ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+    EXPECT_FALSE(reader->missesParts());
+    const QMSoundData data = tracks->front()->sound()->data();
+    EXPECT_EQ(data.quality(), QMSoundQuality(44100, 4, 2));
+    EXPECT_NEAR(double(data.length()), 88'200, 2);
 }
 
 TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
@@ -122,6 +218,25 @@ TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
     convert(inOgg);
     EXPECT_TRUE(platform::readFile(saved).value().startsWith("OggS"));
     EXPECT_TRUE(decoded() == samples);
+}
+
+TEST_F(FlacTest, ADamagedByteInAnOggFileMovesNothing) {
+    outputOf("sox", {"-V1", "-n", "-R", "-r", "44100", "-b", "16", "-c", "1", wave, "synth", "20", "noise",
+                     "gain", "-20"});
+    outputOf("flac", {"-s", "--ogg", "-o", saved, wave});
+    QByteArray file = platform::readFile(saved).value();
+    file[file.size() / 2] = char(~file[file.size() / 2]);
+    ASSERT_TRUE(platform::writeFile(saved, file));
+    const auto reader = format->reader();
+    const Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
+    ASSERT_TRUE(tracks);
+    EXPECT_TRUE(reader->missesParts());
+    const QMSoundData data = tracks->front()->sound()->data();
+    ASSERT_EQ(data.length(), 20 * 44100);
+    std::vector<float> end(44100);
+    data.read(end.data(), 19 * 44100, 44100);
+    const QByteArray expected = outputOf("sox", {wave, "-t", "f32", "-", "trim", "19"});
+    EXPECT_EQ(std::memcmp(end.data(), expected.constData(), size_t(expected.size())), 0);
 }
 
 TEST_F(FlacTest, ReadsManyChannelsAndLongFrames) {

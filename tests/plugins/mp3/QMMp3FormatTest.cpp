@@ -288,6 +288,81 @@ TEST_F(QMMp3FormatTest, EncodesAsGoodAsBefore) {
     }
 }
 
+TEST_F(QMMp3FormatTest, SettingsStayWhateverOftenItIsSaved) {
+    enum { Constant, Average, Variable };
+    const struct {
+        QStringList encoder;
+        int type, setting; ///< a bit rate or a quality. 0: the first save may guess it
+    } cases[] = {
+        {{"lame", "--quiet", "-b", "320"}, Constant, 320},
+        {{"lame", "--quiet", "-b", "32", "-m", "m", "--resample", "16"}, Constant, 32},
+        {{"lame", "--quiet", "--abr", "128"}, Average, 128},
+        {{"lame", "--quiet", "--abr", "300"}, Average, 300},
+        {{"lame", "--quiet", "-V", "3"}, Variable, 3},
+        {{"ffmpeg", "-v", "error", "-y", "-i", "-b:a", "320k"}, Constant, 320},
+        {{"ffmpeg", "-v", "error", "-y", "-i", "-b:a", "96k", "-ac", "1"}, Constant, 96},
+        {{"ffmpeg", "-v", "error", "-y", "-i", "-q:a", "4"}, Average, 0},
+    };
+    const QString wave = folder.filePath("pauses.wav");
+    outputOf("sox", {"-R", "-n", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "1.5", "pinknoise",
+                     "pad", "0", "1.5"});
+    for (const auto &[encoder, type, setting] : cases) {
+        SCOPED_TRACE(encoder.join(' ').toStdString());
+        QStringList arguments = encoder.mid(1);
+        arguments.insert(encoder[0] == "lame" ? arguments.size() : 4, wave);
+        outputOf(encoder[0], arguments + QStringList{saved});
+        const char *key = type == Variable ? "QMVbrquality" : "QMBitrate";
+        int64_t length = 0;
+        int expected = setting;
+        for (int round = 0; round < 4; round++) {
+            const platform::Result<Tracks> tracks = open(saved);
+            ASSERT_TRUE(tracks);
+            expected = expected ? expected : metadata[key].toInt();
+            EXPECT_EQ(metadata["QMLameencodingtype"], type);
+            EXPECT_EQ(metadata[key], expected);
+            if (round > 1)
+                EXPECT_EQ(tracks->front()->sound()->length(), length);
+            length = tracks->front()->sound()->length();
+            metadata["QMArtwork"] = cover(round ? 100 : 0); // which is no sound
+            ASSERT_TRUE(save(*tracks));
+        }
+    }
+}
+
+TEST_F(QMMp3FormatTest, KnowsTheTagBehindTheSound) {
+    metadata = {{"QMTagversion", "id3v1"}, {"QMTitle", "Old"}};
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
+    const QString write = "import mutagen.apev2, sys\n"
+                          "tags = mutagen.apev2.APEv2()\n"
+                          "tags['Title'], tags['Artist'] = 'Old', ['Anna', 'Bert']\n"
+                          "tags['Catalog'], tags['MP3GAIN_MINMAX'] = '17', '1,2'\n"
+                          "tags.save(sys.argv[1])";
+    const QString list = "import mutagen.apev2, sys\n"
+                         "for key, value in sorted(mutagen.apev2.APEv2(sys.argv[1]).items()):\n"
+                         "    print(key, list(value))";
+    const auto listed = [&] { return outputOf("/usr/bin/python3", {"-c", list, saved}).toStdString(); };
+    outputOf("/usr/bin/python3", {"-c", write, saved});
+    const std::string sound = audio(saved);
+
+    const auto reader = format->reader();
+    metadata.clear();
+    const platform::Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
+    ASSERT_TRUE(tracks);
+    EXPECT_FALSE(reader->missesParts());
+    EXPECT_EQ(tracks->front()->sound()->length(), 3 * 44100);
+    EXPECT_EQ(metadata["QMArtist"], "Anna; Bert");
+    metadata["QMTitle"] = "New";
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    EXPECT_EQ(audio(saved), sound);
+    EXPECT_EQ(listed(), "Artist ['Anna', 'Bert']\nCatalog ['17']\nMP3GAIN_MINMAX ['1,2']\nTitle ['New']\n");
+
+    ASSERT_TRUE(open(saved));
+    metadata["QMArtist"] = "Carl";
+    ASSERT_TRUE(save(*tracks));
+    EXPECT_EQ(listed(), "Artist ['Carl']\nCatalog ['17']\nTitle ['New']\n");
+    EXPECT_EQ(open(saved)->front()->sound()->length(), 3 * 44100);
+}
+
 TEST_F(QMMp3FormatTest, KeepsTheLevel) {
     for (const auto &[rate, settings] :
          {std::pair(44100, QVariantMap()), {44100, {{"QMBitrate", 192}}}, {384000, {}}, {192000, {}}}) {

@@ -1,3 +1,4 @@
+#include "framework/formats/FileParts.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/support/CodecTest.h"
@@ -98,10 +99,22 @@ TEST_F(OggTest, ChangesTagsWithoutEncodingAgain) {
         changeTitle();
         EXPECT_THAT(outputOf("ogginfo", {saved}).toStdString(), Not(HasSubstr("WARNING")));
     }
-    // a film may lie beside the sound
-    outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "testsrc=d=1", "-f", "lavfi", "-i",
+}
+
+TEST_F(OggTest, ATitleLeavesThePictureOfAFilm) {
+    outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "testsrc=d=1:s=32x32", "-f", "lavfi", "-i",
                         "sine=d=1", "-c:v", "libtheora", "-c:a", "libvorbis", saved});
-    EXPECT_FALSE(format->setMetadata({}, saved, saved, *task));
+    const auto packets = [&] {
+        return outputOf("ffmpeg",
+                        {"-v", "error", "-i", saved, "-map", "0", "-c", "copy", "-f", "streamhash", "-"})
+            .toStdString();
+    };
+    const std::string before = packets();
+    EXPECT_THAT(before, HasSubstr("1,a"));
+    changeTitle();
+    EXPECT_EQ(packets(), before);
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(partsLost(metadata).size(), 1) << "of which a new sound is without";
 }
 
 TEST_F(OggTest, ReadsFilesBehindEachOtherAsOneSound) {

@@ -3,6 +3,7 @@
 #include "tests/support/CodecTest.h"
 
 #include <QComboBox>
+#include <QImage>
 
 using platform::Result;
 using testing::HasSubstr;
@@ -68,6 +69,26 @@ TEST_F(QMOpusFormatTest, ChangesTagsWithoutEncodingAgain) {
     changeTitle();
     EXPECT_THAT(info(),
                 testing::AllOf(HasSubstr("ENCODER_OPTIONS=--vbr"), testing::Not(HasSubstr("WARNING"))));
+}
+
+TEST_F(QMOpusFormatTest, ACoverIsNoSound) {
+    QImage cover(300, 300, QImage::Format_RGB32);
+    std::mt19937 random;
+    for (int y = 0; y < cover.height(); y++)
+        for (int x = 0; x < cover.width(); x++)
+            cover.setPixel(x, y, random() | 0xFF000000);
+    const QString picture = folder.filePath("cover.png");
+    ASSERT_TRUE(cover.save(picture));
+    // Unlike opusenc, it leaves no note of its settings.
+    outputOf("ffmpeg",
+             {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=3", "-c:a", "libopus", "-b:a", "64k", saved});
+    ASSERT_TRUE(open(saved));
+    const QVariant before = metadata["QMBitrate"];
+    metadata["QMArtwork"] = cover;
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    ASSERT_TRUE(open(saved));
+    EXPECT_FALSE(metadata["QMArtwork"].value<QImage>().isNull());
+    EXPECT_EQ(metadata["QMBitrate"], before);
 }
 
 TEST_F(QMOpusFormatTest, ReadsFilesThatWerePutTogether) {

@@ -1,4 +1,4 @@
-#include "plugins/ogg/ChannelMix.h"
+#include "plugins/shared/ChannelMix.h"
 
 #include "plugins/shared/ChannelOrder.h"
 

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-/// Puts the channels of an Ogg Vorbis file into the order of WAV files, or turns them into a mono or stereo
+/// Puts channels in the order of Ogg Vorbis into that of WAV files, or turns them into a mono or stereo
 /// mix where another number of them is wanted, and changes their rate.
 class ChannelMix {
 public:

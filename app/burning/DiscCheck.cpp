@@ -1,0 +1,120 @@
+#include "app/burning/DiscCheck.h"
+
+#include "platform/base/Errors.h"
+
+#include <QFile>
+#include <QtEndian>
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+static constexpr int64_t MostShift = 10 * 588;
+static constexpr int64_t LandmarkFrames = 588;
+
+static uint32_t valueOf(const DiscFrame &frame) { return std::bit_cast<uint32_t>(frame); }
+
+/// The same of one that was read.
+static uint32_t valueRead(const DiscFrame &frame) {
+    const uint32_t value = valueOf(frame);
+    return (value & 0xFF00FF) << 8 | (value >> 8 & 0xFF00FF);
+}
+
+static bool areEqual(std::span<const DiscFrame> written, std::span<const DiscFrame> read) {
+    return std::ranges::equal(written, read, {}, valueOf, valueRead);
+}
+
+/// What was read from a place on; shorter at the end.
+static std::span<const DiscFrame> from(std::span<const DiscFrame> read, int64_t place, int64_t frames) {
+    const int64_t length = std::ssize(read), start = std::clamp<int64_t>(place, 0, length);
+    return read.subspan(size_t(start), size_t(std::clamp<int64_t>(place + frames, start, length) - start));
+}
+
+/// What lies beyond either end of the disc can't be read.
+static bool isSame(const WrittenTrack &track, std::span<const DiscFrame> read, int64_t shift) {
+    const int64_t start = track.place + shift, length = std::ssize(track.frames);
+    const auto there = from(read, start, length);
+    const int64_t before = std::clamp<int64_t>(-start, 0, length);
+    return std::ssize(there) >= length - MostShift &&
+           areEqual(track.frames.subspan(size_t(before), there.size()), there);
+}
+
+/// Short pieces at the beginning, in the middle and at the end of each track, by which one finds one's way.
+/// Silence is the same everywhere.
+static std::vector<WrittenTrack> landmarksOf(const std::vector<WrittenTrack> &written) {
+    std::vector<WrittenTrack> landmarks;
+    for (const WrittenTrack &track : written)
+        for (const int64_t half : {0, 1, 2}) {
+            const int64_t at = half * (std::ssize(track.frames) - LandmarkFrames) / 2;
+            const auto frames = track.frames.subspan(size_t(std::max<int64_t>(at, 0))).first(LandmarkFrames);
+            if (std::ranges::count(frames, valueOf(frames.front()), valueOf) < LandmarkFrames)
+                landmarks.push_back({track.place + at, frames});
+        }
+    return landmarks;
+}
+
+/// Those at which most landmarks lie where they should; the smallest first.
+static std::vector<int64_t> likelyShifts(const std::vector<WrittenTrack> &written,
+                                         std::span<const DiscFrame> read, int64_t silence) {
+    const std::vector<WrittenTrack> landmarks = landmarksOf(written);
+    std::vector<int64_t> shifts;
+    int64_t most = landmarks.empty() ? 0 : 1;
+    const auto look = [&](int64_t shift) {
+        const int64_t found = std::ranges::count_if(landmarks, [&](const WrittenTrack &landmark) {
+            const auto there = from(read, landmark.place + shift, LandmarkFrames);
+            return areEqual(landmark.frames, there);
+        });
+        if (found > most)
+            shifts.clear();
+        if (found >= most)
+            shifts.push_back(shift);
+        most = std::max(most, found);
+    };
+    for (int64_t distance = 0; distance <= MostShift; distance++)
+        for (const int64_t shift : {distance, -distance, silence + distance, silence - distance})
+            look(shift);
+    return shifts;
+}
+
+bool isSameDisc(const std::vector<WrittenTrack> &written, std::span<const DiscFrame> read, int64_t silence) {
+    return std::ranges::any_of(likelyShifts(written, read, silence), [&](int64_t shift) {
+        return std::ranges::all_of(written, [&](const auto &track) { return isSame(track, read, shift); });
+    });
+}
+
+/// All of a file; empty where it can't be read.
+static std::span<const uchar> contentOf(QFile &file) {
+    const uchar *bytes = file.open(QFile::ReadOnly) ? file.map(0, file.size()) : nullptr;
+    return {bytes, bytes ? size_t(file.size()) : 0};
+}
+
+static std::span<const DiscFrame> framesIn(std::span<const uchar> bytes) {
+    return {reinterpret_cast<const DiscFrame *>(bytes.data()), bytes.size() / sizeof(DiscFrame)};
+}
+
+/// The samples of a WAV file, in its last chunk but for tags.
+static std::span<const uchar> samplesIn(std::span<const uchar> wave) {
+    constexpr size_t Form = 12, Chunk = 8;
+    for (size_t at = Form; at + Chunk <= wave.size();) {
+        const size_t size = qFromLittleEndian<quint32>(&wave[at + 4]);
+        if (memcmp(&wave[at], "data", 4) == 0)
+            return wave.subspan(at + Chunk, std::min(size, wave.size() - at - Chunk));
+        at += Chunk + size + size % 2;
+    }
+    return {};
+}
+
+platform::Result<bool> isSameDisc(const DiscLayout &layout, const QString &soundFile, const QString &copy) {
+    QFile sound(soundFile), disc(copy);
+    const auto samples = framesIn(samplesIn(contentOf(sound)));
+    const auto read = framesIn(contentOf(disc));
+    std::vector<WrittenTrack> written;
+    size_t done = 0;
+    for (size_t i = 0; i < layout.tracks.size(); i++) {
+        const auto frames = size_t(layout.tracks[i].sectors() * DiscLayout::SectorFrames);
+        if (done + frames > samples.size())
+            return platform::errorWithText(sound.errorString());
+        written.push_back({layout.placeOf(i) * DiscLayout::SectorFrames, samples.subspan(done, frames)});
+        done += frames;
+    }
+    return isSameDisc(written, read, layout.firstPauseSectors() * DiscLayout::SectorFrames);
+}

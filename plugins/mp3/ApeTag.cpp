@@ -1,0 +1,131 @@
+#include "plugins/mp3/ApeTag.h"
+
+#include "framework/base/CIOHandle.h"
+#include "framework/formats/Artwork.h"
+#include "platform/base/Text.h"
+
+#include <QtEndian>
+#include <algorithm>
+
+namespace {
+
+constexpr char Name[] = "APETAGEX", Cover[] = "Cover Art (Front)";
+constexpr quint32 HasHeader = 1U << 31, IsHeader = 1U << 29;
+const QString Separator = "; ";
+
+struct Field {
+    const char *name, *key;
+};
+constexpr Field Fields[] = {
+    {"Title", "QMTitle"},         {"Artist", "QMArtist"},       {"Album", "QMAlbum"},
+    {"Year", "QMYear"},           {"Track", "QMTrack"},         {"Genre", "QMGenre"},
+    {"Comment", "QMComment"},     {"Composer", "QMComposer"},   {"Conductor", "QMConductor"},
+    {"Copyright", "QMCopyright"}, {"Publisher", "QMPublisher"}, {"Album Artist", "QMAlbumArtist"},
+    {"Lyrics", "QMLyrics"},       {"ISRC", "QMISRC"},
+};
+
+QString textOf(const QByteArray &value) {
+    const auto unicode = platform::decodeText(value, platform::Encoding::Utf8);
+    return unicode.value_or(QString::fromLatin1(value)).split(QChar(0), Qt::SkipEmptyParts).join(Separator);
+}
+
+/// Behind the name of its file.
+QImage coverIn(const QByteArray &value) { return artworkFromFile(value.mid(value.indexOf('\0') + 1)); }
+
+/// The header or the footer of a tag with so many bytes of items.
+QByteArray frameOf(size_t items, qsizetype bytes, quint32 flags) {
+    CIOHandle frame;
+    frame.SetNumberType(CStream::LittleEndian);
+    frame.WriteData(Name, 8);
+    frame << quint32(2000) << quint32(bytes + ApeTag::FooterBytes) << quint32(items) << flags << quint64(0);
+    return frame.GetDatas();
+}
+
+} // namespace
+
+int64_t ApeTag::sizeFrom(const QByteArray &footer) {
+    if (footer.size() != FooterBytes || !footer.startsWith(Name))
+        return 0;
+    const auto size = qFromLittleEndian<quint32>(footer.data() + 12),
+               flags = qFromLittleEndian<quint32>(footer.data() + 20);
+    return flags & IsHeader || size < FooterBytes ? 0 : size + (flags & HasHeader ? FooterBytes : 0);
+}
+
+ApeTag::ApeTag(const QByteArray &bytes) {
+    CIOHandle from(bytes);
+    from.SetNumberType(CStream::LittleEndian);
+    from.SetMarker(bytes.startsWith(Name) ? FooterBytes : 0);
+    while (from.GetMarker() + FooterBytes < bytes.size()) {
+        quint32 size;
+        Item item;
+        from >> size >> item.flags;
+        const int64_t start = from.GetMarker(), end = bytes.indexOf('\0', start);
+        if (end < start || end + size > bytes.size() - FooterBytes)
+            return;
+        item.key = from.ReadBytes(end - start);
+        from.SetMarker(end + 1);
+        item.value = from.ReadBytes(size);
+        _items.push_back(item);
+    }
+}
+
+const ApeTag::Item *ApeTag::find(const char *key) const {
+    const auto found = std::ranges::find_if(
+        _items, [&](const Item &item) { return item.key.compare(key, Qt::CaseInsensitive) == 0; });
+    return found == _items.end() ? nullptr : &*found;
+}
+
+QVariantMap ApeTag::metadata() const {
+    QVariantMap metadata;
+    for (const auto &[name, key] : Fields)
+        if (const Item *item = find(name))
+            metadata[key] = textOf(item->value);
+    if (const Item *item = find(Cover))
+        if (const QImage cover = coverIn(item->value); !cover.isNull())
+            metadata["QMArtwork"] = cover;
+    return metadata;
+}
+
+/// An empty value takes the item away. Where it held several texts, it does so again.
+void ApeTag::set(const char *key, QByteArray value) {
+    const Item *item = find(key);
+    if (!item)
+        return;
+    const auto place = _items.begin() + (item - _items.data());
+    if (place->value.contains('\0') && !value.contains('\0'))
+        value.replace(Separator.toUtf8(), QByteArray(1, '\0'));
+    place->value = value;
+    if (value.isEmpty())
+        _items.erase(place);
+}
+
+void ApeTag::update(const QVariantMap &metadata, const QVariantMap &before) {
+    for (const auto &[name, key] : Fields)
+        if (const QString text = metadata[key].toString(); text != before[key].toString())
+            set(name, text.toUtf8());
+    if (const auto cover = metadata["QMArtwork"].value<QImage>();
+        cover != before["QMArtwork"].value<QImage>())
+        set(Cover, cover.isNull() ? QByteArray() : QByteArray("Cover\0", 6) + fileOfArtwork(cover));
+}
+
+void ApeTag::removeLoudness() {
+    std::erase_if(_items, [](const Item &item) {
+        const QByteArray key = item.key.toUpper();
+        return key.startsWith("REPLAYGAIN_") || key.startsWith("MP3GAIN_");
+    });
+}
+
+QByteArray ApeTag::bytes() const {
+    if (_items.empty())
+        return {};
+    CIOHandle items;
+    items.SetNumberType(CStream::LittleEndian);
+    for (const auto &[flags, key, value] : _items) {
+        items << quint32(value.size()) << flags;
+        items.WriteData(key.constData(), key.size() + 1);
+        items.WriteData(value.constData(), value.size());
+    }
+    const qsizetype size = items.GetStreamLength();
+    return frameOf(_items.size(), size, HasHeader | IsHeader) + items.GetDatas() +
+           frameOf(_items.size(), size, HasHeader);
+}

@@ -1,0 +1,177 @@
+#include "app/document/QMSoundDocument.h"
+#include "app/shell/Documents.h"
+#include "platform/desktop/Commands.h"
+#include "tests/driver/Driver.h"
+#include "tests/driver/Lines.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QScreen>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+#include <array>
+#include <atomic>
+#include <csignal>
+#include <cstdio>
+#include <pthread.h>
+#include <random>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+/// What opens the windows that are no documents, and some that are.
+static constexpr std::array Openers = {
+    "oscilloscope:", "realTimeSpectrum:", "multibandRTA:", "showWaterfall:",     "showRTW:",     "sonogram:",
+    "scheduler:",    "joinFiles:",        "showWindow:",   "newBatchProcessor:", "showActivity:"};
+
+static constexpr std::array Keys = {
+    "space",       "Tab",       "Return",   "Escape", "Delete", "BackSpace", "Left",   "Right",  "Up",
+    "Down",        "Home",      "End",      "Prior",  "Next",   "F6",        "F7",     "F8",     "F10",
+    "F11",         "plus",      "minus",    "1",      "3",      "b",         "e",      "k",      "n",
+    "r",           "t",         "w",        "x",      "ctrl+a", "ctrl+z",    "ctrl+y", "ctrl+x", "ctrl+c",
+    "ctrl+v",      "ctrl+m",    "ctrl+n",   "ctrl+w", "ctrl+l", "alt+e",     "alt+c",  "alt+o",  "shift+Left",
+    "shift+Right", "shift+Tab", "ctrl+Tab", "alt+Tab"};
+
+namespace {
+
+/// Ends the program, with the main thread's calls, when that doesn't come back to its events.
+class Watch {
+public:
+    ~Watch() {
+        _isOver = true;
+        _thread.join();
+    }
+    void lookedAfter() { _silence = 0; }
+
+private:
+    void watch() {
+        for (; !_isOver; std::this_thread::sleep_for(100ms))
+            if (++_silence == 300) {
+                qWarning("The editor hangs.");
+                pthread_kill(_main, SIGABRT);
+            }
+    }
+
+    const pthread_t _main = pthread_self();
+    std::atomic<int> _silence = 0; ///< in tenths of a second
+    std::atomic<bool> _isOver = false;
+    std::thread _thread{[this] { watch(); }};
+};
+
+/// Mouse and keys of the desktop, for somebody who presses whatever comes. Now and then the hands rest: then
+/// no window may take the focus. A timer moves them, so that they reach menus, too, that the editor waits
+/// for.
+class RandomHands : public QObject {
+public:
+    RandomHands(qint64 seconds, unsigned seed) : _seconds(seconds), _random(seed) {
+        for (const auto &document : Documents::shared().all())
+            _files += document->path();
+        _tool.setProcessChannelMode(QProcess::ForwardedChannels);
+        _tool.start("xdotool", {"-"});
+        connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] { ++_focusChanges; });
+        connect(&_turns, &QTimer::timeout, this, &RandomHands::takeTurn);
+        _turns.start(30ms);
+        _clock.start();
+    }
+
+private:
+    static constexpr qint64 Work = 10'000, Settle = 1'500, Round = 12'500; ///< milliseconds
+
+    void takeTurn() {
+        _watch.lookedAfter();
+        const qint64 time = _clock.elapsed() % Round;
+        if (time < _last) // the round is over
+            endRound();
+        else if (time < Work)
+            act();
+        else if (_last < Work)
+            tell("keyup shift keyup ctrl keyup alt mouseup 1 mouseup 3");
+        if (time < Work + Settle) // what the hands have begun may still open windows, and close them
+            _focusChanges = 0;
+        _last = time;
+    }
+
+    void endRound() {
+        if (_focusChanges > 2)
+            end(QString("error The focus moves by itself, %1 times in a second").arg(_focusChanges));
+        if (_clock.elapsed() > _seconds * 1000)
+            end("ok");
+        QMetaObject::invokeMethod(this, &RandomHands::openWindows, Qt::QueuedConnection);
+    }
+
+    /// The whole program, since what the hands have begun, such as a recording, may go on for ever.
+    [[noreturn]] static void end(const QString &answer) {
+        std::puts(qPrintable(answer));
+        std::fflush(stdout);
+        std::_Exit(answer != "ok");
+    }
+
+    /// Those that the hands have closed.
+    void openWindows() {
+        if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+            return;
+        if (Documents::shared().all().size() < 3)
+            Documents::shared().open(_files);
+        for (const char *opener : Openers)
+            platform::perform({.command = opener});
+    }
+
+    int upTo(int most) { return int(_random() % unsigned(most + 1)); }
+    void tell(const QString &order) { _tool.write(order.toUtf8() + "\n"); }
+    void moveTo(const QPoint &place) { tell(QString("mousemove %1 %2").arg(place.x()).arg(place.y())); }
+
+    /// In a window that is seen.
+    QPoint place() {
+        QWidgetList windows = QApplication::topLevelWidgets();
+        windows.removeIf([](const QWidget *window) { return !window->isVisible(); });
+        const QRect whole = QGuiApplication::primaryScreen()->geometry();
+        const QRect part =
+            windows.isEmpty() ? whole : windows[upTo(int(windows.size()) - 1)]->frameGeometry();
+        const QPointF point(part.x() + upTo(part.width()), part.y() + upTo(part.height()));
+        return (point * qApp->devicePixelRatio()).toPoint();
+    }
+
+    void act() {
+        const int kind = upTo(9);
+        if (kind < 4)
+            return tell(QString("key ") + Keys[size_t(upTo(int(Keys.size()) - 1))]);
+        moveTo(place());
+        if (kind < 7)
+            return tell("click 1");
+        if (kind == 7)
+            return tell(QString("click --repeat 2 --delay 20 %1").arg(upTo(4) + 1)); // and the wheel
+        if (kind == 8)
+            return tell("click 3");
+        tell("mousedown 1");
+        moveTo(place());
+        tell("mouseup 1");
+    }
+
+    const qint64 _seconds;
+    std::mt19937 _random;
+    QStringList _files;
+    QProcess _tool;
+    Watch _watch;
+    QTimer _turns;
+    QElapsedTimer _clock;
+    qint64 _last = Round; ///< turn, in its round
+    int _focusChanges = 0;
+};
+
+} // namespace
+
+static QString randomHands(Driver &driver, Words &words) {
+    const qint64 seconds = words.number("The seconds"), seed = words.number("The seed");
+    driver.dialogs().setPaused(true);
+    const RandomHands hands(seconds, unsigned(seed));
+    QEventLoop().exec();
+    return {};
+}
+
+static const Lines lines = {
+    {"hands SECONDS SEED",
+     "Opens all windows, moves mouse and keys at random, and ends. Needs a desktop of its own: "
+     "see tests/random-hands.",
+     randomHands}};
