@@ -10,7 +10,7 @@ namespace {
 struct Seam {
     int64_t place;
     int64_t half;  ///< frames that fade over on each side
-    bool joins;    ///< something lies on the other side, and goes on in the place of the edit
+    bool joins;    ///< something lies on the other side
     int64_t alone; ///< frames that fade where nothing does
 
     /// From 0 to 1 across the seam.
@@ -44,9 +44,9 @@ public:
         const int64_t reachBack =
             std::min({extra, _after.end - range.end(), range.end() - _after.start, last});
         _left = {0, _length > 0 && !piece.clipStart ? std::min(reach, piece.before) : reach,
-                 _before.start < range.start() && range.start() < _before.end, 0};
+                 range.start() > _before.start, 0};
         _right = {_length, _length > 0 && !piece.clipEnd ? std::min(reachBack, piece.after) : reachBack,
-                  _after.start < range.end() && range.end() < _after.end, 0};
+                  range.end() < _after.end, 0};
         if (_left.joins && _right.joins && _length < _left.half + _right.half)
             _left.half = _right.half = std::min(_left.half, _right.half);
         // What lies on one side alone can't go on behind the new frames.

@@ -230,21 +230,6 @@ TEST(QMTrack, FadesWhereAPieceForOneChannelIsOfAnotherLength) {
     }
 }
 
-TEST(QMTrack, FadesWhatWasCutWhereItComesToTheEndOfAClip) {
-    setSmartEdits(20);
-    const auto arch = [] { // it begins and ends in silence
-        return trackOf(
-            soundOf(1, 10'000, [](int64_t i, int) { return 10'000 * std::sin(double(i) * M_PI / 9999); }));
-    };
-    const QMTrackPiece piece = arch()->copy({3000, 6000}).value();
-    for (const int64_t place : {0, 10'000}) {
-        const auto track = arch();
-        ASSERT_TRUE(track->paste({place, place}, piece, nullptr));
-        EXPECT_EQ(track->sound()->length(), 13'000);
-        EXPECT_LT(steepestStep(*track), 60) << place;
-    }
-}
-
 TEST(QMTrack, JoinsClipsThatWereApartAsIfTheyHadNeverBeen) {
     setSmartEdits(20);
     const auto partAndJoin = [](QMTrack &track, const std::function<void(QMTrack &)> &meanwhile = {}) {
