@@ -84,3 +84,11 @@ QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames) {
                              frames);
     return QMSoundData::store(quality, stored.buffers()[0].data, frames);
 }
+
+QMSoundData faded(const QMSoundData &data, bool in) {
+    if (data.length() == 0)
+        return data;
+    const double frames = double(data.length());
+    const auto gain = [=](int64_t i) { return (in ? double(i) : frames - 1 - double(i)) / frames; };
+    return mixSounds({{data, gain}}, data.length());
+}

@@ -29,3 +29,6 @@ struct QMMixedSound {
 
 /// The sum of short sounds of one quality.
 QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames);
+
+/// A short sound that comes from silence, or goes there.
+QMSoundData faded(const QMSoundData &data, bool in);

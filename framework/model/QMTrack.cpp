@@ -326,10 +326,13 @@ static Result<QMSoundData> newSamples(const QMTrackContent &content, const QMSou
 }
 
 /// A piece for some channels replaces all that was there in them: where it is shorter, they are silent behind
-/// it.
-static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
+/// it. If it was cut out of a sound, its end fades over so many frames.
+static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range, int64_t fade) {
     if (piece.length() < range.length()) {
-        piece.data = piece.data.part(0, piece.data.length() - piece.after)
+        const int64_t end = piece.data.length() - piece.after;
+        const int64_t loud = piece.clipEnd ? end : std::max(end - fade, piece.before);
+        piece.data = piece.data.part(0, loud)
+                         .joined(faded(piece.data.part(loud, end), false))
                          .joined(QMSoundData::silence(piece.data.quality(), range.length() - piece.length()));
         piece.after = 0;
         piece.clipEnd = true;
@@ -337,13 +340,35 @@ static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range) {
     return piece;
 }
 
+/// Where a longer piece comes into some channels, the others are silent between the end of the range and what
+/// follows it: there they fade over so many frames.
+static void fadeOthers(QMTrackContent &content, const QMSoundSelection &range, int64_t fade) {
+    const int64_t place = range.end();
+    const int64_t before = std::min(fade, place - std::max(content.clipStart(place - 1), range.start()));
+    const int64_t after = std::min(fade, content.clipEnd(place + 1) - place);
+    if (before <= 0 || after <= 0 || content.frameInGap(place - 1) || content.frameInGap(place))
+        return;
+    const auto others = uint16_t(~range.mask());
+    const auto overwriteWith = [&](int64_t from, int64_t to, bool in) {
+        overwrite(content.data, from, faded(takeChannels(content.data.part(from, to), others).value(), in),
+                  others);
+    };
+    overwriteWith(place - before, place, false);
+    overwriteWith(place, place + after, true);
+}
+
 /// Fades over the seams of new samples before they come into the place of a range: a gap behind them that
 /// opens then fades what it parts.
 static void fadeOver(QMSoundData &track, const QMSoundSelection &range, QMSoundData &fresh,
                      const std::vector<QMTrackFade> &fades) {
     QMSoundData whole = track.replaced(range.start(), range.end(), fresh);
-    for (const QMTrackFade &fade : fades)
-        overwrite(whole, range.start() + fade.position, fade.data, range.mask());
+    for (const QMTrackFade &fade : fades) {
+        const int64_t place = range.start() + fade.position;
+        const int64_t from = std::max<int64_t>(place, 0);
+        const int64_t to = std::min(place + fade.data.length(), whole.length());
+        if (from < to)
+            overwrite(whole, from, fade.data.part(from - place, to - place), range.mask());
+    }
     const int64_t end = range.start() + fresh.length();
     fresh = whole.part(range.start(), end);
     track = whole.part(0, range.start())
@@ -379,10 +404,12 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     if (content.data.length() == 0)
         content.data = QMSoundData(original.data.quality());
     const bool whole = original.data.quality() == content.data.quality();
-    const QMTrackPiece piece = whole ? original : filled(original, range);
-    const int64_t extra = piece.seams == QMSeams::Hard ? 0 : smartEditLength();
+    const int64_t extra = original.seams == QMSeams::Hard ? 0 : smartEditLength();
+    const QMTrackPiece piece = whole ? original : filled(original, range, extra);
     const std::vector<QMTrackFade> fades =
         fadesAround(asHeard(content, range, piece.length()), range, piece, extra);
+    if (!whole && piece.length() > range.length())
+        fadeOthers(content, range, extra);
     Result<QMSoundData> data = newSamples(content, range, piece, task);
     if (!data)
         return data.error();

@@ -267,9 +267,7 @@ void QMTrackContent::fadeEnd(int64_t from, int64_t to, bool in) {
     data.summarise({edge, edge + 1}, peaks.data());
     if (std::ranges::all_of(peaks, [](const QMPeak &peak) { return std::abs(peak.low) < 0.005F; }))
         return;
-    const double frames = double(to - from);
-    const auto gain = [=](int64_t i) { return (in ? double(i) : frames - 1 - double(i)) / frames; };
-    data = data.replaced(from, to, mixSounds({{data.part(from, to), gain}}, to - from));
+    data = data.replaced(from, to, faded(data.part(from, to), in));
 }
 
 void QMTrackContent::resizeGap(QMGap gap, int64_t length) {

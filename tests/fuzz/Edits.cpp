@@ -65,7 +65,7 @@ const Command commands[] = {
     {"balance:", 0, true},
     {"amplify:", 0, true},
     {"normalize:", 0, true},
-    {"echo:", 0, true},
+    {"echo:", 0, true, false}, // repeats how the selection begins
     {"soundTouch:", 0, true},
     {"leftTransition:"},
     {"rightTransition:"},
@@ -76,7 +76,7 @@ const Command commands[] = {
     {"interpolateLeft:"},
     {"suppressDCOffset:"},
     {"suppressWhiteNoise:", 0, true},
-    {"riaaPlayback:"},
+    {"riaaPlayback:", 0, false, false}, // rings on beyond its clip
     {"fadeIn:", 0, false, false},
     {"fadeOut:", 0, false, false},
     {"waveform:", 0, true, false},

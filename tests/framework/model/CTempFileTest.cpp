@@ -6,6 +6,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QLoggingCategory>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
@@ -31,6 +32,7 @@ TEST(CTempFile, TakesNoMoreOfTheSystemsFilesThanItHasTo) {
     getrlimit(RLIMIT_NOFILE, &allowed);
     EXPECT_EQ(allowed.rlim_cur, allowed.rlim_max);
 
+    QLoggingCategory::setFilterRules("*=false"); // the sanitizer needs a file to look at what logs
     const qsizetype before = openFiles();
     const rlimit few{rlim_t(before + 20), allowed.rlim_max};
     setrlimit(RLIMIT_NOFILE, &few);
@@ -39,8 +41,9 @@ TEST(CTempFile, TakesNoMoreOfTheSystemsFilesThanItHasTo) {
             files.push_back(std::make_unique<CTempFile>());
         ADD_FAILURE() << "there is no limit";
     } catch (const QMStorageError &error) {
+        setrlimit(RLIMIT_NOFILE, &allowed);
         EXPECT_THAT(error.what(), testing::StartsWith("So many files are open"));
     }
-    setrlimit(RLIMIT_NOFILE, &allowed);
+    QLoggingCategory::setFilterRules({});
     EXPECT_GE(files.size(), 18U);
 }

@@ -213,6 +213,23 @@ TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
     }
 }
 
+TEST(QMTrack, FadesWhereAPieceForOneChannelIsOfAnotherLength) {
+    setSmartEdits(20);
+    const auto steady = [](int channels) {
+        return trackOf(soundOf(channels, 20'000, [](int64_t, int) { return 10'000; }));
+    };
+    const QMTrackPiece piece = steady(1)->copy({5000, 9000}).value();
+    for (const int64_t length : {2000, 6000}) {
+        const auto track = steady(2);
+        ASSERT_TRUE(track->paste({8000, 8000 + length, 0b01}, piece, nullptr));
+        const std::vector<int16_t> samples = samplesOf(*track);
+        EXPECT_EQ(samples.size(), size_t(40'000 + 2 * std::max<int64_t>(4000 - length, 0)));
+        for (size_t i = 2; i < samples.size(); i++)
+            ASSERT_LT(std::abs(samples[i] - samples[i - 2]), 60)
+                << length << ": channel " << i % 2 << " at " << i / 2;
+    }
+}
+
 TEST(QMTrack, JoinsClipsThatWereApartAsIfTheyHadNeverBeen) {
     setSmartEdits(20);
     const auto partAndJoin = [](QMTrack &track, const std::function<void(QMTrack &)> &meanwhile = {}) {
