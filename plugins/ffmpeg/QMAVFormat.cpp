@@ -38,7 +38,8 @@ std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) cons
 SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
     const QVariantMap settings = _kind.format.settingsFor(metadata, quality);
     const uint32_t code = _kind.codecs.empty() ? 0 : _kind.codecFor(settings);
-    return {.isLossless = code == codec::Alac || code == codec::Pcm || settings[MediaKind::LosslessWma].toBool(),
+    return {.isLossless =
+                code == codec::Alac || code == codec::Pcm || settings[MediaKind::LosslessWma].toBool(),
             .rate = _kind.rateFor(settings, quality.rate()),
             .bits = settings["QMBitdepth"].toInt(),
             .bitRate = _kind.rateKey.isEmpty() ? settings["QMBitrate"].toInt()
