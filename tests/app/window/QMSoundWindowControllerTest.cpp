@@ -252,7 +252,7 @@ TEST_F(SoundWindow, WhatIsSelectedCanBeTyped) {
     type(fields[SelectionField::Start], "00'01''000", Qt::Key_Return);
     EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
     EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
-    type(fields[SelectionField::Length], "2,5 s", Qt::Key_Return);
+    type(fields[SelectionField::Length], "soon", Qt::Key_Return);
     EXPECT_TRUE(fields[SelectionField::Length]->hasFocus()) << "for another try";
     EXPECT_EQ(fields[SelectionField::Length]->accessibleDescription(), QMSoundUnitManager::typingHelp());
     type(fields[SelectionField::Length], "5", Qt::Key_Escape);

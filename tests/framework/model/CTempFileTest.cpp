@@ -32,7 +32,10 @@ TEST(CTempFile, TakesNoMoreOfTheSystemsFilesThanItHasTo) {
     getrlimit(RLIMIT_NOFILE, &allowed);
     EXPECT_EQ(allowed.rlim_cur, allowed.rlim_max);
 
-    QLoggingCategory::setFilterRules("*=false"); // the sanitizer needs a file to look at what logs
+    // The sanitizer needs a file to look at an object for the first time: at what logs, and at a file that
+    // fails.
+    QLoggingCategory::setFilterRules("*=false");
+    EXPECT_FALSE(CFile(CFileRec("/missing"), CFile::ReadOnly).IsValid());
     const qsizetype before = openFiles();
     const rlimit few{rlim_t(before + 20), allowed.rlim_max};
     setrlimit(RLIMIT_NOFILE, &few);

@@ -119,35 +119,37 @@ TEST_F(QMAVFormatTest, KeepsTagsAndMarkers) {
         {"QMTitle", "Jürgen = größer"}, {"QMArtist", "日本 🎵"}, {"QMComment", "Two\nlines"},
         {"QMComposer", "Anna"},         {"QMGenre", "Noise"},    {"QMYear", "1999"},
         {"QMConductor", "Karl"},        {"QMBeats", "120"},      {"QMArtwork", cover}};
-    const QMMarkerList::Markers all = {{"One = 1; #\\", 1, 0}, {"", 22'050, 0}, {"Last", 100'001, 0}},
-                                colored = {{"At", 0, 2}, {"the same", 0, 3}, {"Αρχή", 44'100, 5}};
-    for (const char *kind : Kinds)
-        for (const QMMarkerList::Markers &list : {all, colored}) {
-            SCOPED_TRACE(testing::Message() << kind << ' ' << list.size());
-            use(kind);
-            metadata = tags;
-            metadata["QMOriginalSampleRate"] = 44100.0;
-            setMarkers(list);
-            QMSoundData data{QMSoundQuality()};
-            saveAndOpen(clickSound(44100, 2), data);
-            for (int again = 0; again < 2; again++) {
-                for (auto tag = tags.begin(); tag != tags.end(); ++tag)
-                    EXPECT_EQ(metadata[tag.key()], tag.value()) << tag.key().toStdString();
-                EXPECT_EQ(markers(), list);
-                writeTagsAnew();
-                ASSERT_TRUE(open(saved));
-            }
-            // Other markers, and the same sound.
-            const QByteArray sound = outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"});
-            const QMMarkerList::Markers others = {{"New", 4410, 0}};
-            setMarkers(others);
-            const Result<> changed = format->setMetadata(metadata, saved, saved, *task);
-            ASSERT_TRUE(changed) << changed.error().text.toStdString();
-            EXPECT_EQ(outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"}), sound);
-            ASSERT_TRUE(open(saved));
-            EXPECT_EQ(markers(), others);
-            EXPECT_EQ(metadata["QMComposer"], "Anna");
-        }
+    const QMMarkerList::Markers list = {{"At", 0, 2},    {"the same", 0, 3},  {"One = 1; #\\", 1, 0},
+                                        {"", 22'050, 0}, {"Αρχή", 44'100, 5}, {"Last", 100'001, 0}};
+    const auto expectAll = [&] {
+        for (const auto &[key, value] : tags.asKeyValueRange())
+            EXPECT_EQ(metadata[key], value) << key.toStdString();
+        EXPECT_EQ(markers(), list);
+    };
+    for (const char *kind : Kinds) {
+        SCOPED_TRACE(kind);
+        use(kind);
+        metadata = tags;
+        metadata["QMOriginalSampleRate"] = 44100.0;
+        setMarkers(list);
+        QMSoundData data{QMSoundQuality()};
+        saveAndOpen(clickSound(44100, 2), data);
+        expectAll();
+        writeTagsAnew();
+        ASSERT_TRUE(open(saved));
+        expectAll();
+
+        // Other markers, and the same sound.
+        const QByteArray sound = outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"});
+        const QMMarkerList::Markers others = {{"New", 4410, 0}};
+        setMarkers(others);
+        const Result<> changed = format->setMetadata(metadata, saved, saved, *task);
+        ASSERT_TRUE(changed) << changed.error().text.toStdString();
+        EXPECT_EQ(outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"}), sound);
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(markers(), others);
+        EXPECT_EQ(metadata["QMComposer"], "Anna");
+    }
 }
 
 TEST_F(QMAVFormatTest, ChaptersOfOtherProgramsAreMarkers) {
