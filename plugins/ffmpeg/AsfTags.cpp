@@ -1,8 +1,11 @@
 /// Tags of WMA files, which TagLib reads and writes.
 
+#include "framework/base/CFile.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMDataFragment.h"
+#include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/FileTags.h"
@@ -134,6 +137,13 @@ void removeDoubles(Tag &tag) {
             tag.removeItem(name);
 }
 
+/// Gives a tag the attributes that a file had, as far as they still hold. Pictures come back with the cover.
+template <class Holds> void putBack(Tag &tag, const QVariantMap &kept, const Holds &holds) {
+    for (const auto &[name, attributes] : kept.asKeyValueRange())
+        if (name != Cover && holds(name))
+            tag.setAttribute(textFor(name), attributesFrom(attributes));
+}
+
 void putTexts(TagLib::ASF::File &file, const QVariantMap &metadata) {
     PropertyMap properties = file.properties();
     for (const auto &[key, property] : Texts)
@@ -168,6 +178,28 @@ AttributeList otherPictures(const Tag &tag) {
     if (found != tag.attributeListMap().end() && !found->second.isEmpty())
         pictures.append(found->second).erase(pictures.begin());
     return pictures;
+}
+
+/// TagLib doesn't notice a full disk: asks beforehand whether there is room for tags of that size, and a file
+/// that has to be moved for them.
+Result<> makeRoomForTags(const QString &path, int64_t bytes) {
+    CFile file(CFileRec(path), CFile::ReadWrite);
+    file.SetMarker(file.GetStreamLength());
+    file.ExpectData(bytes + (1 << 16));
+    return resultOf(file);
+}
+
+/// All of a file, for tags to be changed in the copy.
+Result<> copyWhole(const QString &path, const QString &copy, QMProcessing &task) {
+    CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy), CFile::ReadWrite);
+    if (!from.IsValid())
+        return resultOf(from);
+    if (Result<> copied =
+            copyBytes(from, from.GetStreamLength(), to, [&](double done) { return task.progressTask(done); });
+        !copied)
+        return copied;
+    to.CloseFile();
+    return resultOf(to);
 }
 
 /// ffmpeg writes a file with the same sound and other chapters.
@@ -220,9 +252,7 @@ public:
     Result<> add(const QString &path, const QVariantMap &metadata, const Extent &extent) const override {
         const QVariantMap kept = metadata[Kept].toMap();
         return change(path, metadata, attributesFrom(kept[Cover]), [&](Tag &tag) {
-            for (auto attributes = kept.begin(); attributes != kept.end(); ++attributes)
-                if (!isAboutSound(attributes.key()) && attributes.key() != Cover)
-                    tag.setAttribute(textFor(attributes.key()), attributesFrom(attributes.value()));
+            putBack(tag, kept, [](const QString &name) { return !isAboutSound(name); });
             put(tag, Length, gaplessText(extent));
         });
     }
@@ -237,11 +267,8 @@ public:
         if (Result<> copied = copyWithChapters(path, copy, metadata, task); !copied)
             return copied;
         const QVariantMap kept = old[Kept].toMap();
-        return change(copy, metadata, attributesFrom(kept[Cover]), [&](Tag &tag) {
-            for (auto attributes = kept.begin(); attributes != kept.end(); ++attributes)
-                if (attributes.key() != Cover)
-                    tag.setAttribute(textFor(attributes.key()), attributesFrom(attributes.value()));
-        });
+        return change(copy, metadata, attributesFrom(kept[Cover]),
+                      [&](Tag &tag) { putBack(tag, kept, [](const QString &) { return true; }); });
     }
 
 private:

@@ -1,10 +1,7 @@
 #pragma once
 
-#include "framework/base/CFile.h"
-#include "framework/formats/QMSoundFormatFile.h"
-#include "framework/services/QMProcessing.h"
-
-#include <QStringList>
+#include <QByteArray>
+#include <QString>
 #include <taglib/tstringlist.h>
 
 // Between the texts and bytes of TagLib and those of Qt.
@@ -24,26 +21,4 @@ inline QByteArray bytesFrom(const TagLib::ByteVector &bytes) {
 
 inline TagLib::ByteVector bytesFor(const QByteArray &bytes) {
     return TagLib::ByteVector(bytes.constData(), uint(bytes.size()));
-}
-
-/// TagLib doesn't notice a full disk: asks beforehand whether there is room for tags of that size, and a file
-/// that has to be moved for them.
-inline platform::Result<> makeRoomForTags(const QString &path, int64_t bytes) {
-    CFile file(CFileRec(path), CFile::ReadWrite);
-    file.SetMarker(file.GetStreamLength());
-    file.ExpectData(bytes + (1 << 16));
-    return resultOf(file);
-}
-
-/// All of a file, for tags to be changed in the copy.
-inline platform::Result<> copyWhole(const QString &path, const QString &copy, QMProcessing &task) {
-    CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy), CFile::ReadWrite);
-    if (!from.IsValid())
-        return resultOf(from);
-    if (platform::Result<> copied =
-            copyBytes(from, from.GetStreamLength(), to, [&](double done) { return task.progressTask(done); });
-        !copied)
-        return copied;
-    to.CloseFile();
-    return resultOf(to);
 }
