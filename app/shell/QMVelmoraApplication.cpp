@@ -1,5 +1,6 @@
 #include "app/shell/QMVelmoraApplication.h"
 
+#include "app/shell/About.h"
 #include "app/shell/Catalogue.h"
 #include "app/shell/Document.h"
 #include "app/shell/Documents.h"
@@ -195,7 +196,7 @@ void QMVelmoraApplication::welcome() {
     if (UserDefaults::standard().integer("QMLastOpened") != 0)
         return;
     platform::inMainAfter(SecondsToWelcome, [] {
-        if (platform::perform({.command = "showHelp:"}) == platform::CommandState::Enabled)
+        if (platform::perform({.command = "showHelp:", .inMenu = false}) == platform::CommandState::Enabled)
             UserDefaults::standard().setValue("QMLastOpened", 1);
     });
 }
@@ -217,12 +218,7 @@ void QMVelmoraApplication::openResource(const QString &name, const QString &exte
         QMErrorPresenter::presentError(written.error(), activeWindow());
 }
 
-void QMVelmoraApplication::orderFrontStandardAboutPanel() {
-    QMErrorPresenter::showInfo({.message = applicationDisplayName() + ' ' + applicationVersion(),
-                                .description = tr("Audio editor"),
-                                .icon = QMessageBox::NoIcon},
-                               activeWindow());
-}
+void QMVelmoraApplication::orderFrontStandardAboutPanel() { showAbout(activeWindow()); }
 
 void QMVelmoraApplication::showActivity() {
     QMConcreteTaskController *window = QMConcreteTaskController::sharedWindow();

@@ -36,7 +36,18 @@ const platform::CommandTable &QMManualManager::commands() const {
 
 static QString serverAddress() { return UserDefaults::standard().string(AddressKey); }
 
-bool QMManualManager::validate(platform::CommandItem &) {
+/// Whether any of the installed programs says that it shows the manual.
+static bool hasViewer() {
+    return std::ranges::any_of(QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation),
+                               [](const QString &folder) {
+                                   const auto programs = platform::readFile(folder + "/mimeinfo.cache");
+                                   return programs.value_or(QByteArray()).contains("\napplication/pdf=");
+                               });
+}
+
+bool QMManualManager::validate(platform::CommandItem &item) {
+    if (!item.inMenu && !hasViewer())
+        return false;
     return !serverAddress().isEmpty() || !scanForManual().path.isEmpty();
 }
 
@@ -87,7 +98,8 @@ void QMManualManager::showHelp() {
 }
 
 void QMManualManager::launchManualAt(const QString &path) {
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+    // The desktop's opener starts all the same where it finds no program, and says nothing.
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)) || !hasViewer())
         QMErrorPresenter::showMessage(tr("The help file could not be opened"),
                                       tr("Make sure that Preview is installed on your system."));
 }

@@ -16,6 +16,8 @@ public:
     static QMManualManager &sharedInstance();
 
     const platform::CommandTable &commands() const override;
+    /// Whether there is a manual, or a server that has one. Nobody is bothered with it unasked, as at the
+    /// first start, where nothing shows PDF files.
     bool validate(platform::CommandItem &item) override;
 
     /// Opens the manual, or offers to get one.

@@ -24,6 +24,8 @@ class Manual : public testing::Test {
 protected:
     Manual() {
         QDir(folder).removeRecursively();
+        qputenv("XDG_DATA_DIRS", folder.toUtf8()); // without the programs of this machine
+        setViewer("application/pdf=viewer.desktop;");
         QDesktopServices::setUrlHandler("file", &viewer, "setSource");
     }
     ~Manual() override {
@@ -38,6 +40,13 @@ protected:
         const auto list = platform::writePropertyList(QVariantMap{{"manual.pdf", manual}});
         ASSERT_TRUE(platform::writeFile(folder + "/manualInfo.plist", *list));
         ASSERT_TRUE(platform::writeFile(folder + "/manual.pdf", content));
+    }
+
+    /// What the desktop notes of the programs that the user has installed.
+    static void setViewer(const QByteArray &entry) {
+        const QString programs = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
+        ASSERT_TRUE(QDir().mkpath(programs));
+        ASSERT_TRUE(platform::writeFile(programs + "/mimeinfo.cache", "[MIME Cache]\n" + entry + '\n'));
     }
 
     const QString folder =
@@ -72,6 +81,17 @@ TEST_F(Manual, OpensWithoutAServer) {
     EXPECT_EQ(viewer.source().toLocalFile(), folder + "/manual.pdf");
     ASSERT_TRUE(QFile::remove(folder + "/manual.pdf")); // the list alone is no manual
     EXPECT_FALSE(manager.validate(help));
+}
+
+TEST_F(Manual, SaysSoWhereNothingShowsItAndIsSilentUnasked) {
+    install("3.0", "1", "%PDF- this");
+    platform::CommandItem atFirstStart{.command = "showHelp:", .inMenu = false};
+    auto &manager = QMManualManager::sharedInstance();
+    EXPECT_TRUE(manager.validate(atFirstStart));
+    setViewer("image/png=viewer.desktop;");
+    EXPECT_FALSE(manager.validate(atFirstStart));
+    manager.showHelp();
+    EXPECT_EQ(agree(), "The help file could not be opened");
 }
 
 /// Revision 10 comes after 9, and what is no manual never takes the place of one.
