@@ -54,8 +54,11 @@ public:
 
 private:
     static Error missing(const SoundGraph *graph) {
-        return graph ? Error{"Devices", 2, Devices::tr("There is no such sound device.")}
-                     : Error{"Devices", 1, Devices::tr("There is no sound server.")};
+        if (graph)
+            return {"Devices", 2, Devices::tr("There is no such sound device.")};
+        return {"Devices", 1,
+                Devices::tr("Playing and recording need PipeWire, which is not running. Install the package "
+                            "\"pipewire-audio\" if it is missing, then log out and log in again.")};
     }
 
     QString defaultDevice(bool input) const {

@@ -49,6 +49,9 @@ void SoundServer::connect() {
     if (!_context) { // with real-time priority for the devices' thread
         auto *properties = pw_properties_new(PW_KEY_CONFIG_NAME, "client-rt.conf", nullptr);
         _context = pw_context_new(pw_thread_loop_get_loop(_loop), properties, 0);
+        // Where its configuration is missing, the library says so in each try: once is enough.
+        static const auto usualLevel = pw_log_level;
+        pw_log_set_level(_context ? usualLevel : SPA_LOG_LEVEL_NONE);
     }
     _core = _context ? pw_context_connect(_context, nullptr, 0) : nullptr;
     if (!_core) {
