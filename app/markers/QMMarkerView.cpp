@@ -185,3 +185,5 @@ void QMMarkerView::mouseDoubleClickEvent(QMouseEvent *event) {
     if (marker && _controller)
         _controller->editMarker(*marker);
 }
+
+#include "moc_QMMarkerView.cpp"

@@ -16,7 +16,7 @@ class QMViewController;
 /// remove it; a double click edits it. It looks at the markers in sight alone, so that there may be
 /// thousands.
 class QMMarkerView : public QMShadedScrollableView {
-    Q_DECLARE_TR_FUNCTIONS(QMMarkerView)
+    Q_OBJECT
 public:
     explicit QMMarkerView(QWidget *parent = nullptr);
     QSize sizeHint() const override;

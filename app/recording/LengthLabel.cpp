@@ -67,3 +67,5 @@ void LengthLabel::paintEvent(QPaintEvent *) {
     painter.setPen(colour());
     drawEvenly(painter, rect(), Qt::AlignHCenter, _text);
 }
+
+#include "moc_LengthLabel.cpp"

@@ -9,6 +9,7 @@ class QMSoundRecorder;
 /// How much a recorder has recorded, in large figures that tell from afar what it does: red while it records,
 /// in the text's colour while it is paused, else grey, also while nothing comes to be recorded.
 class LengthLabel : public QWidget {
+    Q_OBJECT
 public:
     explicit LengthLabel(QWidget *parent = nullptr);
 

@@ -44,3 +44,5 @@ void QMTrashIcon::dropEvent(QDropEvent *event) {
 
 /// Nothing happens on a click.
 void QMTrashIcon::mousePressEvent(QMouseEvent *event) { event->ignore(); }
+
+#include "moc_QMTrashIcon.cpp"

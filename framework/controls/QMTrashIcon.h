@@ -6,7 +6,7 @@
 /// Rows that are dropped here leave the table that they come from. A table lets go of them by putting their
 /// numbers into the drag, as a property list under the format below.
 class QMTrashIcon : public QToolButton {
-    Q_DECLARE_TR_FUNCTIONS(QMTrashIcon)
+    Q_OBJECT
 public:
     static constexpr auto RowsFormat = "MOVED_Action_ROWS_TYPE";
 

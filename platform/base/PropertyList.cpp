@@ -5,6 +5,7 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
+#include <QTimeZone>
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -73,7 +74,7 @@ QVariant dateSince2001(double seconds) {
     constexpr double farthest = 1e14; // three million years
     if (!(std::abs(seconds) < farthest))
         return {};
-    return QDateTime::fromMSecsSinceEpoch(Year2001 + std::llround(seconds * 1000), Qt::UTC);
+    return QDateTime::fromMSecsSinceEpoch(Year2001 + std::llround(seconds * 1000), QTimeZone::utc());
 }
 
 Result<QVariant> readPropertyList(const QByteArray &bytes) {
