@@ -426,6 +426,19 @@ const struct {
                 {"AdvancedPreferences", [] { return preferences("QMZAdvancedPrefsPanel"); }},
                 {"AllPreferences", allPreferences}};
 
+/// With what comes from the background, such as waveforms: it is taken when nothing moves any more.
+QImage pictureOf(QWidget *window) {
+    constexpr int Tries = 30, Milliseconds = 200;
+    QImage last, picture = window->grab().toImage();
+    for (int i = 0; i < Tries && picture != last; ++i) {
+        QEventLoop moment;
+        QTimer::singleShot(Milliseconds, &moment, &QEventLoop::quit);
+        moment.exec();
+        last = std::exchange(picture, window->grab().toImage());
+    }
+    return picture;
+}
+
 void save(const QString &folder, const QStringList &wanted) {
     const QPalette light = QApplication::palette();
     LongWords longWords;
@@ -437,8 +450,7 @@ void save(const QString &folder, const QStringList &wanted) {
             if (!wanted.isEmpty() && !wanted.contains(name))
                 continue;
             QWidget *window = open();
-            QCoreApplication::processEvents();
-            window->grab().save(QDir(folder).filePath(QString("%1-%2.png").arg(name, look)));
+            pictureOf(window).save(QDir(folder).filePath(QString("%1-%2.png").arg(name, look)));
             for (QWidget *opened : QApplication::topLevelWidgets())
                 opened->close();
             platform::UserDefaults::standard().setValue("QMShowStrip", {});
