@@ -17,7 +17,7 @@ namespace platform {
 
 namespace {
 
-struct Texts {
+struct ArchiveTexts {
     Q_DECLARE_TR_FUNCTIONS(KeyedArchive)
 };
 
@@ -30,7 +30,7 @@ public:
     Result<QByteArray> write(const QVariant &root) {
         const QVariantMap top = {{"root", root.isValid() ? add(root) : reference(0)}};
         if (_failed)
-            return errorWithText(Texts::tr("An archive can't hold a value of this kind."));
+            return errorWithText(ArchiveTexts::tr("An archive can't hold a value of this kind."));
         return writePropertyList(QVariantMap{
             {"$archiver", "NSKeyedArchiver"}, {"$version", 100'000}, {"$top", top}, {"$objects", _objects}});
     }
@@ -200,7 +200,7 @@ public:
     }
 
 private:
-    QVariant damaged() { return fail(Texts::tr("The archive is damaged.")); }
+    QVariant damaged() { return fail(ArchiveTexts::tr("The archive is damaged.")); }
 
     /// The first problem is the one to tell. Afterwards there is nothing more to read.
     QVariant fail(const QString &problem) {
@@ -257,7 +257,7 @@ private:
             return QVariant::fromValue(nullptr);
         const bool isKnown = _decoders.contains(name);
         if (!isKnown && (_unknown == UnknownObjects::AreAnError || name.isEmpty()))
-            return fail(Texts::tr("The archive contains an unexpected object (%1).").arg(name));
+            return fail(ArchiveTexts::tr("The archive contains an unexpected object (%1).").arg(name));
         return shared(number, [&] {
             const QVariant object = isKnown ? _decoders[name](decoder) : QVariant();
             return object.isValid() || _unknown == UnknownObjects::AreAnError ? object : kept(name, fields);

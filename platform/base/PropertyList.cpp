@@ -14,7 +14,7 @@ namespace platform {
 
 namespace {
 
-struct Texts {
+struct ListTexts {
     Q_DECLARE_TR_FUNCTIONS(PropertyList)
 };
 
@@ -81,7 +81,7 @@ Result<QVariant> readPropertyList(const QByteArray &bytes) {
     const QVariant value =
         bytes.startsWith("bplist") ? readBinaryPropertyList(bytes) : readXmlPropertyList(bytes);
     if (!value.isValid())
-        return errorWithText(Texts::tr("The data is damaged, or is no property list."));
+        return errorWithText(ListTexts::tr("The data is damaged, or is no property list."));
     return value;
 }
 
@@ -89,7 +89,7 @@ Result<QByteArray> writePropertyList(const QVariant &value, PropertyListForm for
     const std::optional<QByteArray> bytes =
         form == PropertyListForm::Xml ? writeXmlPropertyList(value) : writeBinaryPropertyList(value);
     if (!bytes)
-        return errorWithText(Texts::tr("A property list can't hold this value."));
+        return errorWithText(ListTexts::tr("A property list can't hold this value."));
     return *bytes;
 }
 

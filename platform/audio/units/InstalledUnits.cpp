@@ -17,7 +17,7 @@ namespace platform {
 namespace {
 
 /// To read what thousands of units say, from a slow disk.
-constexpr int Patience = 60'000; // milliseconds
+constexpr int ListingPatience = 60'000; // milliseconds
 
 std::vector<InstalledUnit> unitsIn(const QVariantMap &list) {
     std::vector<InstalledUnit> units;
@@ -75,8 +75,9 @@ private:
 
     void renew(const QString &stamp) {
         const auto process = UnitProcess::start({});
-        const auto list =
-            process && (*process)->send({{"stamp", stamp}}) ? (*process)->receive(Patience) : std::nullopt;
+        const auto list = process && (*process)->send({{"stamp", stamp}})
+                              ? (*process)->receive(ListingPatience)
+                              : std::nullopt;
         if (!list)
             qCWarning(logger) << "The effect units of this machine could not be listed.";
         if (!list || !list->contains("units"))
