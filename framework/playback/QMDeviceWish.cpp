@@ -6,18 +6,18 @@
 using platform::AudioDevice;
 using platform::UserDefaults;
 
-static QString keyFor(const AudioDevice &device, QMChannelMap::Direction direction) {
+static QString wishKeyFor(const AudioDevice &device, QMChannelMap::Direction direction) {
     return (direction == QMChannelMap::Input ? "QMInputWish" : "QMOutputWish") + typeOfDevice(device);
 }
 
 QMDeviceWish QMDeviceWish::forDevice(const AudioDevice &device, QMChannelMap::Direction direction) {
-    const QVariantMap wish = UserDefaults::standard().value(keyFor(device, direction)).toMap();
+    const QVariantMap wish = UserDefaults::standard().value(wishKeyFor(device, direction)).toMap();
     return {std::max(0.0, wish["rate"].toDouble()),
             std::clamp<int64_t>(wish["bufferSize"].toLongLong(), 0, platform::AudioTurn::MostFrames)};
 }
 
 void QMDeviceWish::store(const AudioDevice &device, QMChannelMap::Direction direction) const {
-    UserDefaults::standard().setValue(keyFor(device, direction),
+    UserDefaults::standard().setValue(wishKeyFor(device, direction),
                                       QVariantMap{{"rate", rate}, {"bufferSize", qint64(frames)}});
     platform::Notifications::post(DeviceSettingsChanged, nullptr, direction);
 }
