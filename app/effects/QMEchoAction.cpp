@@ -8,14 +8,14 @@
 
 #include <cmath>
 
-static const QVariantMap defaults = {
+static const QVariantMap echoDefaults = {
     {"level", 0.5}, {"unit", 0}, {"delay", 100.0}, {"further", false}, {"duration", 0.4}};
 
 namespace {
 
 class QMEchoController : public QMLevelController {
 public:
-    QMEchoController() : QMLevelController("EchoWindow", "QMEchoSettings2", defaults) {}
+    QMEchoController() : QMLevelController("EchoWindow", "QMEchoSettings2", echoDefaults) {}
 
     void setTrack(const std::shared_ptr<QMTrack> &track) override {
         QMLevelController::setTrack(track);
@@ -27,12 +27,12 @@ protected:
     void updateSettings() override { _effect->setSettings(QMEcho(settings())); }
 
 private:
-    const std::shared_ptr<QMEchoEffect> _effect = std::make_shared<QMEchoEffect>(QMEcho(defaults));
+    const std::shared_ptr<QMEchoEffect> _effect = std::make_shared<QMEchoEffect>(QMEcho(echoDefaults));
 };
 
 } // namespace
 
-QMEchoAction::QMEchoAction() : QMStandardBatchAction("QMEchoAction", tr("Echo"), defaults) {
+QMEchoAction::QMEchoAction() : QMStandardBatchAction("QMEchoAction", tr("Echo"), echoDefaults) {
     setChannels(1, 2);
 }
 

@@ -10,7 +10,7 @@
 #include <QPushButton>
 #include <cmath>
 
-static const QVariantMap defaults = {
+static const QVariantMap stereoDefaults = {
     {"balance", 0.0}}; // -1: only the left side is heard; 1: only the right one
 
 static QMChannelGains swapped() {
@@ -33,7 +33,7 @@ namespace {
 class QMBalanceController : public QMEffectController {
     Q_DECLARE_TR_FUNCTIONS(QMBalanceController)
 public:
-    QMBalanceController() : QMEffectController("Balance", "QMBalanceSettings", defaults) {
+    QMBalanceController() : QMEffectController("Balance", "QMBalanceSettings", stereoDefaults) {
         form()->findChild<QMDisplaySlider *>("balance")->setDisplay([](double balance) {
             const auto percent = int(std::lround(std::abs(balance) * 100));
             return percent == 0  ? tr("Center")
@@ -41,7 +41,7 @@ public:
                                  : tr("%1 % right").arg(percent);
         });
         connect(form()->findChild<QPushButton *>("makeFlat"), &QPushButton::clicked, this,
-                [this] { doSetSettings(defaults); });
+                [this] { doSetSettings(stereoDefaults); });
     }
 
     void setTrack(const std::shared_ptr<QMTrack> &track) override {
@@ -61,7 +61,7 @@ private:
 } // namespace
 
 QMStereoAction::QMStereoAction(Type type) :
-    QMStandardBatchAction("QMStereoAction", {}, type == Balance ? QVariant(defaults) : QVariant()),
+    QMStandardBatchAction("QMStereoAction", {}, type == Balance ? QVariant(stereoDefaults) : QVariant()),
     _type(type) {}
 
 QString QMStereoAction::title() const {

@@ -25,7 +25,7 @@ using platform::Result;
 using platform::StreamDescription;
 using platform::UserDefaults;
 
-static constexpr int64_t BlockBytes = 300000;
+static constexpr int64_t BytesAtATime = 300000;
 
 Result<> QMRawExportController::write(const QMSoundData &data, const QString &path, Endianness endianness,
                                       QMProcessing &task) try {
@@ -38,7 +38,7 @@ Result<> QMRawExportController::write(const QMSoundData &data, const QString &pa
     const StreamDescription format = quality.format();
     StreamDescription swapped = format;
     swapped.flags |= StreamDescription::BigEndian;
-    const int64_t frameBytes = quality.sample(), most = BlockBytes / frameBytes;
+    const int64_t frameBytes = quality.sample(), most = BytesAtATime / frameBytes;
     std::vector<std::byte> block(size_t(most * frameBytes)), turned(block.size());
     const AudioBuffers from(block.data(), int64_t(block.size()), quality.channels());
     const AudioBuffers to(turned.data(), int64_t(turned.size()), quality.channels());

@@ -13,7 +13,7 @@ using platform::StreamDescription;
 
 namespace {
 
-class Reader : public PlainReader {
+class SoundDesignerReader : public PlainReader {
     Q_DECLARE_TR_FUNCTIONS(QMSoundDesignerFormat)
 protected:
     Result<Contents> readHead(CFile &file, QVariantMap &metadata) override {
@@ -53,5 +53,5 @@ std::vector<uint32_t> QMSoundDesignerFormat::fileTypes() const {
 }
 
 std::unique_ptr<QMSoundFormatReader> QMSoundDesignerFormat::reader() const {
-    return std::make_unique<Reader>();
+    return std::make_unique<SoundDesignerReader>();
 }

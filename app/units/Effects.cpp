@@ -12,7 +12,7 @@
 static constexpr QLatin1String Joint("-QM-");
 
 namespace {
-struct Texts {
+struct RackTexts {
     Q_DECLARE_TR_FUNCTIONS(Effects)
 };
 } // namespace
@@ -35,8 +35,8 @@ std::shared_ptr<QMEffectUnit> effectFor(const QVariantMap &entry) {
 }
 
 QString notLoaded(const QString &names) {
-    return Texts::tr("The Audio Unit %1 could not be loaded.").arg(names) + ' ' +
-           Texts::tr(
+    return RackTexts::tr("The Audio Unit %1 could not be loaded.").arg(names) + ' ' +
+           RackTexts::tr(
                "Make sure that it is installed in the Audio/Plug-Ins/Components folder of your Library");
 }
 

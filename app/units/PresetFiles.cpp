@@ -15,7 +15,7 @@
 using platform::Result;
 
 namespace {
-struct Texts {
+struct FileTexts {
     Q_DECLARE_TR_FUNCTIONS(PresetFiles)
 };
 } // namespace
@@ -41,7 +41,8 @@ static void add(QMSettingsController &presets, const QVariantMap &preset) {
         const QPointer watched = &presets;
         const QVariantMap old = same->toMap();
         const bool replaces = QMErrorPresenter::doContinue(
-            Texts::tr("The preset '%1' already exists. Do you wish to replace it by the one you selected?")
+            FileTexts::tr(
+                "The preset '%1' already exists. Do you wish to replace it by the one you selected?")
                 .arg(name),
             {});
         if (!watched)
@@ -58,12 +59,12 @@ static QFileDialog *filePanel(QWidget *window, const QString &title) {
     auto *panel = new platform::FilePanel(window, title, recentFolder());
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setOption(QFileDialog::HideNameFilterDetails);
-    panel->setNameFilter(Texts::tr("Presets of Effect Units") + " (*.aupreset)");
+    panel->setNameFilter(FileTexts::tr("Presets of Effect Units") + " (*.aupreset)");
     return panel;
 }
 
 void importPresets(QWidget *window, QMSettingsController &presets, const QMAUWrapper &unit) {
-    QFileDialog *panel = filePanel(window, Texts::tr("Import Presets"));
+    QFileDialog *panel = filePanel(window, FileTexts::tr("Import Presets"));
     panel->setFileMode(QFileDialog::ExistingFiles);
     QObject::connect(
         panel, &QFileDialog::filesSelected, &presets,
@@ -71,7 +72,7 @@ void importPresets(QWidget *window, QMSettingsController &presets, const QMAUWra
             for (const QString &path : paths)
                 if (const QVariantMap preset = presetIn(path, holder); preset.isEmpty())
                     QMErrorPresenter::showMessage(
-                        Texts::tr("This does not seem to be a valid Audio Units preset file"),
+                        FileTexts::tr("This does not seem to be a valid Audio Units preset file"),
                         QFileInfo(path).fileName(), watched ? window : nullptr);
                 else if (watched)
                     add(*watched, preset);
@@ -86,7 +87,7 @@ static Result<> writePreset(const QString &path, QVariantMap params) {
 }
 
 void exportPreset(QWidget *window, const QMAUWrapper &unit) {
-    QFileDialog *panel = filePanel(window, Texts::tr("Export Preset"));
+    QFileDialog *panel = filePanel(window, FileTexts::tr("Export Preset"));
     panel->setAcceptMode(QFileDialog::AcceptSave);
     panel->setDefaultSuffix("aupreset");
     QObject::connect(panel, &QFileDialog::fileSelected, window,

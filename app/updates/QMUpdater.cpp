@@ -21,7 +21,7 @@ using platform::UserDefaults;
 
 static constexpr int64_t MostBytesOfAnswer = 1 << 20;
 static constexpr int MillisecondsForHelper = 10'000;
-static constexpr const char *AddressKey = "QMUpdatesURL";
+static constexpr const char *UpdatesKey = "QMUpdatesURL";
 static constexpr const char *StatusKey = "QMLastCheckStatus";
 static constexpr const char *DateKey = "QMLastCheckDate3";
 static constexpr const char *FailureKey = "QMInstallFailure"; ///< the updater writes it, too
@@ -51,7 +51,7 @@ const platform::CommandTable &QMUpdater::commands() const {
 }
 
 bool QMUpdater::validate(platform::CommandItem &) {
-    return !UserDefaults::standard().string(AddressKey).isEmpty();
+    return !UserDefaults::standard().string(UpdatesKey).isEmpty();
 }
 
 /// A date is kept as an archive, by all editions.
@@ -82,7 +82,7 @@ void QMUpdater::performPeriodicCheck() {
     }
     if (!_program.isEmpty())
         NewVersion::removeLeft(_program);
-    if (!defaults.boolean("QMCheckForUpdates") || defaults.string(AddressKey).isEmpty())
+    if (!defaults.boolean("QMCheckForUpdates") || defaults.string(UpdatesKey).isEmpty())
         return;
     const QDateTime last = lastCheck();
     if (!last.isValid() || last.secsTo(QDateTime::currentDateTime()) >= secondsBetweenChecks())
@@ -141,7 +141,7 @@ void QMUpdater::checkNow(const Completion &completion) {
         return;
     QMManualManager::sharedInstance().checkForRevision();
     platform::async(
-        [self = shared_from_this(), operation, url = UserDefaults::standard().string(AddressKey)] {
+        [self = shared_from_this(), operation, url = UserDefaults::standard().string(UpdatesKey)] {
             const auto answer = operation->ask(QUrl(url), MostBytesOfAnswer);
             platform::inMainAsync([=] { self->readAnswer(operation, answer); });
         });
