@@ -6,7 +6,7 @@
 
 using platform::fourChars;
 
-constexpr int HeaderBytes = 8;
+constexpr int AtomHeaderBytes = 8;
 
 static bool holdsAtoms(quint32 type) {
     constexpr quint32 Types[] = {fourChars("moov"), fourChars("trak"), fourChars("mdia"), fourChars("minf"),
@@ -21,12 +21,12 @@ Mp4Atom Mp4Atom::from(quint32 type, const QByteArray &content, int depth) {
         return {type, content};
     Mp4Atom atom{type};
     qsizetype place = 0;
-    while (place + HeaderBytes <= content.size()) {
+    while (place + AtomHeaderBytes <= content.size()) {
         const auto size = qsizetype(numberAt<quint32>(content, place));
-        if (size < HeaderBytes || size > content.size() - place)
+        if (size < AtomHeaderBytes || size > content.size() - place)
             break;
         atom.atoms.push_back(from(numberAt<quint32>(content, place + 4),
-                                  content.mid(place + HeaderBytes, size - HeaderBytes), depth + 1));
+                                  content.mid(place + AtomHeaderBytes, size - AtomHeaderBytes), depth + 1));
         place += size;
     }
     atom.rest = content.mid(place);
@@ -38,7 +38,7 @@ QByteArray Mp4Atom::bytes() const {
     for (const Mp4Atom &atom : atoms)
         inside += atom.bytes();
     inside += rest;
-    return packed(quint32(inside.size() + HeaderBytes), type) + inside;
+    return packed(quint32(inside.size() + AtomHeaderBytes), type) + inside;
 }
 
 Mp4Atom *Mp4Atom::find(std::initializer_list<quint32> path) {

@@ -13,10 +13,10 @@ constexpr char Name[] = "APETAGEX", Cover[] = "Cover Art (Front)";
 constexpr quint32 HasHeader = 1U << 31, IsHeader = 1U << 29;
 const QString Separator = "; ";
 
-struct Field {
+struct ApeField {
     const char *name, *key;
 };
-constexpr Field Fields[] = {
+constexpr ApeField ApeFields[] = {
     {"Title", "QMTitle"},         {"Artist", "QMArtist"},       {"Album", "QMAlbum"},
     {"Year", "QMYear"},           {"Track", "QMTrack"},         {"Genre", "QMGenre"},
     {"Comment", "QMComment"},     {"Composer", "QMComposer"},   {"Conductor", "QMConductor"},
@@ -77,7 +77,7 @@ const ApeTag::Item *ApeTag::find(const char *key) const {
 
 QVariantMap ApeTag::metadata() const {
     QVariantMap metadata;
-    for (const auto &[name, key] : Fields)
+    for (const auto &[name, key] : ApeFields)
         if (const Item *item = find(name))
             metadata[key] = textOf(item->value);
     if (const Item *item = find(Cover))
@@ -100,7 +100,7 @@ void ApeTag::set(const char *key, QByteArray value) {
 }
 
 void ApeTag::update(const QVariantMap &metadata, const QVariantMap &before) {
-    for (const auto &[name, key] : Fields)
+    for (const auto &[name, key] : ApeFields)
         if (const QString text = metadata[key].toString(); text != before[key].toString())
             set(name, text.toUtf8());
     if (const auto cover = metadata["QMArtwork"].value<QImage>();

@@ -12,7 +12,7 @@
 
 using platform::Result;
 
-static constexpr int64_t MostFrames = 4096;
+static constexpr int64_t MostAtATime = 4096;
 static constexpr int LowestQuality = 0, HighestQuality = 11;
 
 /// As the library counts: from -0.1 to 1.
@@ -91,7 +91,7 @@ void COggEncoder::writeHeaders(const QVariantMap &metadata) {
 Result<> COggEncoder::SaveBlock(const float *samples, int64_t frames) {
     const auto channels = size_t(_info.channels);
     while (frames > 0) {
-        const int64_t count = std::min(frames, MostFrames);
+        const int64_t count = std::min(frames, MostAtATime);
         float **buffers = vorbis_analysis_buffer(&_analysis, int(count));
         for (size_t channel = 0; channel < channels; channel++) {
             float *buffer = buffers[_order[channel]];
