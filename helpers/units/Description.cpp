@@ -14,7 +14,7 @@
 
 using platform::UnitParameter;
 
-static constexpr const char *Type = "http://www.w3.org/1999/02/22-rdf-syntax-ns#type";
+static constexpr const char *RdfType = "http://www.w3.org/1999/02/22-rdf-syntax-ns#type";
 static constexpr const char *Label = "http://www.w3.org/2000/01/rdf-schema#label";
 static constexpr const char *Comment = "http://www.w3.org/2000/01/rdf-schema#comment";
 static constexpr const char *Range = "http://www.w3.org/2000/01/rdf-schema#range";
@@ -70,7 +70,7 @@ QString Description::maker() const {
 
 /// lilv itself knows classes only where the files of LV2's own are installed.
 QString Description::kind() const {
-    const Lilv<LilvNodes> types(lilv_plugin_get_value(_plugin, node(Type).get()));
+    const Lilv<LilvNodes> types(lilv_plugin_get_value(_plugin, node(RdfType).get()));
     QString kind;
     LILV_FOREACH(nodes, i, types.get()) {
         const QString type = ::textOf(lilv_nodes_get(types.get(), i));
