@@ -59,7 +59,8 @@ void QMReadingQueue::startNext() {
 void QMReadingQueue::lookAtWaiting() {
     const auto isCancelled = [](const Waiting &each) { return each.task->cancelled(); };
     const auto rest = std::ranges::stable_partition(_waiting, std::not_fn(isCancelled)).begin();
-    const std::vector<Waiting> cancelled(std::move_iterator(rest), std::move_iterator(_waiting.end()));
+    const std::vector<Waiting> cancelled(std::make_move_iterator(rest),
+                                         std::make_move_iterator(_waiting.end()));
     _waiting.erase(rest, _waiting.end());
     for (Waiting &next : _waiting | std::views::take(MostShown)) {
         if (next.isShown || next.since.elapsed() < ShownAfter)
