@@ -71,16 +71,17 @@ QString agree() {
 
 } // namespace
 
-TEST_F(Manual, OpensWithoutAServer) {
-    platform::CommandItem help{.command = "showHelp:"};
-    auto &manager = QMManualManager::sharedInstance();
-    EXPECT_FALSE(manager.validate(help));
-    install("3.0", "1", "%PDF- this");
-    EXPECT_TRUE(manager.validate(help));
-    manager.showHelp();
-    EXPECT_EQ(viewer.source().toLocalFile(), folder + "/manual.pdf");
+TEST_F(Manual, OpensTheNewestWithoutAServer) {
+    const auto shown = [this] {
+        QMManualManager::sharedInstance().showHelp();
+        return viewer.source().toLocalFile().toStdString();
+    };
+    const std::string brought = shown(); // by the program
+    EXPECT_TRUE(brought.ends_with("/share/VelmoraPro3/manual.pdf"));
+    install("3.0", "2", "%PDF- revised");
+    EXPECT_EQ(shown(), (folder + "/manual.pdf").toStdString());
     ASSERT_TRUE(QFile::remove(folder + "/manual.pdf")); // the list alone is no manual
-    EXPECT_FALSE(manager.validate(help));
+    EXPECT_EQ(shown(), brought);
 }
 
 TEST_F(Manual, SaysSoWhereNothingShowsItAndIsSilentUnasked) {
