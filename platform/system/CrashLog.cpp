@@ -28,7 +28,7 @@ constexpr int MostCalls = 200;
 OpenFile logFile;
 QByteArray logPath;
 
-void write(const char *text) { (void)!::write(logFile, text, strlen(text)); }
+void append(const char *text) { (void)!::write(logFile, text, strlen(text)); }
 
 void writeNumber(uintptr_t number, unsigned base) {
     char digits[24] = {};
@@ -36,19 +36,19 @@ void writeNumber(uintptr_t number, unsigned base) {
     do
         *--first = "0123456789abcdef"[number % base];
     while (number /= base);
-    write(first);
+    append(first);
 }
 
 /// Calls nothing that locks or allocates: the crash may have come from there. The system ends the program
 /// when it repeats what went wrong.
 void writeCrash(int signal, siginfo_t *info, void *) {
-    write(FirstWord);
+    append(FirstWord);
     writeNumber(unsigned(signal), 10);
     if (info->si_code > 0) { // of the system, which knows what the program wanted to reach
-        write(" at 0x");
+        append(" at 0x");
         writeNumber(reinterpret_cast<uintptr_t>(info->si_addr), 16);
     }
-    write("\n\n");
+    append("\n\n");
     void *calls[MostCalls];
     backtrace_symbols_fd(calls, backtrace(calls, MostCalls), logFile);
     fsync(logFile);
