@@ -3,6 +3,7 @@
 #include "app/shell/QMVelmoraApplication.h"
 
 #include <QIcon>
+#include <QLabel>
 #include <QMessageBox>
 
 static constexpr QSize IconSize(96, 96);
@@ -32,6 +33,9 @@ void showAbout(QWidget *window) {
                         QMessageBox::Ok, window);
     about->setAttribute(Qt::WA_DeleteOnClose);
     about->setTextFormat(Qt::PlainText);
+    QFont bold = about->font();
+    bold.setBold(true);
+    about->findChild<QLabel *>("qt_msgbox_label")->setFont(bold);
     about->setIconPixmap(QApplication::windowIcon().pixmap(IconSize, about->devicePixelRatio()));
     about->setInformativeText(QMVelmoraApplication::tr("Audio editor") + "\n\n" +
                               QMVelmoraApplication::tr("Made with these libraries, and their licenses:") +
