@@ -78,3 +78,5 @@ void GrowingWaveform::paintMarkers(QPainter &painter) const {
                          marker.name);
     }
 }
+
+#include "moc_GrowingWaveform.cpp"

@@ -8,6 +8,7 @@ class QMSoundRecorder;
 
 /// The last half a minute of what a recorder records, with its markers: proof that it does.
 class GrowingWaveform : public QWidget {
+    Q_OBJECT
 public:
     explicit GrowingWaveform(QWidget *parent = nullptr);
 
