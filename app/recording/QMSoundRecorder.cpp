@@ -38,6 +38,7 @@ bool QMSoundRecorder::setInputDevice(const QMDeviceDescription &device, const QV
         Notifications::ignore(this, QMRecorderSource::TitleChanged, _source);
         _device = device;
         _deviceSettings = settings;
+        _title.reset();
         _source = device.factory ? device.factory->sourceForDescription(device, settings) : nullptr;
         if (!_source)
             return;
@@ -156,10 +157,14 @@ void QMSoundRecorder::stopRecording() {
 }
 
 void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take) {
-    if (take != _next || _state != Waiting)
+    if (take != _next)
         return;
-    _take = take;
-    setState(Recording);
+    if (_state == Waiting) {
+        _take = take;
+        setState(Recording);
+    }
+    if (_title && take->markers().empty())
+        mark(*_title);
 }
 
 void QMSoundRecorder::takeEnded(const std::shared_ptr<Take> &take,
@@ -208,9 +213,17 @@ QString QMSoundRecorder::textForFailure() {
 
 void QMSoundRecorder::markTitle(const platform::Notice &notice) {
     const auto title = notice.details.value<QMRecorderSource::Title>();
-    if (_state != Recording || title.text.isEmpty())
-        return;
-    _take->addMarker({title.text, locationAt(title.begin).value_or(currentLength())});
+    if (!title.isEvent)
+        _title = title;
+    if (_state == Recording)
+        mark(title);
+}
+
+/// What has been heard for longer than the take begins with it.
+void QMSoundRecorder::mark(const QMRecorderSource::Title &title) {
+    const int64_t location = locationAt(title.begin).value_or(currentLength());
+    if (!title.text.isEmpty())
+        _take->addMarker({title.text, std::max<int64_t>(location, 0)});
 }
 
 #include "moc_QMSoundRecorder.cpp"
