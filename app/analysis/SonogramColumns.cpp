@@ -27,7 +27,9 @@ public:
         for (int block = 0; block < blocks && !_cancelled; ++block) {
             const double middle = double(index) * _source.step + (block + 0.5) * distance;
             const auto start = std::llround(middle - double(frames) / 2);
-            _bands.add(_reader.mixed(start, frames, int64_t(distance)));
+            _reader.read(start, frames, int64_t(distance));
+            for (int channel = 0; channel < _reader.channels(); ++channel)
+                _bands.add(_reader.channel(channel));
         }
         return _bands.takeColumn();
     }

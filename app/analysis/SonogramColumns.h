@@ -19,7 +19,8 @@ struct SonogramSource {
     SonogramAnalysis analysis;
     double step; ///< frames a column
 
-    /// Of blocks that overlap by half, so that each frame counts: a cell shows the loudest of them.
+    /// Of blocks that overlap by half, so that each frame counts: a cell shows the loudest of them, in
+    /// whichever channel that is.
     int blocksPerColumn() const;
 };
 
