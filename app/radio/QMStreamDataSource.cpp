@@ -48,6 +48,7 @@ void QMStreamDataSource::getDirectory() {
     if (_isGetting || !_directory.empty())
         return;
     _isGetting = true;
+    setProblem({});
     platform::async([self = QPointer(this)] {
         platform::inMainAsync([self, genres = fetchStationDirectory()] {
             if (self)
@@ -56,14 +57,15 @@ void QMStreamDataSource::getDirectory() {
     });
 }
 
+void QMStreamDataSource::setProblem(const QString &problem) {
+    _problem = problem;
+    Q_EMIT dataChanged(index(0, 0), index(0, 0));
+}
+
 void QMStreamDataSource::takeDirectory(const platform::Result<Genres> &genres) {
     _isGetting = false;
-    _problem = genres ? QString() : tr("IceCastError").arg(genres.error().text);
-    Q_EMIT dataChanged(index(0, 0), index(0, 0));
-    if (!genres) {
-        Q_EMIT directoryFailed();
-        return;
-    }
+    if (!genres)
+        return setProblem(tr("IceCastError").arg(genres.error().text));
     beginInsertRows(index(0, 0), 0, int(genres->size()) - 1);
     _directory = *genres;
     endInsertRows();
