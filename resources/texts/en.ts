@@ -181,7 +181,7 @@
     </message>
     <message>
         <source>Continue rec</source>
-        <translation>Keep Recording</translation>
+        <translation>Continue Recording</translation>
     </message>
     <message>
         <source>Abort rec</source>
