@@ -6,6 +6,14 @@
 #include <QShortcut>
 #include <QTime>
 
+/// Each recording counts its markers anew.
+static QMMarker markerNow(const QMSoundRecorder &recorder) {
+    const int64_t place = recorder.currentLength();
+    return recorder.take()->markers().empty() ? QMMarkerList().markerAt(place) : QMMarker::markerAt(place);
+}
+
+void addMarkerNow(QMSoundRecorder &recorder) { recorder.take()->addMarker(markerNow(recorder)); }
+
 static void edit(const std::shared_ptr<Take> &take, const QMMarker &marker, QWidget *window) {
     const auto replace = [take](const QMMarker &old, const std::optional<QMMarker> &by) {
         take->replaceMarker(old, by);
@@ -27,7 +35,7 @@ void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder) {
     for (const auto &[key, hasTime, isEdited] : keys) {
         auto *shortcut = new QShortcut(key, window);
         const auto set = [=, &recorder, hasTime = hasTime, isEdited = isEdited] {
-            QMMarker marker = QMMarker::markerAt(recorder.currentLength());
+            QMMarker marker = markerNow(recorder);
             if (hasTime)
                 marker.name = QTime::currentTime().toString("HH:mm:ss");
             recorder.take()->addMarker(marker);

@@ -169,9 +169,9 @@ void QMSoundRecordController::cancel() {
         if (answer == QMErrorPresenter::Second && recorder && recorder == _recorder.get())
             finish(false);
     };
-    QMErrorPresenter::showInfo({.message = tr("Are you sure that you want to cancel the recording?"),
-                                .description = tr("All will be lost."),
-                                .buttons = {tr("Keep recording"), tr("Cancel recording")},
+    QMErrorPresenter::showInfo({.message = tr("Do you want to discard this recording?"),
+                                .description = tr("What has been recorded since it began will be lost."),
+                                .buttons = {tr("Continue Recording"), tr("Discard Recording")},
                                 .escape = QMErrorPresenter::First},
                                _document.window(), answered);
 }
@@ -252,7 +252,7 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
     };
     QMErrorPresenter::showInfo({.message = tr("Recording in progress!"),
                                 .description = tr("It ends when you close the document."),
-                                .buttons = {tr("Keep Recording"), tr("Stop Recording")},
+                                .buttons = {tr("Continue Recording"), tr("Stop Recording")},
                                 .escape = QMErrorPresenter::First},
                                _document.window(), answered);
 }
@@ -295,10 +295,14 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::M
     for (QMMarker &marker : markers)
         marker.position += range.start();
     _document.markers()->addMarkers(markers);
-    if (wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording"))
+    const bool isWanted = wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording");
+    if (isWanted)
         Q_EMIT _document.pasted();
-    if (!UserDefaults::standard().boolean("QMSelectAfterRecording"))
-        track.sound()->setSafeSelection({range.end(), range.end()});
+    if (UserDefaults::standard().boolean("QMSelectAfterRecording"))
+        return;
+    track.sound()->setSafeSelection({range.end(), range.end()});
+    if (isWanted) // the place where the next one begins
+        Q_EMIT _document.selectionWanted();
 }
 
 void QMSoundRecordController::addTrack(const std::shared_ptr<Recorded> &recorded) {

@@ -38,7 +38,7 @@ bool QMSoundRecorder::setInputDevice(const QMDeviceDescription &device, const QV
         Notifications::ignore(this, QMRecorderSource::TitleChanged, _source);
         _device = device;
         _deviceSettings = settings;
-        _title.reset();
+        _title = _firstTitle = {};
         _source = device.factory ? device.factory->sourceForDescription(device, settings) : nullptr;
         if (!_source)
             return;
@@ -126,6 +126,7 @@ void QMSoundRecorder::startRecording(const Conditions &conditions) {
     if (!_writer || _state != Idle)
         return;
     _conditions = conditions;
+    _firstTitle = _title;
     _next = std::make_shared<Take>(_quality, _configuration);
     if (conditions.startPeak <= 0)
         _take = _next;
@@ -163,8 +164,8 @@ void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take) {
         _take = take;
         setState(Recording);
     }
-    if (_title && take->markers().empty())
-        mark(*_title);
+    if (_firstTitle)
+        mark(*_firstTitle);
 }
 
 void QMSoundRecorder::takeEnded(const std::shared_ptr<Take> &take,
@@ -217,6 +218,8 @@ void QMSoundRecorder::markTitle(const platform::Notice &notice) {
         _title = title;
     if (_state == Recording)
         mark(title);
+    else
+        _firstTitle = _title;
 }
 
 /// What has been heard for longer than the take begins with it.

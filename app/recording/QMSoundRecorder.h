@@ -113,7 +113,8 @@ private:
     QMDeviceDescription _device;
     QVariantMap _deviceSettings;
     std::shared_ptr<QMRecorderSource> _source;
-    std::optional<QMRecorderSource::Title> _title; ///< of what is heard
+    std::optional<QMRecorderSource::Title> _title;      ///< of what is heard
+    std::optional<QMRecorderSource::Title> _firstTitle; ///< with which the take begins
     bool _playsThrough = false;
     double _lead = 0;
 

@@ -272,16 +272,33 @@ TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
     EXPECT_GE(document->length(), 2 * Second);
 }
 
+TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
+    activate(*document->window());
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifier modifier) {
+        QTest::keyClick(document->window()->windowHandle(), key, modifier);
+    };
+    press(Qt::Key_M, Qt::ControlModifier);
+    ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
+    EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Marker 01");
+    press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
+    waitForEnd();
+    EXPECT_GT(document->length(), 2 * Second);
+}
+
 TEST_F(IntoDocument, CancellingAsksForWhatWasRecorded) {
     perform("recordSound:");
     run(0.3);
     controller->togglePause();
     run(0.3);
     controller->cancel();
-    click(dialogInFront(), "Keep recording");
+    click(dialogInFront(), "Continue Recording");
     EXPECT_TRUE(controller->recorder()->isRecording());
     controller->cancel();
-    click(dialogInFront(), "Cancel recording");
+    click(dialogInFront(), "Discard Recording");
     waitForEnd();
     EXPECT_EQ(document->length(), 2 * Second);
     EXPECT_EQ(Documents::shared().all().size(), 1);

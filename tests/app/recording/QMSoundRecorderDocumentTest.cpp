@@ -321,7 +321,7 @@ TEST_F(RecorderDocument, ClosingWhileItRecordsAsksAndCompletesTheFile) {
     document->startRecording();
     run(2);
     document->askToClose();
-    answer("Keep Recording");
+    answer("Continue Recording");
     run(0.1);
     EXPECT_TRUE(document->recorder().isRecording());
 
@@ -344,6 +344,9 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     document->setSaved(document->state());
     document->startRecording();
     document->startRecording(); // gives up waiting
+    EXPECT_EQ(document->waitingFor(), "");
+    document->startRecording();
+    document->stopRecording();
     EXPECT_EQ(document->waitingFor(), "");
 }
 

@@ -192,8 +192,9 @@ TEST_F(Recorder, TitlesOfAStreamBecomeMarkers) {
     run(1);
     tell("Verse 2");
     const auto take = stop();
-    ASSERT_EQ(take->markers().size(), 2);
-    EXPECT_EQ(take->markers()[0], (QMMarker{"Verse 1", 0}));
-    EXPECT_EQ(take->markers()[1].name, "Verse 2");
-    EXPECT_NEAR(double(take->markers()[1].position), 48000, Turn);
+    const QMMarkerList markers(take->markers());
+    ASSERT_EQ(markers.markers().size(), 2);
+    EXPECT_EQ(markers.markers()[0], (QMMarker{"Verse 1", 0}));
+    EXPECT_EQ(markers.markers()[1].name, "Verse 2");
+    EXPECT_NEAR(double(markers.markers()[1].position), 48000, Turn);
 }
