@@ -165,7 +165,7 @@ void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take) {
         setState(Recording);
     }
     if (_firstTitle)
-        mark(*_firstTitle);
+        mark(*_firstTitle, 0);
 }
 
 void QMSoundRecorder::takeEnded(const std::shared_ptr<Take> &take,
@@ -217,14 +217,14 @@ void QMSoundRecorder::markTitle(const platform::Notice &notice) {
     if (!title.isEvent)
         _title = title;
     if (_state == Recording)
-        mark(title);
+        mark(title, currentLength());
     else
         _firstTitle = _title;
 }
 
 /// What has been heard for longer than the take begins with it.
-void QMSoundRecorder::mark(const QMRecorderSource::Title &title) {
-    const int64_t location = locationAt(title.begin).value_or(currentLength());
+void QMSoundRecorder::mark(const QMRecorderSource::Title &title, int64_t otherwise) {
+    const int64_t location = locationAt(title.begin).value_or(otherwise);
     if (!title.text.isEmpty())
         _take->addMarker({title.text, std::max<int64_t>(location, 0)});
 }

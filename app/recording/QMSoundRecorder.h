@@ -106,7 +106,7 @@ private:
     void takeBegan(const std::shared_ptr<Take> &take);
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
     void markTitle(const platform::Notice &notice);
-    void mark(const QMRecorderSource::Title &title);
+    void mark(const QMRecorderSource::Title &title, int64_t otherwise);
 
     QMSoundQuality _quality = QMSoundQuality::defaultQuality();
     int _configuration = QMRecorderSource::Stereo;

@@ -29,7 +29,7 @@ RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(cont
     QMSoundRecorder &recorder = *controller.recorder();
     findChild<LengthLabel *>("displaySize")->follow(&recorder);
     findChild<InputLevels *>("levels")->setSource(recorder.source());
-    addMarkerKeys(this, recorder);
+    addMarkerKeys(this, recorder, controller.markersBefore());
     _input = findChild<QLabel *>("source");
     _pause = findChild<QPushButton *>("pause");
     auto *stop = findChild<QPushButton *>("stop"), *cancel = findChild<QPushButton *>("cancel");
@@ -59,7 +59,7 @@ bool RecordPanel::validate(platform::CommandItem &) {
     return _controller.recorder() && _controller.recorder()->canMark();
 }
 
-void RecordPanel::addMarker() { addMarkerNow(*_controller.recorder()); }
+void RecordPanel::addMarker() { addMarkerNow(*_controller.recorder(), _controller.markersBefore()); }
 
 /// The letters of its buttons come before those of the menu bar.
 bool RecordPanel::event(QEvent *event) {

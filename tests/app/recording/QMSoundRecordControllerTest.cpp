@@ -273,6 +273,7 @@ TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
 }
 
 TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
+    document->markers()->addMarker({"Part 4", 0});
     activate(*document->window());
     perform("recordSound:");
     run(0.3);
@@ -283,7 +284,7 @@ TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
     };
     press(Qt::Key_M, Qt::ControlModifier);
     ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
-    EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Marker 01");
+    EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Part 5");
     press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
     waitForEnd();
     EXPECT_GT(document->length(), 2 * Second);
