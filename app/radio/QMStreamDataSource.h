@@ -14,6 +14,8 @@ public:
 
     /// Fetches it in the background, unless it is there or on its way. Where that fails, its row says so.
     void getDirectory();
+    /// Why it isn't there, for the user.
+    const QString &problem() const { return _problem; }
 
     /// Empty for a genre.
     Station stationAt(const QModelIndex &index) const;

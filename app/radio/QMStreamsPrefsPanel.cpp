@@ -79,6 +79,7 @@ void QMStreamsPrefsPanel::connectLists() {
     connectSelection(_favorites, _tree);
     connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QAbstractItemModel::rowsInserted, this, &QMStreamsPrefsPanel::follow);
+    connect(_stations, &QAbstractItemModel::dataChanged, this, &QMStreamsPrefsPanel::follow);
 
     auto *search = findChild<QLineEdit *>("search");
     search->setClearButtonEnabled(true);
@@ -123,9 +124,10 @@ void QMStreamsPrefsPanel::follow() {
     findChild<QPushButton *>("addToFavorites")->setEnabled(!rows.isEmpty() && !selectedStation().isEmpty());
     findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty() ||
                                                  isEmptyDirectorySelected());
+    const QString text = _player->isPlaying() ? _player->state() : _stations->problem();
     auto *state = findChild<QLabel *>("state");
-    state->setText(_player->state());
-    state->setToolTip(platform::asToolTip(_player->state()));
+    state->setText(text);
+    state->setToolTip(platform::asToolTip(text));
 }
 
 bool QMStreamsPrefsPanel::isEmptyDirectorySelected() const {

@@ -154,15 +154,13 @@ TEST_F(StreamsPanel, TellsThatTheDirectoryCantBeReached) {
     ASSERT_TRUE(QFile::remove(directoryCopy()));
     qputenv("http_proxy", "http://127.0.0.1:1");
     open();
-    const QModelIndex directory = tree()->model()->index(0, 0);
-    const auto isTold = [&] { return directory.data() == "The station directory cannot be reached"; };
-    EXPECT_TRUE(comesTrue(isTold));
-    EXPECT_TRUE(directory.data(Qt::ToolTipRole).toString().contains("Your own stations still work."));
+    const auto state = [&] { return panel->findChild<QLabel *>("state")->text(); };
+    EXPECT_TRUE(comesTrue([&] { return state().startsWith("Your own stations still work."); }));
     EXPECT_EQ(dialogInFront(), nullptr) << "most users want nothing of it";
-    tree()->setCurrentIndex(directory);
+    tree()->setCurrentIndex(tree()->model()->index(0, 0));
     click(button("play")); // tries again
-    EXPECT_FALSE(isTold());
-    EXPECT_TRUE(comesTrue(isTold));
+    EXPECT_EQ(state(), "");
+    EXPECT_TRUE(comesTrue([&] { return !state().isEmpty(); }));
     qunsetenv("http_proxy");
 }
 
