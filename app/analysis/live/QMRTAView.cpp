@@ -37,24 +37,15 @@ double QMRTAView::energyOf(const std::vector<float> &powers, int band) const {
     return energy;
 }
 
-/// Of each bin on the side where it is loudest.
-std::vector<float> QMRTAView::powersOf(const QMRealTimeCapture &capture) {
-    constexpr float Spread = 8 / 3.0f; // the window leaves a tone 3/8 of its power, in several bins
-    std::vector<float> samples(size_t(_spectrum.size())), powers;
-    for (const auto side : {QMRealTimeCapture::Left, QMRealTimeCapture::Right}) {
-        capture.getSound(capture.position() - _spectrum.size(), samples, side);
-        if (!std::ranges::all_of(samples, [](float sample) { return -2 <= sample && sample < 2; }))
-            std::ranges::fill(samples, 0.0f); // damaged, or it would stay in sight for long
-        const auto &bins = _spectrum.of(samples.data());
-        powers.resize(bins.size());
-        for (size_t bin = 0; bin < bins.size(); ++bin)
-            powers[bin] = std::max(powers[bin], Spread * std::norm(bins[bin]));
-    }
-    return powers;
-}
-
 void QMRTAView::advance(const QMRealTimeCapture &capture) {
-    const std::vector<float> powers = powersOf(capture);
+    std::vector<float> samples(size_t(_spectrum.size()));
+    capture.getSound(capture.position() - _spectrum.size(), samples, QMRealTimeCapture::Both);
+    if (!std::ranges::all_of(samples, [](float sample) { return -2 <= sample && sample < 2; }))
+        std::ranges::fill(samples, 0.0f); // damaged, or it would stay in sight for long
+    constexpr float Spread = 8 / 3.0f;    // the window leaves a tone 3/8 of its power, in several bins
+    std::vector<float> powers;
+    for (const auto &bin : _spectrum.of(samples.data()))
+        powers.push_back(Spread * std::norm(bin));
     for (size_t band = 0; band < _energies.size(); ++band)
         _energies[band] = (_energies[band] * _delay + energyOf(powers, int(band))) / (_delay + 1);
     updatePlot({{}, plot().size()});

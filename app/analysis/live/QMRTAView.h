@@ -20,7 +20,6 @@ private:
     std::vector<Line> columns() const override;
     std::vector<Line> rows() const override;
     void paintPlot(QPainter &painter, const QRect &part) override;
-    std::vector<float> powersOf(const QMRealTimeCapture &capture);
     double energyOf(const std::vector<float> &powers, int band) const;
 
     BlockSpectrum _spectrum;

@@ -36,18 +36,17 @@ double QMRealTimeSpectrumView::levelOf(double amplitude) const {
     return std::clamp(level, 0.0, 1.0);
 }
 
-/// Alone, a lane shows each frequency as it is on the side where it is loudest.
 void QMRealTimeSpectrumView::advance(const QMRealTimeCapture &capture) {
+    using Channel = QMRealTimeCapture::Channel;
     const double mean = windowMean(WindowFunction::Hann);
     std::vector<float> samples(size_t(_spectrum->size()));
     _amplitudes.assign(size_t(_channels), {});
-    for (const auto side : {QMRealTimeCapture::Left, QMRealTimeCapture::Right}) {
-        capture.getSound(capture.position() - int64_t(samples.size()), samples, side);
+    for (int channel = 0; channel < _channels; ++channel) {
+        capture.getSound(capture.position() - int64_t(samples.size()), samples,
+                         _channels == 1 ? Channel::Both : Channel(channel));
         const auto &bins = _spectrum->of(samples.data());
-        auto &amplitudes = _amplitudes[_channels == 1 ? 0 : size_t(side)];
-        amplitudes.resize((bins.size() - 1) / size_t(_jump) + 1);
-        for (size_t bin = 0; bin < amplitudes.size(); ++bin)
-            amplitudes[bin] = std::max(amplitudes[bin], double(std::abs(bins[bin])) / mean);
+        for (size_t bin = 0; bin <= (bins.size() - 1) / size_t(_jump); ++bin)
+            _amplitudes[size_t(channel)].push_back(double(std::abs(bins[bin])) / mean);
     }
     updatePlot({{}, plot().size()});
 }

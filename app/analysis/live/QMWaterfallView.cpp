@@ -41,10 +41,8 @@ void QMWaterfallView::advance(const QMRealTimeCapture &capture) {
     for (; _seen + length <= capture.position(); _seen += length) {
         while (_analysed < _seen + length) {
             _analysed = std::min(_analysed + block / 2, _seen + length);
-            for (const auto side : {QMRealTimeCapture::Left, QMRealTimeCapture::Right}) {
-                capture.getSound(_analysed - block, _samples, side);
-                _bands->add(_samples.data());
-            }
+            capture.getSound(_analysed - block, _samples, QMRealTimeCapture::Both);
+            _bands->add(_samples.data());
         }
         add(_bands->takeColumn());
     }

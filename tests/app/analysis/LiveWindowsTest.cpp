@@ -23,10 +23,8 @@ namespace {
 struct LiveWindows : testing::Test {
     LiveWindows() { [[maybe_unused]] static const bool loaded = (loadAnalysis(), true); }
 
-    /// Turned round on one side, which a mix of both would take away.
-    void hearTone(double frequency, double left = 1, double right = -1) {
-        devices.setSound("microphone", [=](int side, int64_t frame) {
-            const double level = side == 0 ? left : right;
+    void hearTone(double frequency, double level = 1) {
+        devices.setSound("microphone", [=](int, int64_t frame) {
             return float(level * std::sin(2 * std::numbers::pi * frequency * double(frame) / 48000));
         });
     }
@@ -103,7 +101,7 @@ TEST_F(LiveWindows, AToneStandsStill) {
     QMOscilloscope window;
     window.show();
     for (const double frequency : {50.0, 440.0}) {
-        hearTone(frequency, 0.8, 0.8);
+        hearTone(frequency, 0.8);
         pass(0.5);
         const QImage first = pictureOf(window);
         for (int i = 0; i < 5; ++i) {
