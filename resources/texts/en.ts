@@ -181,7 +181,7 @@
     </message>
     <message>
         <source>Continue rec</source>
-        <translation>Continue Recording</translation>
+        <translation>Keep Recording</translation>
     </message>
     <message>
         <source>Abort rec</source>
