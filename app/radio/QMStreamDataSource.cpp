@@ -48,7 +48,6 @@ void QMStreamDataSource::getDirectory() {
     if (_isGetting || !_directory.empty())
         return;
     _isGetting = true;
-    setProblem({});
     platform::async([self = QPointer(this)] {
         platform::inMainAsync([self, genres = fetchStationDirectory()] {
             if (self)
@@ -57,15 +56,14 @@ void QMStreamDataSource::getDirectory() {
     });
 }
 
-void QMStreamDataSource::setProblem(const QString &problem) {
-    _problem = problem;
-    Q_EMIT dataChanged(index(0, 0), index(0, 0));
-}
-
 void QMStreamDataSource::takeDirectory(const platform::Result<Genres> &genres) {
     _isGetting = false;
-    if (!genres)
-        return setProblem(tr("IceCastError").arg(genres.error().text));
+    _problem = genres ? QString() : tr("IceCastError").arg(genres.error().text);
+    Q_EMIT dataChanged(index(0, 0), index(0, 0));
+    if (!genres) {
+        Q_EMIT directoryFailed();
+        return;
+    }
     beginInsertRows(index(0, 0), 0, int(genres->size()) - 1);
     _directory = *genres;
     endInsertRows();

@@ -40,8 +40,10 @@ public:
 
     static constexpr const char *DragType = "application/x-velmora-station";
 
+Q_SIGNALS:
+    void directoryFailed();
+
 private:
-    void setProblem(const QString &problem);
     void takeDirectory(const platform::Result<Genres> &genres);
     void setOwn(Genres genres);
     const Genre *genreAt(const QModelIndex &index) const; ///< null: it is the directory, or a station

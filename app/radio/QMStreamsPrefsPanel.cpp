@@ -4,6 +4,7 @@
 #include "app/radio/FavoriteStreams.h"
 #include "app/radio/QMStreamDataSource.h"
 #include "app/radio/StationPlayer.h"
+#include "framework/services/QMErrorPresenter.h"
 #include "platform/base/Text.h"
 
 #include <QHeaderView>
@@ -79,7 +80,10 @@ void QMStreamsPrefsPanel::connectLists() {
     connectSelection(_favorites, _tree);
     connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QAbstractItemModel::rowsInserted, this, &QMStreamsPrefsPanel::follow);
-    connect(_stations, &QAbstractItemModel::dataChanged, this, &QMStreamsPrefsPanel::follow);
+    connect(_stations, &QMStreamDataSource::directoryFailed, this, [this] {
+        if (isVisible() && std::exchange(_tellsOfFailure, false))
+            QMErrorPresenter::showMessage(tr("IceCast not found"), _stations->problem(), window());
+    });
 
     auto *search = findChild<QLineEdit *>("search");
     search->setClearButtonEnabled(true);
@@ -124,10 +128,9 @@ void QMStreamsPrefsPanel::follow() {
     findChild<QPushButton *>("addToFavorites")->setEnabled(!rows.isEmpty() && !selectedStation().isEmpty());
     findChild<QPushButton *>("play")->setEnabled(_player->isPlaying() || !selectedStation().isEmpty() ||
                                                  isEmptyDirectorySelected());
-    const QString text = _player->isPlaying() ? _player->state() : _stations->problem();
     auto *state = findChild<QLabel *>("state");
-    state->setText(text);
-    state->setToolTip(platform::asToolTip(text));
+    state->setText(_player->state());
+    state->setToolTip(platform::asToolTip(_player->state()));
 }
 
 bool QMStreamsPrefsPanel::isEmptyDirectorySelected() const {
@@ -137,10 +140,12 @@ bool QMStreamsPrefsPanel::isEmptyDirectorySelected() const {
 
 /// The directory is fetched again where that has failed.
 void QMStreamsPrefsPanel::playSelected() {
-    if (isEmptyDirectorySelected())
+    if (isEmptyDirectorySelected()) {
+        _tellsOfFailure = true;
         _stations->getDirectory();
-    else if (const Station station = selectedStation(); !station.isEmpty())
+    } else if (const Station station = selectedStation(); !station.isEmpty()) {
         _player->play(station);
+    }
 }
 
 /// An empty one is new.

@@ -42,4 +42,5 @@ private:
     StationPlayer *const _player;
     QTimer *const _typing;                  ///< runs out when the user has stopped to
     QList<QPersistentModelIndex> _unfolded; ///< by the search
+    bool _tellsOfFailure = true;            ///< of the directory: the first time, and when the user asks
 };

@@ -154,13 +154,14 @@ TEST_F(StreamsPanel, TellsThatTheDirectoryCantBeReached) {
     ASSERT_TRUE(QFile::remove(directoryCopy()));
     qputenv("http_proxy", "http://127.0.0.1:1");
     open();
-    const auto state = [&] { return panel->findChild<QLabel *>("state")->text(); };
-    EXPECT_TRUE(comesTrue([&] { return state().startsWith("Your own stations still work."); }));
-    EXPECT_EQ(dialogInFront(), nullptr) << "most users want nothing of it";
-    tree()->setCurrentIndex(tree()->model()->index(0, 0));
-    click(button("play")); // tries again
-    EXPECT_EQ(state(), "");
-    EXPECT_TRUE(comesTrue([&] { return !state().isEmpty(); }));
+    EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
+    click(dialogInFront(), "OK");
+    const QModelIndex directory = tree()->model()->index(0, 0);
+    EXPECT_FALSE(directory.data(Qt::ToolTipRole).toString().isEmpty());
+    tree()->setCurrentIndex(directory);
+    click(button("play"));
+    EXPECT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
+    click(dialogInFront(), "OK");
     qunsetenv("http_proxy");
 }
 
