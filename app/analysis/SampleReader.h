@@ -12,16 +12,19 @@ public:
 
     int channels() const { return int(_channels.size()); } ///< the selected ones
 
-    /// The next place to be wanted is so many frames away: where that is near, it is read at once.
-    void read(int64_t position, int64_t frames, int64_t step);
-    const float *channel(int index) const; ///< of what was read, until the next call
+    void read(int64_t position, int64_t frames);
+    const float *channel(int index) const; ///< of what was read
+
+    /// The mean of the channels, until the next call. The next place to be wanted is so many frames away:
+    /// where that is near, it is read at once.
+    const float *mixed(int64_t position, int64_t frames, int64_t step);
 
 private:
-    void load(int64_t position, int64_t frames);
+    void mix(int64_t frames);
 
     const QMSoundData _data;
     std::vector<int> _channels;
     platform::AudioBlock _stored, _samples;
-    int64_t _start = 0, _end = 0; ///< of what is there
-    int64_t _offset = 0;          ///< of what is wanted, in that
+    std::vector<float> _mix;
+    int64_t _mixStart = 0, _mixEnd = 0;
 };

@@ -27,9 +27,7 @@ public:
         for (int block = 0; block < blocks && !_cancelled; ++block) {
             const double middle = double(index) * _source.step + (block + 0.5) * distance;
             const auto start = std::llround(middle - double(frames) / 2);
-            _reader.read(start, frames, int64_t(distance));
-            for (int channel = 0; channel < _reader.channels(); ++channel)
-                _bands.add(_reader.channel(channel));
+            _bands.add(_reader.mixed(start, frames, int64_t(distance)));
         }
         return _bands.takeColumn();
     }

@@ -19,8 +19,7 @@ struct SonogramSource {
     SonogramAnalysis analysis;
     double step; ///< frames a column
 
-    /// Of blocks that overlap by half, so that each frame counts: a cell shows the loudest of them, in
-    /// whichever channel that is.
+    /// Of blocks that overlap by half, so that each frame counts: a cell shows the loudest of them.
     int blocksPerColumn() const;
 };
 

@@ -12,7 +12,6 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QtEndian>
-#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -68,23 +67,15 @@ struct OpenedArchive {
 
 } // namespace
 
-static std::vector<float> meanOf(const SampleReader &reader, int64_t frames) {
-    std::vector<float> mean(static_cast<size_t>(frames));
-    for (int channel = 0; channel < reader.channels(); ++channel)
-        std::transform(mean.begin(), mean.end(), reader.channel(channel), mean.begin(),
-                       [&](float sum, float sample) { return sum + sample / float(reader.channels()); });
-    return mean;
-}
-
 static Result<> writeSamples(QFile &file, const QMSoundData &data, QMProcessing &task) {
     SampleReader reader(data);
     const int64_t length = data.length();
     for (int64_t start = 0; start < length; start += Part) {
         if (task.progressTask(double(start) / double(length)))
             return Error::cancelled();
-        const int64_t frames = std::min(Part, length - start), bytes = frames * int64_t(sizeof(float));
-        reader.read(start, frames, Part);
-        if (file.write(reinterpret_cast<const char *>(meanOf(reader, frames).data()), bytes) != bytes)
+        const int64_t bytes = std::min(Part, length - start) * int64_t(sizeof(float));
+        const float *samples = reader.mixed(start, bytes / int64_t(sizeof(float)), Part);
+        if (file.write(reinterpret_cast<const char *>(samples), bytes) != bytes)
             return platform::errorWithText(file.errorString());
     }
     return {};

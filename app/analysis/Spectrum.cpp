@@ -51,7 +51,7 @@ QByteArray Spectrum::text() const {
             bin = isMean ? std::hypot(bin.real(), bins.back().real())
                          : std::complex(bin.real(), bins.back().real());
         text += number(double(i) * binWidth(), 6) + '\t' + number(double(bin.real()), 10) + '\t' +
-                number(double(bin.imag()), 10) + '\t' + number(20 * std::log10(amplitude(int64_t(i))), 6) +
+                number(double(bin.imag()), 10) + '\t' + number(10 * std::log10(double(std::norm(bin))), 6) +
                 '\n';
     }
     return text;
@@ -80,44 +80,6 @@ Blocks blocksIn(QMSoundSelection range, int64_t length, const SpectrumChoice &ch
     return {std::min(range.start(), last), 1 + std::max<int64_t>(range.length() - size, 0) / step, step};
 }
 
-using Bins = std::vector<std::complex<float>>;
-
-void takeLouder(Bins &bins, const Bins &others) {
-    bins.resize(others.size());
-    for (size_t i = 0; i < bins.size(); ++i)
-        if (std::norm(others[i]) > std::norm(bins[i]))
-            bins[i] = others[i];
-}
-
-/// The sums of the powers in each channel.
-class Powers {
-public:
-    Powers(int channels, int64_t size) : _sums(size_t(channels), std::vector<double>(size_t(size / 2 + 1))) {}
-
-    void add(int channel, const Bins &bins) {
-        std::vector<double> &sums = _sums[size_t(channel)];
-        for (size_t i = 0; i < sums.size(); ++i)
-            sums[i] += double(std::norm(bins[i]));
-    }
-    void add(const Powers &others) {
-        for (size_t i = 0; i < _sums.size(); ++i)
-            std::ranges::transform(_sums[i], others._sums[i], _sums[i].begin(), std::plus());
-    }
-    Bins mean(int64_t blocks) const {
-        Bins loudest;
-        for (const std::vector<double> &sums : _sums) {
-            Bins bins;
-            for (const double power : sums)
-                bins.emplace_back(float(std::sqrt(power / double(blocks))));
-            takeLouder(loudest, bins);
-        }
-        return loudest;
-    }
-
-private:
-    std::vector<std::vector<double>> _sums;
-};
-
 } // namespace
 
 std::optional<Spectrum> spectrumOf(const QMSoundData &data, const QMSoundSelection &selection,
@@ -129,29 +91,28 @@ std::optional<Spectrum> spectrumOf(const QMSoundData &data, const QMSoundSelecti
 
     Spectrum spectrum = {
         .bins = {}, .rate = data.quality().rate(), .window = choice.window, .isMean = blocks.count > 1};
-    Powers powers(SampleReader(data, selection.mask()).channels(), choice.size);
+    std::vector<double> powers(size_t(choice.size / 2 + 1));
     std::mutex mutex; // guards both
     const auto work = [&](int part) {
         SampleReader reader(data, selection.mask());
         BlockSpectrum transform(logSize, choice.window);
-        Powers sums(reader.channels(), choice.size);
+        std::vector<double> sums(powers.size());
         const int64_t first = part * perPart, end = std::min(first + perPart, blocks.count);
         for (int64_t block = first; block < end; ++block) {
-            reader.read(blocks.start + block * blocks.step, choice.size, choice.size);
-            for (int channel = 0; channel < reader.channels(); ++channel) {
-                const Bins &bins = transform.of(reader.channel(channel));
-                if (spectrum.isMean)
-                    sums.add(channel, bins);
-                else
-                    takeLouder(spectrum.bins, bins);
-            }
+            const int64_t start = blocks.start + block * blocks.step;
+            const auto &bins = transform.of(reader.mixed(start, choice.size, choice.size));
+            for (size_t i = 0; i < sums.size(); ++i)
+                sums[i] += double(std::norm(bins[i]));
+            if (blocks.count == 1)
+                spectrum.bins = bins;
         }
         const std::lock_guard lock(mutex);
-        powers.add(sums);
+        std::transform(sums.begin(), sums.end(), powers.begin(), powers.begin(), std::plus());
     };
     if (!inParallel(int((blocks.count + perPart - 1) / perPart), task, work))
         return {};
     if (spectrum.isMean)
-        spectrum.bins = powers.mean(blocks.count);
+        for (const double power : powers)
+            spectrum.bins.emplace_back(float(std::sqrt(power / double(blocks.count))));
     return spectrum;
 }

@@ -33,7 +33,7 @@ struct Spectrum {
     /// wanted, the bin itself.
     Tone toneAt(int64_t bin, int64_t reach, bool snaps) const;
 
-    /// A line for each bin, with tabs, for spreadsheets: what the window left, and the level as it is shown.
+    /// A line for each bin, with tabs, for spreadsheets.
     QByteArray text() const;
 
 private:
@@ -49,8 +49,7 @@ struct SpectrumChoice {
     int location = Start;
 };
 
-/// Each frequency as it is in the channel where it is loudest, so that no channel can hide another. Of one
-/// block at an end of the selection, or the mean of all blocks in it. Without a selection of the whole
+/// Of one block at an end of the selection, or the mean of all blocks in it. Without a selection of the whole
 /// sound, which has a block at least. None: the task was cancelled. Throws a QMStorageError.
 std::optional<Spectrum> spectrumOf(const QMSoundData &data, const QMSoundSelection &selection,
                                    const SpectrumChoice &choice, QMProcessing &task);

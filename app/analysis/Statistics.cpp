@@ -95,7 +95,7 @@ std::vector<Stretch> measure(SampleReader &reader, const QMSoundSelection &range
     std::vector<double> squares(channels.size()); // of the half window that is open
     for (int64_t start = range.start(); start < range.end(); start += Block) {
         const int64_t end = std::min(start + Block, range.end());
-        reader.read(start, end - start, Block);
+        reader.read(start, end - start);
         for (size_t i = 0; i < channels.size(); ++i) {
             const float *samples = reader.channel(int(i)) - start;
             for (int64_t from = start, to; from < end; from = to) {

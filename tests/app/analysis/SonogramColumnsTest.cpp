@@ -61,15 +61,6 @@ TEST(SonogramColumns, ShowTonesWhereTheyAreAndNowhereElse) {
     }
 }
 
-TEST(SonogramColumns, ShowBothChannelsWhereOneIsTheOtherTurnedRound) {
-    std::vector<float> samples;
-    for (int i = 0; i < 5000; ++i)
-        for (const int sign : {1, -1})
-            samples.push_back(float(sign * 0.5 * std::sin(2 * std::numbers::pi * 1000 * i / Rate)));
-    const auto columns = columnsOf({dataOf(samples, 2), {}, 500}, 10);
-    EXPECT_NEAR(double(*std::ranges::max_element(columns.at(5))), -6, 1.5);
-}
-
 TEST(SonogramColumns, ReachBothEndsOfTheSound) {
     const auto columns = columnsOf({toneOf(1000, 0.5, 1000), {}, 100}, 12);
     EXPECT_GT(*std::ranges::max_element(columns.at(0)), -30);
