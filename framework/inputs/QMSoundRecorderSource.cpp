@@ -121,7 +121,7 @@ void QMSoundRecorderSource::tellRate() {
         return;
     const QString title = tr("Sample rate changed to %1 kHz").arg(device->rate / 1000);
     Notifications::post(TitleChanged, shared_from_this(),
-                        QVariant::fromValue(Title{title, Devices::shared().now(), true}));
+                        QVariant::fromValue(Title{title, Devices::shared().now()}));
 }
 
 QMChannelMap QMSoundRecorderSource::channelMap() const {
@@ -166,9 +166,9 @@ AudioBuffers QMSoundRecorderSource::select(const AudioTurn &turn, const Routing 
             selected.add(turn.input[first]);
             continue;
         }
-        auto *mean = _mix.buffers().samples<float>(0);
+        auto *sum = _mix.buffers().samples<float>(0);
         for (int64_t i = 0; i < turn.frames; i++)
-            mean[i] = (turn.input.samples<float>(first)[i] + turn.input.samples<float>(second)[i]) / 2;
+            sum[i] = turn.input.samples<float>(first)[i] + turn.input.samples<float>(second)[i];
         selected.add(_mix.buffers()[0]);
     }
     return selected;

@@ -87,9 +87,15 @@ TEST_F(RecorderSource, MakesTheTracksOfItsConfiguration) {
     plugIn("surround", {"FL", "FR", "FC", "LFE", "RL", "RR"});
     devices.setSound("surround", [](int channel, int64_t) { return float(channel + 1) / 100; });
     const float fl = 0.01F, fr = 0.02F, c = 0.03F, lfr = 0.04F, bl = 0.05F, br = 0.06F;
-    const std::vector<std::vector<float>> expected = {
-        {(fl + fr) / 2},     {(bl + br) / 2},         {c}, {fl, fr}, {bl, br}, {fl, fr, c}, {fl, fr, bl, br},
-        {fl, fr, bl, br, c}, {fl, fr, bl, br, c, lfr}};
+    const std::vector<std::vector<float>> expected = {{fl + fr},
+                                                      {bl + br},
+                                                      {c},
+                                                      {fl, fr},
+                                                      {bl, br},
+                                                      {fl, fr, c},
+                                                      {fl, fr, bl, br},
+                                                      {fl, fr, bl, br, c},
+                                                      {fl, fr, bl, br, c, lfr}};
     for (int configuration = 0; configuration <= 8; configuration++) {
         Puller puller(sourceFor("surround", 48000, configuration));
         puller.run(devices, 0.5);
