@@ -169,9 +169,9 @@ void QMSoundRecordController::cancel() {
         if (answer == QMErrorPresenter::Second && recorder && recorder == _recorder.get())
             finish(false);
     };
-    QMErrorPresenter::showInfo({.message = tr("Do you want to discard this recording?"),
-                                .description = tr("What has been recorded since it began will be lost."),
-                                .buttons = {tr("Continue Recording"), tr("Discard Recording")},
+    QMErrorPresenter::showInfo({.message = tr("Are you sure that you want to cancel the recording?"),
+                                .description = tr("All will be lost."),
+                                .buttons = {tr("Keep recording"), tr("Cancel recording")},
                                 .escape = QMErrorPresenter::First},
                                _document.window(), answered);
 }
@@ -252,7 +252,7 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
     };
     QMErrorPresenter::showInfo({.message = tr("Recording in progress!"),
                                 .description = tr("It ends when you close the document."),
-                                .buttons = {tr("Continue Recording"), tr("Stop Recording")},
+                                .buttons = {tr("Keep Recording"), tr("Stop Recording")},
                                 .escape = QMErrorPresenter::First},
                                _document.window(), answered);
 }

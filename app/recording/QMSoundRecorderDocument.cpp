@@ -384,7 +384,7 @@ void QMSoundRecorderDocument::finishWork(const Answer &finished) {
     };
     QMErrorPresenter::showInfo({.message = tr("Recording in progress!"),
                                 .description = tr("It ends when you close the recorder."),
-                                .buttons = {tr("Continue Recording"), tr("Stop Recording")},
+                                .buttons = {tr("Keep Recording"), tr("Stop Recording")},
                                 .escape = QMErrorPresenter::First},
                                window(), answered);
 }

@@ -291,7 +291,7 @@ TEST_F(Planned, WhatIsRecordedIsDeletedOnlyWhenItMayEnd) {
     SchedulerWindow window;
     window.findChild<QListWidget *>()->selectAll();
     platform::perform({.command = "deleteSchedule:"}, &window);
-    EXPECT_EQ(answer("Continue Recording"), "This recording is running");
+    EXPECT_EQ(answer("Keep Recording"), "This recording is running");
     QCoreApplication::processEvents();
     EXPECT_EQ(scheduler.schedule().size(), 2);
     EXPECT_TRUE(isRecording(running));

@@ -296,10 +296,10 @@ TEST_F(IntoDocument, CancellingAsksForWhatWasRecorded) {
     controller->togglePause();
     run(0.3);
     controller->cancel();
-    click(dialogInFront(), "Continue Recording");
+    click(dialogInFront(), "Keep recording");
     EXPECT_TRUE(controller->recorder()->isRecording());
     controller->cancel();
-    click(dialogInFront(), "Discard Recording");
+    click(dialogInFront(), "Cancel recording");
     waitForEnd();
     EXPECT_EQ(document->length(), 2 * Second);
     EXPECT_EQ(Documents::shared().all().size(), 1);

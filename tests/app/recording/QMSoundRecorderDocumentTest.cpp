@@ -321,7 +321,7 @@ TEST_F(RecorderDocument, ClosingWhileItRecordsAsksAndCompletesTheFile) {
     document->startRecording();
     run(2);
     document->askToClose();
-    answer("Continue Recording");
+    answer("Keep Recording");
     run(0.1);
     EXPECT_TRUE(document->recorder().isRecording());
 
