@@ -65,7 +65,7 @@ const Command commands[] = {
     {"balance:", 0, true},
     {"amplify:", 0, true},
     {"normalize:", 0, true},
-    {"echo:", 0, true},
+    {"echo:", 0, true, false}, // still sounds where its clip ends
     {"soundTouch:", 0, true},
     {"leftTransition:"},
     {"rightTransition:"},
