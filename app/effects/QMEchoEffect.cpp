@@ -3,9 +3,9 @@
 #include <QCoreApplication>
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 static constexpr double LineSeconds = 1.01; // more than the longest delay
-static constexpr double EdgeSeconds = 0.01;
 
 QMEcho::QMEcho(const QVariantMap &settings) :
     level(settings["level"].toFloat()),
@@ -15,11 +15,8 @@ QMEchoEffect::QMEchoEffect(const QMEcho &echo) : QMLiveEffect(echo), _echo(echo)
     setEffectName(QCoreApplication::translate("QMEchoEffect", "Echo"));
 }
 
-int64_t QMEchoEffect::context(double rate) const { return std::llround(EdgeSeconds * rate); }
-
 void QMEchoEffect::start() {
     QMLiveEffect::start();
-    _edge = float(std::max<int64_t>(context(format().rate), 1));
     _echo = SmoothChange(settings());
     _lines.assign(format().channels, Line(size_t(format().rate * LineSeconds)));
     _place = 0;
@@ -36,19 +33,18 @@ int64_t QMEchoEffect::repeated(const QMEcho &echo) const {
     return (_place + size - delay(echo)) % size;
 }
 
-/// So few that none repeats another and no line ends.
-int64_t QMEchoEffect::framesAtOnce() const {
+/// So few that none repeats another, no line ends, and all or none are repeated.
+int64_t QMEchoEffect::framesAtOnce(int64_t position) const {
     const auto size = int64_t(_lines.front().size());
-    return std::min({size - _place, size - repeated(_echo.before()), size - repeated(_echo.now()),
+    const int64_t end = length() - _tail;
+    const int64_t others = position < 0     ? -position
+                           : position < end ? end - position
+                                            : std::numeric_limits<int64_t>::max();
+    return std::min({others, size - _place, size - repeated(_echo.before()), size - repeated(_echo.now()),
                      delay(_echo.before()), delay(_echo.now())});
 }
 
-float QMEchoEffect::repeatedShare(int64_t position) const {
-    const int64_t outside = std::max(-position, position + 1 - (length() - _tail));
-    return std::clamp(1 - float(outside) / _edge, 0.0F, 1.0F);
-}
-
-void QMEchoEffect::transformChannel(float *samples, Line &line, int64_t position, int64_t frames) {
+void QMEchoEffect::transformChannel(float *samples, Line &line, int64_t frames, bool isRepeated) {
     const float *before = &line[size_t(repeated(_echo.before()))],
                 *now = &line[size_t(repeated(_echo.now()))];
     float *next = &line[size_t(_place)];
@@ -56,18 +52,19 @@ void QMEchoEffect::transformChannel(float *samples, Line &line, int64_t position
         const float share = _echo.share(i);
         const float echo =
             (1 - share) * _echo.before().level * before[i] + share * _echo.now().level * now[i];
-        next[i] = echo + repeatedShare(position + i) * samples[i];
         samples[i] += echo;
+        next[i] = isRepeated ? samples[i] : echo;
     }
 }
 
 void QMEchoEffect::transformRange(const platform::AudioBuffers &buffers, int64_t position, int64_t frames) {
     _echo.follow(settings());
     for (int64_t done = 0, count = 0; done < frames; done += count) {
-        count = std::min(frames - done, framesAtOnce());
+        const int64_t now = position + done;
+        count = std::min(frames - done, framesAtOnce(now));
         for (int channel = 0; channel < buffers.count(); channel++)
-            transformChannel(buffers.samples<float>(channel) + done, _lines[size_t(channel)], position + done,
-                             count);
+            transformChannel(buffers.samples<float>(channel) + done, _lines[size_t(channel)], count,
+                             now >= 0 && now < length() - _tail);
         _place = (_place + count) % int64_t(_lines.front().size());
         _echo.advance(count);
     }

@@ -24,7 +24,6 @@ public:
     /// So many frames at the end of the range aren't repeated: what came before fades away over them.
     void setTail(int64_t frames) { _tail = frames; }
 
-    int64_t context(double rate) const override;
     void start() override;
 
 protected:
@@ -36,14 +35,10 @@ private:
     int64_t delay(const QMEcho &echo) const;
     /// The place in the lines where the sound lies that is heard again now.
     int64_t repeated(const QMEcho &echo) const;
-    int64_t framesAtOnce() const;
-    /// How much of a frame is repeated: the range, and less and less of what lies around it, so that no
-    /// repetition begins or ends with a click.
-    float repeatedShare(int64_t position) const;
-    void transformChannel(float *samples, Line &line, int64_t position, int64_t frames);
+    int64_t framesAtOnce(int64_t position) const;
+    void transformChannel(float *samples, Line &line, int64_t frames, bool isRepeated);
 
     int64_t _tail = 0;
-    float _edge = 1; ///< frames around the range of which a share is repeated
     SmoothChange<QMEcho> _echo;
     std::vector<Line> _lines; ///< the last second of each channel, as it is to be repeated
     int64_t _place = 0;       ///< in the lines, of the next frame

@@ -13,18 +13,14 @@ static std::vector<float> noise(size_t frames) {
     return samples;
 }
 
-/// Each frame of the range is heard again after the delay, and a share of those that lie within 10 ms around
-/// it.
+/// Each frame is heard again after the delay, as long as it lies in the range; others only fade away.
 static std::vector<float> echoed(std::vector<float> samples, size_t start, size_t end, size_t stop,
                                  size_t delay, float level) {
-    constexpr size_t Edge = 441;
     std::vector<float> line(samples.size());
-    for (size_t i = start - Edge; i < stop; i++) {
-        const float echo = i >= start - Edge + delay ? level * line[i - delay] : 0;
-        const float outside = i < start ? float(start - i) : i < end ? 0 : float(i + 1 - end);
-        line[i] = echo + std::max(1 - outside / Edge, 0.0F) * samples[i];
-        if (i >= start)
-            samples[i] += echo;
+    for (size_t i = start; i < stop; i++) {
+        const float echo = i >= start + delay ? level * line[i - delay] : 0;
+        samples[i] += echo;
+        line[i] = i < end ? samples[i] : echo;
     }
     return samples;
 }
