@@ -35,7 +35,7 @@ TEST(Preferences, AreForgottenOnceWhenAskedFor) {
     defaults.setValue("QMUndoDepth", 7);
     defaults.setValue("QMTrashPrefs", true);
     setupDefaults(defaults);
-    EXPECT_EQ(defaults.integer("QMUndoDepth"), 1000);
+    EXPECT_EQ(defaults.integer("QMUndoDepth"), 50);
     EXPECT_EQ(defaults.integer("QMImportedPrefsListVersion"), 2);
     defaults.setValue("QMUndoDepth", 8);
     setupDefaults(defaults);
