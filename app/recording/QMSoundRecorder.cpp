@@ -3,6 +3,7 @@
 #include "app/recording/RecordingSign.h"
 #include "app/recording/TakeWriter.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
+#include "platform/base/Numbers.h"
 #include "platform/events/Threads.h"
 
 #include <QPointer>
@@ -205,7 +206,7 @@ QString QMSoundRecorder::trouble() const {
     if (lost == 0)
         return {};
     return tr("%1 s of the recording are silent: the computer was too busy, or the device was gone.")
-        .arg(lost, 0, 'f', 1);
+        .arg(platform::shownNumber(lost, 1));
 }
 
 QString QMSoundRecorder::textForFailure() {

@@ -8,6 +8,7 @@
 #include "app/analysis/live/QMWaterfallController.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "platform/base/FourChars.h"
+#include "platform/base/Numbers.h"
 #include "platform/desktop/Forms.h"
 
 #include <QLabel>
@@ -38,9 +39,10 @@ QMRealTimeSpectrum::QMRealTimeSpectrum() :
         if (key == "vscaleText")
             return;
         const double control = settings().value("vscale").toDouble();
-        settings().setValue("vscaleText", settings().value("logScale").toBool()
-                                              ? tr("%1 dB").arg(std::lround(spectrumRange(control)))
-                                              : tr("× %1").arg(spectrumGain(control), 0, 'f', 1));
+        settings().setValue("vscaleText",
+                            settings().value("logScale").toBool()
+                                ? tr("%1 dB").arg(std::lround(spectrumRange(control)))
+                                : tr("× %1").arg(platform::shownNumber(spectrumGain(control), 1)));
     };
     connect(&settings(), &platform::Settings::changed, this, showRange);
     showRange({});
