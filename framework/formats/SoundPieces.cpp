@@ -36,19 +36,22 @@ public:
 
 private:
     int64_t count() const { return int64_t(_fragments.size()); }
+    int64_t startOf(int64_t fragment) const { return std::min(fragment * _fragmentFrames, _sound.frames); }
 
     void decodeRows() {
         const std::unique_ptr<PieceDecoder> decoder = _sound.createDecoder();
-        for (int64_t first = 0; !_stopped && (first = _next.fetch_add(_inRow)) < count();)
-            if (!decoder || !decoder->seek(first * _fragmentFrames) ||
-                !decodeRow(*decoder, first, std::min(first + _inRow, count())))
+        for (int64_t first = 0; !_stopped && (first = _next.fetch_add(_inRow)) < count();) {
+            const int64_t last = std::min(first + _inRow, count());
+            if (!decoder || !decoder->seek(startOf(first), startOf(last)) ||
+                !decodeRow(*decoder, first, last))
                 _stopped = true;
+        }
     }
 
     bool decodeRow(PieceDecoder &decoder, int64_t first, int64_t end) {
         bool isRead = true;
         for (int64_t index = first; index < end && isRead && !_stopped; index++) {
-            const int64_t frames = std::min(_fragmentFrames, _sound.frames - index * _fragmentFrames);
+            const int64_t frames = startOf(index + 1) - startOf(index);
             const auto read = [&](std::byte *to) { isRead = decoder.read(to, frames); };
             _fragments[size_t(index)] = _sound.quality.bytes() < 4
                                             ? PackedFragment::store(_sound.quality, frames, read)

@@ -13,7 +13,9 @@ public:
     virtual ~PieceDecoder() = default;
 
     // Both return false where the file isn't what it seemed to be.
-    virtual bool seek(int64_t frame) = 0;
+
+    /// Goes to a frame, from where the sound will be read up to another one.
+    virtual bool seek(int64_t frame, int64_t end) = 0;
     /// Writes the next interleaved frames.
     virtual bool read(std::byte *to, int64_t frames) = 0;
 };

@@ -22,7 +22,7 @@ public:
 
     /// The library doesn't tell of damage in the frame that it looks for. So that is the one before, which
     /// whoever reads the sound before this place looks at, too.
-    bool seek(int64_t frame) override {
+    bool seek(int64_t frame, int64_t) override {
         if (_failed || frame == 0)
             return !_failed;
         _samples.clear();

@@ -58,7 +58,7 @@ public:
 
     /// Sums are rounded in another way after an odd number of frames, those before a jump included. So each
     /// piece gets a new decoder, which begins at an even frame.
-    bool seek(int64_t frame) override {
+    bool seek(int64_t frame, int64_t) override {
         const off_t even = frame / FrameSamples / 2 * 2;
         _decoder = openFile(_path, _quality);
         if (!_decoder ||

@@ -25,7 +25,7 @@ public:
         return quality == _quality ? std::max<int64_t>(ov_pcm_total(&_vorbis, 0), 0) : 0;
     }
 
-    bool seek(int64_t frame) override {
+    bool seek(int64_t frame, int64_t) override {
         return _open && ov_pcm_seek(&_vorbis, frame) == 0 && ov_pcm_tell(&_vorbis) == frame;
     }
     /// A hole is as bad as the end: the file is damaged.

@@ -57,5 +57,9 @@ INSTANTIATE_TEST_SUITE_P(
              {"lame", "--quiet", "-f", "WAVE", "FILE"},
              {"mpg123", "-q", "-e", "f32", "-s", "FILE"},
              32},
-        Kind{"ogg", {"oggenc", "-Q", "WAVE", "-o", "FILE"}, {"oggdec", "-Q", "-R", "-o", "-", "FILE"}, 16}),
+        Kind{"ogg", {"oggenc", "-Q", "WAVE", "-o", "FILE"}, {"oggdec", "-Q", "-R", "-o", "-", "FILE"}, 16},
+        Kind{"opus",
+             {"opusenc", "--quiet", "WAVE", "FILE"},
+             {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
+             32}),
     [](const auto &info) { return std::string(info.param.extension); });
