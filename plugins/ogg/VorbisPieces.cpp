@@ -1,5 +1,7 @@
 #include "plugins/ogg/VorbisPieces.h"
 
+#include "plugins/shared/OggPages.h"
+
 #define OV_EXCLUDE_STATIC_CALLBACKS
 #include <QFile>
 #include <algorithm>
@@ -53,10 +55,21 @@ private:
     const bool _open;
 };
 
+/// The library takes streams with the same number for one, and would leave out all but the last.
+int streamsIn(const QString &path) {
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    OggPages pages(file);
+    int streams = 0;
+    for (ogg_page page; pages.next(page);)
+        streams += ogg_page_bos(&page) ? 1 : 0;
+    return streams;
+}
+
 } // namespace
 
 std::optional<SoundPieces> vorbisPieces(const QString &path, const QMSoundQuality &quality) {
-    const int64_t frames = quality.channels() <= 2 ? VorbisPieceDecoder(path, quality).length() : 0;
+    const bool isPlain = quality.channels() <= 2 && streamsIn(path) == 1;
+    const int64_t frames = isPlain ? VorbisPieceDecoder(path, quality).length() : 0;
     if (frames == 0)
         return {};
     return SoundPieces{quality, frames, [=] { return std::make_unique<VorbisPieceDecoder>(path, quality); }};
