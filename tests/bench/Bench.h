@@ -35,6 +35,7 @@ void benchEffects();
 void benchFilters();
 void benchManyFiles();
 void benchMarkers();
+void benchOpenFiles();
 void benchRateConversion();
 void benchRecording();
 void benchRepair();

@@ -75,7 +75,7 @@ static const std::pair<const char *, void (*)()> Benches[] = {
     {"filters", benchFilters},     {"rates", benchRateConversion}, {"transform", benchTransform},
     {"codecs", benchCodecTools},   {"analysis", benchAnalysis},    {"repair", benchRepair},
     {"many", benchManyFiles},      {"markers", benchMarkers},      {"recording", benchRecording},
-    {"units", benchUnits}};
+    {"units", benchUnits},         {"open", benchOpenFiles}};
 
 /// Says how fast the editor is, as a part of the time that other programs take for the same on this machine.
 /// The arguments name what is measured: everything when there are none.
