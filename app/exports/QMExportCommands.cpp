@@ -103,7 +103,8 @@ void QMExportCommands::write(const Part &part, const QString &path, const SaveCh
     const auto task = std::make_shared<QMFileTaskController>(path);
     task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
     const auto writePart = [=](const SoundContents &contents) {
-        return writeContents(contentsOf(part.segment(contents), contents), path, choice, *task);
+        return writeContents(contentsOf(part.segment(contents), contents), path, choice, *task,
+                             [this](double decibels) { return _document.askToCutOff(decibels); });
     };
     _document.exportCopy(task, writePart, part.track);
 }
@@ -127,11 +128,8 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
     const bool numbered = UserDefaults::standard().boolean("QMNameTracks");
     _document.exportCopy(task, [=, splitting = Splitting::chosen()](const SoundContents &contents) {
         const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
-        int64_t length = 0;
-        for (const auto &track : contents.tracks)
-            length = std::max(length, track->offset() + track->sound()->length());
-        return writeSegments(contents, splitting.segmentsOf(markers->markers(), length), folder, choice,
-                             numbered, *task);
+        return writeSegments(contents, splitting.segmentsOf(markers->markers(), lengthOf(contents)), folder,
+                             choice, numbered, *task);
     });
 }
 

@@ -117,9 +117,10 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
 
     const Format format = readFormat(contentsOf(file, *formatChunk));
     const std::optional<StreamDescription> description = descriptionOf(format);
-    _isCompressed = !description;
-    if (!description)
+    if (!description) {
+        noteOtherCodec();
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
+    }
     if (chunks->missing >= description->bytesPerPacket)
         notePartsMissing();
     describeSamples(*description, format.bits, metadata);
@@ -136,7 +137,7 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
 std::optional<Result<QMWaveReader::Tracks>>
 QMWaveReader::readOtherwise(const QString &path, QVariantMap &metadata, QMProcessing &task) {
     const auto format = QMSoundFormatManager::sharedInstance().formatForName("FFMpeg - WMA");
-    if (!_isCompressed || !format)
+    if (!hasOtherCodec() || !format)
         return {};
     QVariantMap sound;
     const std::unique_ptr<QMSoundFormatReader> reader = format->reader();

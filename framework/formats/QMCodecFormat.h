@@ -25,6 +25,8 @@ struct CFormatDescriptor {
     QString settingsForm = {};
     QString settingsKey = {};
 
+    QStringList otherTags = {}; ///< as QMSoundFormat has them
+
     /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
     QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
     /// Whether a file can hold the channels of several tracks side by side.
@@ -50,6 +52,7 @@ public:
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList encodingKeys() const override;
+    QStringList otherTags() const override { return _descriptor.otherTags; }
     SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 

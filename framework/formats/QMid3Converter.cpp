@@ -319,18 +319,6 @@ void putArtwork(Frames &frames, const QImage &artwork, const QString &descriptio
 
 // Frames in metadata
 
-QVariantList listOf(const Frames &frames) {
-    QVariantList list;
-    for (const Cid3Tag &frame : frames) {
-        const QString name = QString::fromLatin1(platform::lettersOf(frame.id));
-        list += QVariantMap{{"type", '\'' + name + '\''},
-                            {"data", frame.data},
-                            {"flags", qint64(frame.flags)},
-                            {"version", qint64(frame.version)}};
-    }
-    return list;
-}
-
 Frames framesOf(const QVariantList &list, int version) {
     Frames frames;
     for (const QVariant &entry : list) {
@@ -384,6 +372,18 @@ bool isAboutSound(const Cid3Tag &frame) {
 }
 
 } // namespace
+
+QVariantList QMid3Converter::listOf(const Frames &frames) {
+    QVariantList list;
+    for (const Cid3Tag &frame : frames) {
+        const QString name = QString::fromLatin1(platform::lettersOf(frame.id));
+        list += QVariantMap{{"type", '\'' + name + '\''},
+                            {"data", frame.data},
+                            {"flags", qint64(frame.flags)},
+                            {"version", qint64(frame.version)}};
+    }
+    return list;
+}
 
 void QMid3Converter::setVersion(int version) {
     if (version >= 2 && version <= 4)

@@ -1,4 +1,6 @@
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/KeptChunks.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMGenericFormat.h"
 #include "platform/base/FourChars.h"
 #include "plugins/flac/CFLACDecoder.h"
@@ -26,7 +28,8 @@ public:
                  .keepsSpeakers = true,
                  .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},
                  .settingsForm = "FLACSettings",
-                 .settingsKey = "QMFLACSettings"}};
+                 .settingsKey = "QMFLACSettings",
+                 .otherTags = {OwnTexts, KeptWaveChunks}}};
     }
     std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {
         return std::make_unique<CFLACDecoder>(file);

@@ -2,6 +2,7 @@
 
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/services/QMProcessing.h"
 #include "plugins/mp3/Mp3Settings.h"
 #include "plugins/mp3/Mp3Tags.h"
@@ -29,7 +30,8 @@ QMMp3Format::QMMp3Format() :
                    .keepsArtwork = true,
                    .canEditMetadata = true,
                    .highestRate = Mp3Rates.back(),
-                   .settingsForm = "Mp3Settings"}) {}
+                   .settingsForm = "Mp3Settings",
+                   .otherTags = {QMid3Converter::UnknownTags}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::make_unique<QMMp3Reader>(); }
 

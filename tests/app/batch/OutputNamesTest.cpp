@@ -24,7 +24,9 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
         {"x.WAVE", "x.WAVE"},
         {"x.wa", "x.wa.wav"},
         {"%album", "Take 12.wav"}, // and not a hidden file
-        {"../%year", "..-.wav"},
+        {"%album - %year", "Take 12.wav"},
+        {"%artist - %year", "Ann - .wav"},
+        {"../%track", "..-3.wav"},
     };
     QMBatchProcessor processor;
     processor.doChangeName = true;
@@ -36,6 +38,7 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
     for (const auto &[old, name] : {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.wav"}})
         EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, QMWaveFormat()), name);
     EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.snd");
+    EXPECT_EQ(outputName(processor, {"x", "oga", {}, {}}, QMAUFormat()), "x.oga") << "its sound stays";
     processor.format = std::make_shared<QMAUFormat>();
     EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.au");
     processor.newName = umlauts;
