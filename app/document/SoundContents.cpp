@@ -69,7 +69,9 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
     const SoundEncoding now = choice.format->encodingFor(metadataFor(contents, choice), qualityOf(contents));
     const bool replaces = contents.file.isSameFile(FileState::of(path));
     QStringList changes;
-    if (now.rate < rate && !(replaces && now.rate == contents.encoding.rate))
+    constexpr double LowestUsual = 8000; // below it are measurements, whose rate matters
+    const bool changesRate = now.rate < rate || (now.rate > rate && rate < LowestUsual);
+    if (changesRate && !(replaces && now.rate == contents.encoding.rate))
         changes += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
     if (replaces)
         changes += qualityLost(contents.encoding, now, contents.metadata["QMBitdepth"].toInt());

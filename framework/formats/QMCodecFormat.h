@@ -14,8 +14,8 @@ struct CFormatDescriptor {
     bool keepsMovies = false;     ///< the picture of the film from which a sound comes
     bool canEditMetadata = false; ///< its format has a copyWithMetadata()
     bool isLossless = false;
-    double highestRate = 0;  ///< 0: any can be
-    int maximalChannels = 2; ///< all tracks are mixed where more are needed
+    double lowestRate = 0, highestRate = 0; ///< 0: any can be
+    int maximalChannels = 2;                ///< all tracks are mixed where more are needed
     bool keepsSpeakers =
         false; ///< it can tell whose channels they are, where these aren't the usual speakers
 

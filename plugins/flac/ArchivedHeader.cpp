@@ -7,26 +7,31 @@
 
 #include <QtEndian>
 #include <algorithm>
-#include <span>
 
 namespace {
 
 constexpr char Wave[] = "riff", Aiff[] = "aiff", DataChunk[] = "riffdata";
 constexpr qsizetype NameAt = 4, ContentAt = 12;
 
-/// Those without which there is no WAV file, and those that are read as tags from the file that comes back.
-constexpr const char *Needed[] = {"RIFF", "RF64", "ds64", "fmt ", "data", "LIST", "id3 ", "ID3 "};
-constexpr const char *OfSound[] = {"cue ", "smpl", "plst", "slnt", "strc", "fact", "PEAK",
-                                   "levl", "JUNK", "PAD ", "FLLR", "MARK", "INST"};
+/// Without these there is no WAV file.
+constexpr const char *Needed[] = {"RIFF", "RF64", "ds64", "fmt ", "data"};
 
-bool isOneOf(const QByteArray &block, std::span<const char *const> names) {
-    return std::ranges::any_of(names,
-                               [name = block.mid(NameAt, 4)](const char *other) { return name == other; });
+/// Layout: it stays, whatever it is.
+ChunkRole roleOf(const QByteArray &block) {
+    const QByteArray name = block.mid(NameAt, 4);
+    if (block.startsWith(Aiff))
+        return name == "MARK" || name == "INST" ? ChunkRole::Markers : ChunkRole::Layout;
+    if (!block.startsWith(Wave) || block.size() < ContentAt ||
+        std::ranges::find(Needed, name) != std::end(Needed))
+        return ChunkRole::Layout;
+    const auto type =
+        block.size() < ContentAt + 4 ? 0 : qFromBigEndian<quint32>(block.constData() + ContentAt);
+    const ChunkRole role = roleOfWaveChunk(qFromBigEndian<quint32>(block.constData() + NameAt), type);
+    return role == ChunkRole::Layout ? ChunkRole::Sound : role; // such as "JUNK"
 }
 
 bool isOfSound(const QByteArray &block) {
-    return (block.startsWith(Wave) || block.startsWith(Aiff)) &&
-           (isOneOf(block, OfSound) || block.mid(ContentAt).startsWith("adtl"));
+    return roleOf(block) == ChunkRole::Sound || roleOf(block) == ChunkRole::Markers;
 }
 
 KeptChunk chunkIn(const QByteArray &block) {
@@ -55,7 +60,7 @@ void readArchivedChunks(QVariantMap &metadata, double rate) {
     KeptChunks chunks;
     for (const QVariant &application : metadata[ApplicationsKey].toList()) {
         const QByteArray block = application.toByteArray();
-        if (!block.startsWith(Wave) || block.size() < ContentAt || isOneOf(block, Needed) || isOfSound(block))
+        if (roleOf(block) != ChunkRole::Other)
             others += block;
         else
             chunks.push_back(chunkIn(block));

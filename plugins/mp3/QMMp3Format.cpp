@@ -29,6 +29,7 @@ QMMp3Format::QMMp3Format() :
                    .keepsMarkers = true,
                    .keepsArtwork = true,
                    .canEditMetadata = true,
+                   .lowestRate = Mp3Rates.front(),
                    .highestRate = Mp3Rates.back(),
                    .settingsForm = "Mp3Settings",
                    .otherTags = {QMid3Converter::UnknownTags}}) {}
