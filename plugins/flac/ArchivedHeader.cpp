@@ -21,8 +21,8 @@ ChunkRole roleOf(const QByteArray &block) {
     const QByteArray name = block.mid(NameAt, 4);
     if (block.startsWith(Aiff))
         return name == "MARK" || name == "INST" ? ChunkRole::Markers : ChunkRole::Layout;
-    if (!block.startsWith(Wave) || block.size() < ContentAt ||
-        std::ranges::find(Needed, name) != std::end(Needed))
+    const bool isNeeded = std::ranges::any_of(Needed, [&](const char *needed) { return name == needed; });
+    if (!block.startsWith(Wave) || block.size() < ContentAt || isNeeded)
         return ChunkRole::Layout;
     const auto type =
         block.size() < ContentAt + 4 ? 0 : qFromBigEndian<quint32>(block.constData() + ContentAt);
