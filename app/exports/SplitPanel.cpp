@@ -72,7 +72,7 @@ void SplitPanel::showRest(const std::vector<Segment> &segments) {
         end = std::max(end, segment.end);
     }
     _rest->setVisible(left > 0 && !segments.empty());
-    _rest->setText(tr("%1 of the sound lie outside the markers, and come into no file.")
+    _rest->setText(tr("%1 of the sound lie outside the markers, and will be in no file.")
                        .arg(QMSoundUnitManager::stringForLength(left, _rate, _tempo)));
 }
 

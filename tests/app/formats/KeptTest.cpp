@@ -304,7 +304,7 @@ TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
         {"wav", {"-c:a", "pcm_s32le"}, "flac", "rounded to 24 bits"},
         {"wav", {"-c:a", "pcm_f64le"}, "wav", "rounded to 24 bits"},
         {"wav", {"-c:a", "pcm_s32le"}, "mp3", ""},
-        {"wav", {"-ar", "100"}, "mp3", "8,000 Hz"},
+        {"wav", {"-ar", "100"}, "mp3", "8,000 hz"},
         {"flac", {"-metadata", "mood=calm"}, "wma", "mood"},
     };
     for (const auto &[from, making, to, lost] : cases) {
