@@ -126,6 +126,15 @@ TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
     EXPECT_THAT(inTrash(), testing::IsEmpty());
 }
 
+TEST_F(BatchRunTest, ReplacesAFileWithTheEndingOfAnotherKind) {
+    write("a.wav", 5);
+    ASSERT_TRUE(QFile::rename(path("a.wav"), path("a.mp3")));
+    add(Double::Works);
+    EXPECT_EQ(run({"a.mp3"}), "");
+    EXPECT_THAT(names(), ElementsAre("a.wav"));
+    EXPECT_THAT(inTrash(), ElementsAre("a.mp3"));
+}
+
 /// The same folder by another name.
 TEST_F(BatchRunTest, KnowsItsSourcesThroughLinks) {
     write("a.wav", 5);
