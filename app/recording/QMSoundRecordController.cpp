@@ -170,8 +170,8 @@ void QMSoundRecordController::cancel() {
             finish(false);
     };
     QMErrorPresenter::showInfo({.message = tr("Are you sure that you want to cancel the recording?"),
-                                .description = tr("What has been recorded so far will be lost."),
-                                .buttons = {tr("Keep Recording"), tr("Cancel Recording")},
+                                .description = tr("All will be lost."),
+                                .buttons = {tr("Keep recording"), tr("Cancel recording")},
                                 .escape = QMErrorPresenter::First},
                                _document.window(), answered);
 }

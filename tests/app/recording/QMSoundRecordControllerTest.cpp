@@ -278,7 +278,7 @@ TEST_F(IntoDocument, CancellingAsksForWhatWasRecorded) {
     controller->togglePause();
     run(0.3);
     controller->cancel();
-    click(dialogInFront(), "Keep Recording");
+    click(dialogInFront(), "Keep recording");
     EXPECT_TRUE(controller->recorder()->isRecording());
     controller->cancel();
     click(dialogInFront(), "Cancel recording");
