@@ -73,8 +73,11 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
     const bool changesRate = now.rate < rate || (now.rate > rate && rate < LowestUsual);
     if (changesRate && !(replaces && now.rate == contents.encoding.rate))
         changes += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
+    const int bits = contents.metadata["QMBitdepth"].toInt();
     if (replaces)
-        changes += qualityLost(contents.encoding, now, contents.metadata["QMBitdepth"].toInt());
+        changes += qualityLost(contents.encoding, now, bits);
+    else if (now.isLossless && !choice.changes.contains("QMBitdepth")) // or the user wants it so
+        changes += qualityLost({.bits = bits}, now, bits);
     return losses + changes;
 }
 
