@@ -2,12 +2,15 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/Id3Picture.h"
 #include "framework/formats/Id3Text.h"
 #include "framework/formats/KeptChunks.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMid3Converter.h"
 
 #include <QCoreApplication>
+#include <QImage>
 #include <algorithm>
 
 using platform::fourChars;
@@ -73,24 +76,57 @@ QString nameOf(const Cid3Tag &frame) {
     return found == std::end(Names) ? QString() : QString(found->name);
 }
 
+QString blockOf(const Cid3Tag &frame) {
+    const Id3Picture picture = Id3Picture::of(frame);
+    PictureBlock block;
+    block.type = quint8(picture.kind);
+    block.mimeType = picture.type;
+    block.description = picture.description.toUtf8();
+    block.file = picture.file;
+    return QString::fromLatin1(block.bytes().toBase64());
+}
+
+QString textOf(const QImage &cover) {
+    return QString::fromLatin1(PictureBlock::ofArtwork(cover).bytes().toBase64());
+}
+
+Cid3Tag frameOf(const QString &text, int version) {
+    const PictureBlock block = PictureBlock::fromBytes(QByteArray::fromBase64(text.toLatin1()));
+    const Id3Picture picture = {block.mimeType, block.file, QString::fromUtf8(block.description),
+                                char(block.type)};
+    return {Picture, picture.data(), 0, version};
+}
+
 void copyFromFrames(QVariantMap &metadata) {
     const QStringList there = ownTexts(metadata).keys();
+    QStringList pictures;
     for (const Cid3Tag &frame : otherFrames(metadata)) {
         const QString name = nameOf(frame);
+        if (frame.id == Picture)
+            pictures += blockOf(frame);
         if (!name.isEmpty() && !there.contains(name, Qt::CaseInsensitive))
             setOwnText(metadata, name, Id3Text(frame).texts);
     }
+    if (!pictures.isEmpty() && !there.contains(PictureText))
+        setOwnText(metadata, PictureText, pictures);
 }
 
 void copyToFrames(QVariantMap &metadata) {
     QStringList there;
     for (const Cid3Tag &frame : otherFrames(metadata))
-        there += nameOf(frame);
+        there += frame.id == Picture ? PictureText : nameOf(frame);
     const int version = QMid3Converter::versionOf(metadata);
     Frames frames;
     for (const auto &[name, texts] : ownTexts(metadata).asKeyValueRange()) {
-        if (name == PictureText || there.contains(name, Qt::CaseInsensitive))
+        if (there.contains(name, Qt::CaseInsensitive))
             continue;
+        if (name == PictureText) {
+            if (const auto cover = metadata["QMArtwork"].value<QImage>(); !cover.isNull())
+                frames.push_back(frameOf(textOf(cover), version)); // or another would be taken for it
+            for (const QString &picture : texts)
+                frames.push_back(frameOf(picture, version));
+            continue;
+        }
         const auto known = std::ranges::find_if(Names, [&name = name](const auto &entry) {
             return name.compare(entry.name, Qt::CaseInsensitive) == 0;
         });
@@ -133,20 +169,20 @@ void addFrames(const QVariantMap &metadata, bool keepsTexts, Losses &losses) {
         const QString name = nameOf(frame);
         if (frame.id == Rating)
             losses.add(Texts::tr("The rating will be lost."));
-        else if (frame.id == Picture)
+        else if (frame.id == Picture && !keepsTexts)
             losses.addPictures();
-        else if (name.isEmpty())
+        else if (frame.id != Picture && name.isEmpty())
             losses.addOthers();
         else if (!keepsTexts)
             losses.addText(name);
     }
 }
 
-void addOwnTexts(const QVariantMap &metadata, bool keepsTexts, Losses &losses) {
+void addOwnTexts(const QVariantMap &metadata, Losses &losses) {
     for (const QString &name : ownTexts(metadata).keys())
         if (name == PictureText)
             losses.addPictures();
-        else if (!keepsTexts)
+        else
             losses.addText(name);
 }
 
@@ -199,8 +235,8 @@ QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys) 
     Losses losses;
     if (!hasFrames)
         addFrames(metadata, hasTexts, losses);
-    if (!hasTexts)
-        addOwnTexts(metadata, hasFrames, losses);
+    if (!hasTexts && !hasFrames)
+        addOwnTexts(metadata, losses);
     for (const char *key : {KeptWaveChunks, KeptWaveInfo, KeptAiffChunks})
         if (!isAmong(keys, key))
             addChunks(metadata, key, losses);

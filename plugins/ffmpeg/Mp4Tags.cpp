@@ -6,6 +6,7 @@
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
+#include "framework/formats/PictureBlock.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/AtomDepth.h"
@@ -14,7 +15,6 @@
 #include "plugins/ffmpeg/MarkerChapters.h"
 #include "plugins/ffmpeg/Mp4Tracks.h"
 #include "plugins/ffmpeg/TagTexts.h"
-#include "plugins/shared/PictureBlock.h"
 
 #include <algorithm>
 #include <string_view>

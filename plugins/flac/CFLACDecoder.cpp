@@ -1,6 +1,7 @@
 #include "plugins/flac/CFLACDecoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
@@ -8,7 +9,6 @@
 #include "plugins/flac/FlacTags.h"
 #include "plugins/shared/ChannelOrder.h"
 #include "plugins/shared/OggComments.h"
-#include "plugins/shared/PictureBlock.h"
 
 #include <algorithm>
 #include <cmath>

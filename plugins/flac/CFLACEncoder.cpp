@@ -1,11 +1,11 @@
 #include "plugins/flac/CFLACEncoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/PictureBlock.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/flac/FlacTags.h"
-#include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
 
 #include <FLAC/metadata.h>

@@ -2,12 +2,12 @@
 
 #include "framework/base/CFile.h"
 #include "framework/formats/Cid3Header.h"
+#include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/shared/OggComments.h"
-#include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
 
 #include <algorithm>

@@ -4,8 +4,8 @@
 #include "framework/base/CString.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/PictureBlock.h"
 #include "plugins/shared/Chapters.h"
-#include "plugins/shared/PictureBlock.h"
 
 #include <algorithm>
 

@@ -35,7 +35,8 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
         EXPECT_EQ(outputName(processor, song, QMWaveFormat()), name) << pattern;
     }
     processor.newName = "";
-    for (const auto &[old, name] : {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.mp3"}}) // it stays what it is
+    for (const auto &[old, name] :
+         {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.mp3"}}) // it stays what it is
         EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, QMWaveFormat()), name);
     EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.snd");
     processor.format = std::make_shared<QMAUFormat>();
