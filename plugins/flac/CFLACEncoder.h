@@ -20,7 +20,7 @@ public:
 private:
     bool isOgg() const;
     bool start();
-    void addCueSheet(const QVariantMap &metadata);
+    void addCueSheet();
     void setLevel(int level);
     platform::Result<> result(bool done) const;
 
@@ -31,6 +31,8 @@ private:
     int _channels = 0;
     int _bits = 0;
     int64_t _frames = 0;
-    int64_t _endOfTracks = 0;          ///< where the cue sheet tells how long the sound is. 0: it has none
+    double _rate = 0;
+    QVariantMap _metadata;
+    qsizetype _sheetBytes = 0;         ///< of a cue sheet, which has its place before the sound
     std::vector<FLAC__int32> _samples; ///< a block
 };

@@ -48,7 +48,8 @@ public:
 protected:
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                         QMProcessing &task) const override {
-        return copyFlacWithTags(path, copy, {fileTypes().front(), fourChars("VLPR")}, metadata, task);
+        return copyFlacWithTags(path, copy, {fileTypes().front(), fourChars("VLPR")}, metadata,
+                                metadataForFile(path).value_or(QVariantMap()), task);
     }
 };
 
