@@ -6,6 +6,7 @@
 #include "platform/base/Errors.h"
 #include "plugins/opus/QMOpusFormat.h"
 #include "plugins/shared/ChannelOrder.h"
+#include "plugins/shared/OggPages.h"
 #include "plugins/shared/OpusHoles.h"
 
 #include <QRegularExpression>
@@ -132,7 +133,8 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     if (quality.channels() == 2)
         arguments += "--force-stereo";
     const std::vector<OpusHole> holes = holesInOpus(path);
-    if (!holes.empty())
+    CFile pages(CFileRec(path), CFile::ReadOnly);
+    if (!holes.empty() || endsInsidePage(pages))
         notePartsMissing();
     Filler tracks(quality, holes);
     if (Result<> read =
