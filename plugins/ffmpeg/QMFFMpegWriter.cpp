@@ -119,6 +119,16 @@ Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
     return inputs + parts + QStringList{"-map", "0:a", "-map_chapters", chapters};
 }
 
+/// Players offer the sounds of a film by their languages and names.
+QStringList QMFFMpegWriter::tagArguments() const {
+    QStringList arguments;
+    const QVariantMap tags = _metadata[MediaKind::SoundTags].toMap();
+    for (const char *name : {"language", "title", "handler_name"})
+        if (const QString text = tags[name].toString(); _kind.isMp4() && !text.isEmpty())
+            arguments += {"-metadata:s:a:0", QString("%1=%2").arg(name, text)};
+    return arguments;
+}
+
 QStringList QMFFMpegWriter::outputArguments() {
     if (_kind.tags != MediaKind::Tags::Caf || _kind.codecFor(_metadata) != codec::Aac)
         return muxerArguments(_kind, _rate) + QStringList(_path);
@@ -145,7 +155,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     QStringList arguments = {"-nostdin", "-v", "error", "-xerror", "-y"};
     arguments += {"-f", samples[encoding.bits / 8 - 1], "-ar", QString::number(std::lround(quality.rate()))};
     arguments += {"-ac", QString::number(quality.channels()), "-i", "pipe:0"};
-    arguments += *inputs + encoding.arguments;
+    arguments += *inputs + encoding.arguments + tagArguments();
     arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments();
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;

@@ -1,6 +1,7 @@
 #include "plugins/flac/CFLACDecoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/base/Errors.h"
@@ -140,6 +141,8 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
     if (!_quality || _quality->rate() <= 0 || (_samples.empty() && !isEmpty))
         return damaged();
     metadata.insert(_disc);
+    if (_isOgg && !_disc.isEmpty())
+        notePart(metadata, FilePart::CueSheet);
     readVorbisComments(_comments, _quality->rate(), metadata);
     addMarkers(metadata, _quality->rate(), {_tracks, archivedMarkers(_applications)});
     metadata["QMCodec"] = "FLAC";
@@ -153,12 +156,12 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
 
 bool CFLACDecoder::start() {
     const int64_t some = std::min<int64_t>(QMSoundFormat::bytesToRecognise, _file.GetStreamLength());
-    const bool isOgg = isOggOf(_file.ReadBytes(some), FlacInOgg);
+    _isOgg = isOggOf(_file.ReadBytes(some), FlacInOgg);
     _file.SetMarker(0);
     for (const auto type : {FLAC__METADATA_TYPE_VORBIS_COMMENT, FLAC__METADATA_TYPE_PICTURE,
                             FLAC__METADATA_TYPE_APPLICATION, FLAC__METADATA_TYPE_CUESHEET})
         FLAC__stream_decoder_set_metadata_respond(_decoder, type);
-    const auto init = isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
+    const auto init = _isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
     return init(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr, Callbacks::write,
                 Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
 }

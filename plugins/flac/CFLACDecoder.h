@@ -33,6 +33,7 @@ private:
 
     CFile &_file;
     FLAC__StreamDecoder *const _decoder;
+    bool _isOgg = false;
     VorbisComments _comments;               ///< with the pictures
     QVariantList _applications;             ///< blocks of other programs
     int _bits = 0;                          ///< of a sample
