@@ -5,6 +5,7 @@
 #include "app/formats/WaveTags.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMid3Converter.h"
@@ -125,6 +126,8 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
     describeSamples(*description, format.bits, metadata);
     if (!description->isPcm() && description->framesPerPacket == 1)
         metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // which the next save takes
+    else if (!description->isPcm())
+        notePart(metadata, FilePart::Encoding);
     if (const auto bext = find(fourChars("bext")))
         metadata[TimeReferenceKey] = double(timeReference(contentsOf(file, *bext))) / description->rate;
     QMid3Converter::moveMarkers(metadata, description->rate);
@@ -143,6 +146,7 @@ QMWaveReader::readOtherwise(const QString &path, QVariantMap &metadata, QMProces
     const Result<Tracks> tracks = reader->readSoundFromFile(path, sound, task);
     if (reader->missesParts())
         notePartsMissing();
+    notePart(metadata, FilePart::Encoding);
     if (tracks)
         for (const char *fact : {"QMCodec", "QMBitdepth"})
             metadata[fact] = sound[fact];
