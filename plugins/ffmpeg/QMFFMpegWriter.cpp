@@ -83,6 +83,12 @@ Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &
     return {};
 }
 
+/// In fragments, subtitles don't say how long they last: up to the next one. Each needs a time of its own.
+const QStringList SubtitleArguments = {
+    "-c:s", "copy", "-bsf:s",
+    "setts=ts=max(TS\\,PREV_OUTDTS+1):duration=if(gt(DURATION\\,0)\\,DURATION"
+    "\\,if(eq(NEXT_PTS\\,NOPTS)\\,1\\,max(NEXT_PTS-PTS\\,1)))"};
+
 /// What of a film ffmpeg puts into the file: its picture and its subtitles.
 Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
     QMTaskController none;
@@ -97,7 +103,7 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
         for (const Media::Stream &stream : media->streams)
             if (stream.kind == kind && !stream.isCover)
                 arguments += {"-map", QString("1:%1").arg(stream.index)};
-    return arguments + QStringList{"-c:v", "copy", "-c:s", "copy"} + media->factArguments();
+    return arguments + QStringList{"-c:v", "copy"} + SubtitleArguments + media->factArguments();
 }
 
 /// The film and the chapters, where there are any, and what is taken from where.

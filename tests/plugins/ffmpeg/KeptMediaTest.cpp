@@ -146,6 +146,21 @@ TEST_F(KeptMedia, CamerasFindTheirDataAgain) {
     }
 }
 
+TEST_F(KeptMedia, SubtitlesOfFragmentsStayInSight) {
+    writeText("words.srt",
+              "1\n00:00:00,500 --> 00:00:01,000\nOne\n\n2\n00:00:01,200 --> 00:00:01,500\nTwo\n");
+    make(Film + Noise + QStringList{"-i", folder.filePath("words.srt")} + Picture +
+         QStringList{"-c:s", "mov_text", "-movflags", "frag_keyframe"});
+    const auto words = [&] {
+        return outputOf("ffmpeg", {"-v", "error", "-i", saved, "-map", "0:s", "-f", "srt", "-"})
+            .toStdString();
+    };
+    for (int round = 0; round < 2; round++) { // in fragments each lasts up to the next one
+        cut();
+        EXPECT_THAT(words(), testing::ContainsRegex("--> 00:00:01,2..\nOne\n\n2\n.* 00:00:01,5..\nTwo"));
+    }
+}
+
 TEST_F(KeptMedia, ACutSoundIsNoSurpriseInAFilm) {
     make(Film + Noise + Picture + QStringList{"-metadata:s:a", "language=ger"});
     const Tracks tracks = *open(saved);

@@ -125,7 +125,8 @@ TEST_P(KeepingTest, AllThatUsersEnterComesBack) {
     QImage cover(5, 7, QImage::Format_RGB32);
     cover.fill(Qt::blue);
     metadata["QMArtwork"] = cover;
-    const QMMarkerList::Markers markers = {{"Verse", 12'345, 0}, {"Chorus = loud", 100'001, 3}};
+    const QMMarkerList::Markers markers = {
+        {"Start", 0, 0}, {"Verse", 12'345, 0}, {"Chorus = loud", 100'001, 3}};
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     const QVariantMap entered = metadata;
 
