@@ -155,7 +155,7 @@ TEST_P(KeepingTest, AllThatUsersEnterComesBack) {
                                    "-of", "csv=p=0", saved})
                   .trimmed()
                   .toStdString(),
-              "0.280000,Verse\n2.268000,Chorus = loud");
+              "0.000000,Start\n0.280000,Verse\n2.268000,Chorus = loud");
 }
 
 TEST_P(KeepingTest, AnEditKeepsTheEncoding) {
