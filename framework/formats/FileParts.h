@@ -16,6 +16,7 @@ enum class FilePart {
     Data,
     OtherSounds,
     Loops,
+    FineSamples,
     Encoding
 };
 

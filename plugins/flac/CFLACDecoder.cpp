@@ -141,6 +141,8 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
     if (!_quality || _quality->rate() <= 0 || (_samples.empty() && !isEmpty))
         return damaged();
     metadata.insert(_disc);
+    if (_bits > 24)
+        notePart(metadata, FilePart::FineSamples);
     if (_isOgg && !_disc.isEmpty())
         notePart(metadata, FilePart::CueSheet);
     readVorbisComments(_comments, _quality->rate(), metadata);
