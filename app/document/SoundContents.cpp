@@ -53,8 +53,10 @@ QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) 
     if (contents.tracks.empty()) // its sound stays as it is, with all beside it
         return losses;
     losses += partsLost(metadata);
-    if (choice.format != contents.origin)
+    if (choice.format != contents.origin) {
+        losses.removeAll(sentenceFor(FilePart::Encoding)); // the user has chosen another one
         losses += otherTagsLost(contents.metadata, choice.format->otherTags());
+    }
     if (!choice.format->encodingFor(metadata, qualityOf(contents)).isLossless) // which does more than that
         losses.removeAll(sentenceFor(FilePart::FineSamples));
     losses.removeDuplicates();

@@ -34,6 +34,9 @@ QString sentenceFor(FilePart part) {
         return Texts::tr("Loops and other hints for samplers will be lost.");
     case FilePart::FineSamples:
         return Texts::tr("The samples will be rounded to 24 bits.");
+    case FilePart::Encoding:
+        return Texts::tr(
+            "The sound will be encoded in another way, since Velmora cannot write the present one.");
     }
     return {};
 }

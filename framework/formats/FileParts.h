@@ -16,7 +16,8 @@ enum class FilePart {
     Data,
     OtherSounds,
     Loops,
-    FineSamples
+    FineSamples,
+    Encoding
 };
 
 void notePart(QVariantMap &metadata, FilePart part);

@@ -198,6 +198,10 @@ void addChunks(const QVariantMap &metadata, const char *key, Losses &losses) {
 
 void addNotes(const QVariantMap &metadata, Losses &losses) {
     for (const QMMarker &marker : markersIn(metadata)) {
+        if (marker.notes.contains(TrackOfDisc)) {
+            losses.add(sentenceFor(FilePart::CueSheet));
+            continue;
+        }
         if (marker.length > 0)
             losses.add(sentenceFor(FilePart::Regions));
         if (marker.notes.contains("note"))

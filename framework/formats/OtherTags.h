@@ -17,6 +17,8 @@ void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &t
 
 /// Stands for the notes and lengths that markers may have.
 constexpr char MarkerNotes[] = "QMMarkerNotes";
+/// The note of a marker that was a track of a disc.
+constexpr char TrackOfDisc[] = "QMFlacTrack";
 
 /// Returns metadata in which texts with names of their own are where a format with these keys writes them.
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata);

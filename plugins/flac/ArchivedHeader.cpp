@@ -2,7 +2,9 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "platform/base/FourChars.h"
+#include "plugins/flac/ArchivedMarkers.h"
 #include "plugins/flac/FlacTags.h"
 
 #include <QtEndian>
@@ -82,9 +84,13 @@ QVariantList applicationsFor(const QVariantMap &metadata, double rate) {
     });
     const KeptChunks chunks = keptChunksNow(metadata, rate);
     const auto isData = [](const QVariant &block) { return block.toByteArray().startsWith(DataChunk); };
-    if (!chunks.empty() && std::ranges::none_of(blocks, isData))
+    const QMMarkerList::Markers markers = markersIn(metadata);
+    const auto hasNotes = [](const QMMarker &marker) {
+        return marker.notes.contains("note") || marker.notes.contains("ltxt");
+    };
+    if ((!chunks.empty() || std::ranges::any_of(markers, hasNotes)) && std::ranges::none_of(blocks, isData))
         blocks += emptyWave();
     for (const KeptChunk &chunk : chunks)
         blocks.insert(std::ranges::find_if(blocks, isData), blockOf(chunk));
-    return blocks;
+    return withArchivedMarkers(blocks, markers);
 }

@@ -29,7 +29,7 @@ public:
                  .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},
                  .settingsForm = "FLACSettings",
                  .settingsKey = "QMFLACSettings",
-                 .otherTags = {OwnTexts, KeptWaveChunks}}};
+                 .otherTags = {OwnTexts, KeptWaveChunks, MarkerNotes}}};
     }
     std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {
         return std::make_unique<CFLACDecoder>(file);
@@ -51,7 +51,8 @@ public:
 protected:
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                         QMProcessing &task) const override {
-        return copyFlacWithTags(path, copy, {fileTypes().front(), fourChars("VLPR")}, metadata, task);
+        return copyFlacWithTags(path, copy, {fileTypes().front(), fourChars("VLPR")}, metadata,
+                                metadataForFile(path).value_or(QVariantMap()), task);
     }
 };
 
