@@ -34,8 +34,7 @@ void QMGoToCommands::askForPlace(const QString &title,
                                  QMSoundSelection (*selected)(const QMSoundSelection &, int64_t)) {
     const auto sound = _document.currentTrack()->sound();
     const QVariantMap here = {{"location", qint64(sound->safeSelection().start())}};
-    auto *dialog = new QMSettingsDialog("GoToTimeWindow", "QMLocationSettings", here);
-    dialog->doSetSettings(here);
+    auto *dialog = new QMSettingsDialog("GoToTimeWindow", {}, here);
     dialog->setWindowTitle(title);
     _document.ask(dialog, [=](QMSoundDocument &document, const QVariantMap &settings) {
         const int64_t place = std::clamp<int64_t>(settings["location"].toLongLong(), 0, document.length());

@@ -9,8 +9,11 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
+#include <algorithm>
+#include <chrono>
 
 using platform::CommandTable;
 using platform::UserDefaults;
@@ -24,11 +27,30 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
 /// On Wayland, and without a screen, each window that appears has the focus.
 static bool canAppearQuietly() { return QGuiApplication::platformName() == "xcb"; }
 
+/// Some desktops on Wayland take a window that belongs to another for its dialog: who clicks on the document
+/// gets the palette, and the document stays behind others. There palettes are windows by themselves.
+static bool standsAlone = false;
+static constexpr std::chrono::milliseconds UntilFocused(100);
+
+bool QMPaletteDelegate::eventFilter(QObject *, QEvent *event) {
+    if (event->type() == QEvent::MouseButtonPress)
+        QTimer::singleShot(UntilFocused, this, &QMPaletteDelegate::leaveOwner);
+    return false;
+}
+
+void QMPaletteDelegate::leaveOwner() {
+    if (standsAlone || !isActiveWindow())
+        return;
+    standsAlone = true;
+    hide();
+    show();
+}
+
 /// Desktops keep a window above the one that it belongs to, and look at that when it appears. Nothing here
 /// may ask for the focus: while two documents open, each would take it from the other again and again.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
-    if (!isVisible() || isActiveWindow() || !front || front == _owner)
+    if (!isVisible() || isActiveWindow() || !front || front == _owner || standsAlone)
         return;
     // There a window that appears comes to the middle and has the keyboard, so it does that as rarely as it
     // can.
@@ -39,6 +61,23 @@ void QMPaletteDelegate::stayAboveFront() {
     destroy(); // some put a window that comes back a title bar higher each time, but not a new one
     setGeometry(place);
     show();
+}
+
+/// Below the palettes that are open, or above them, or else to their left.
+QRect QMPaletteDelegate::besideOthers(QRect place, const QRect &screen) const {
+    for (const QWidget *other : QApplication::topLevelWidgets()) {
+        const QRect taken = other->frameGeometry();
+        if (other == this || !other->isVisible() || !dynamic_cast<const QMPaletteDelegate *>(other) ||
+            !taken.intersects(place))
+            continue;
+        if (taken.bottom() + place.height() <= screen.bottom())
+            place.moveTop(taken.bottom() + 1);
+        else if (taken.top() - place.height() >= screen.top())
+            place.moveBottom(taken.top() - 1);
+        else
+            place.moveRight(std::max(taken.left() - 1, screen.left() + place.width() - 1));
+    }
+    return place;
 }
 
 void QMPaletteDelegate::awake() {
@@ -69,13 +108,37 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
     UserDefaults::standard().setValue(_className + "Visible", visible);
 }
 
+QSize QMPaletteDelegate::frameSize(const QWidget &document) const {
+    return size() + document.frameGeometry().size() - document.size();
+}
+
+/// Where the screen has no room beside the document or below it, it lies in the lower right corner.
+void QMPaletteDelegate::placeBeside(QWidget &document) {
+    const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
+    QRect place({}, frameSize(document));
+    place.moveBottomRight({screen.right(), std::min(taken.bottom(), screen.bottom())});
+    if (taken.right() + place.width() <= screen.right())
+        place.moveTopLeft({taken.right() + 1, taken.top()});
+    else if (taken.left() - place.width() >= screen.left())
+        place.moveTopRight({taken.left() - 1, taken.top()});
+    else if (taken.bottom() + place.height() <= screen.bottom())
+        place.moveTop(taken.bottom() + 1);
+    move(besideOthers(place, screen).topLeft());
+}
+
 void QMPaletteDelegate::showEvent(QShowEvent *) {
     _owner = platform::frontWindow();
-    if (_owner)
+    const bool canPlace =
+        !QGuiApplication::platformName().startsWith("wayland"); // which places windows itself
+    if (_owner && canPlace && !UserDefaults::standard().value(_className).isValid())
+        placeBeside(*_owner);
+    if (_owner && !standsAlone)
         windowHandle()->setTransientParent(_owner->windowHandle());
     // On Wayland, Qt closes a window with its owner. The desktop has been told by then, and won't forget.
     if (!canAppearQuietly())
         QTimer::singleShot(0, this, [this] { windowHandle()->setTransientParent(nullptr); });
+    if (_owner && !canPlace)
+        _owner->windowHandle()->installEventFilter(this);
     rememberVisible(true);
 }
 

@@ -67,7 +67,8 @@ private:
     void rememberCurrent(const QVariantMap &preset); ///< the owner has its settings already
     QVariantMap keepChanges();                       ///< the current preset, as it is now
     void addSetting();
-    void addPreset(const QString &name);
+    void savePreset(const QString &name); ///< asks before there are two of that name
+    void addPreset(const QString &name, bool replaces);
     void editSettings();
     void takeEdited(const QVariantList &presets);
     void revertToDefaults();
