@@ -63,21 +63,19 @@ void QMPaletteDelegate::stayAboveFront() {
     show();
 }
 
-/// Below the palettes that are open, or above them, or else to their left.
-QRect QMPaletteDelegate::besideOthers(QRect place, const QRect &screen) const {
-    for (const QWidget *other : QApplication::topLevelWidgets()) {
-        const QRect taken = other->frameGeometry();
-        if (other == this || !other->isVisible() || !dynamic_cast<const QMPaletteDelegate *>(other) ||
-            !taken.intersects(place))
-            continue;
-        if (taken.bottom() + place.height() <= screen.bottom())
-            place.moveTop(taken.bottom() + 1);
-        else if (taken.top() - place.height() >= screen.top())
-            place.moveBottom(taken.top() - 1);
-        else
-            place.moveRight(std::max(taken.left() - 1, screen.left() + place.width() - 1));
-    }
-    return place;
+/// How much a place would hide of the document, above all of its menus and tools, and of other palettes.
+qint64 QMPaletteDelegate::hiddenBy(const QRect &place, const QWidget &document) const {
+    constexpr int ToolsHeight = 110;
+    const auto hidden = [&](const QRect &window) {
+        const QRect common = place.intersected(window);
+        return qint64(common.width()) * common.height();
+    };
+    const QRect whole = document.frameGeometry();
+    qint64 sum = hidden(whole) + 4 * hidden({whole.topLeft(), QSize(whole.width(), ToolsHeight)});
+    for (const QWidget *other : QApplication::topLevelWidgets())
+        if (other != this && other->isVisible() && dynamic_cast<const QMPaletteDelegate *>(other))
+            sum += 4 * hidden(other->frameGeometry());
+    return sum;
 }
 
 void QMPaletteDelegate::awake() {
@@ -112,18 +110,21 @@ QSize QMPaletteDelegate::frameSize(const QWidget &document) const {
     return size() + document.frameGeometry().size() - document.size();
 }
 
-/// Where the screen has no room beside the document or below it, it lies in the lower right corner.
+/// Where it hides least, rather to the right, and rather at the height of the document.
 void QMPaletteDelegate::placeBeside(QWidget &document) {
-    const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
-    QRect place({}, frameSize(document));
-    place.moveBottomRight({screen.right(), std::min(taken.bottom(), screen.bottom())});
-    if (taken.right() + place.width() <= screen.right())
-        place.moveTopLeft({taken.right() + 1, taken.top()});
-    else if (taken.left() - place.width() >= screen.left())
-        place.moveTopRight({taken.left() - 1, taken.top()});
-    else if (taken.bottom() + place.height() <= screen.bottom())
-        place.moveTop(taken.bottom() + 1);
-    move(besideOthers(place, screen).topLeft());
+    constexpr int Step = 10;
+    const QRect screen = document.screen()->availableGeometry();
+    const QSize size = frameSize(document);
+    const QPoint last(screen.right() + 1 - size.width(), screen.bottom() + 1 - size.height());
+    QPoint best(last.x(), std::min(document.frameGeometry().top(), last.y()));
+    qint64 least = hiddenBy({best, size}, document);
+    for (int y = best.y(); y <= last.y(); y += Step)
+        for (int x = last.x(); x >= screen.left(); x -= Step)
+            if (const qint64 hidden = hiddenBy({{x, y}, size}, document); hidden < least) {
+                least = hidden;
+                best = {x, y};
+            }
+    move(best);
 }
 
 void QMPaletteDelegate::showEvent(QShowEvent *) {

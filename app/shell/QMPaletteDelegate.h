@@ -35,7 +35,7 @@ protected:
 private:
     void stayAboveFront();
     void leaveOwner();
-    QRect besideOthers(QRect place, const QRect &screen) const;
+    qint64 hiddenBy(const QRect &place, const QWidget &document) const;
     void rememberVisible(bool visible);
 
     const QString _className;

@@ -47,7 +47,7 @@ static QRect besidePalettes(QRect place) {
         left.setRight(palette.left() - 1);
         right.setLeft(palette.right() + 1);
         above.setBottom(palette.top() - 1);
-        const QRect free = std::max({left, right, above}, {}, areaOf);
+        const QRect free = std::ranges::max({left, right, above}, {}, areaOf);
         if (2 * free.width() >= place.width() && 2 * free.height() >= place.height())
             place = free;
     }

@@ -221,7 +221,7 @@ TEST_F(SoundWindow, OpensAsLargeAsTheLastAndBesidePalettes) {
     for (const Palette *palette : {&first, &second})
         EXPECT_FALSE(covers(*palette, *window->menuBar()));
     second.close();
-    first.setGeometry(600, 40, 180, 500);
+    first.setGeometry(100, 450, 300, 300);
     const auto beside = open();
     EXPECT_FALSE(covers(first, *beside->window()));
     beside->close();
