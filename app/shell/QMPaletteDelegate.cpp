@@ -33,7 +33,7 @@ static bool standsAlone = false;
 static constexpr std::chrono::milliseconds UntilFocused(100);
 
 bool QMPaletteDelegate::eventFilter(QObject *, QEvent *event) {
-    if (event->type() == QEvent::MouseButtonPress)
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::NonClientAreaMouseButtonPress)
         QTimer::singleShot(UntilFocused, this, &QMPaletteDelegate::leaveOwner);
     return false;
 }
