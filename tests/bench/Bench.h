@@ -34,6 +34,7 @@ void benchCodecTools();
 void benchEffects();
 void benchFilters();
 void benchManyFiles();
+void benchMarkers();
 void benchRateConversion();
 void benchRecording();
 void benchRepair();
