@@ -111,7 +111,8 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
     const auto *widget = qobject_cast<const QWidget *>(object);
     if (!widget || !widget->isWindow())
         return false;
-    if (event->type() == QEvent::Show && widget->windowType() == Qt::Window)
+    if (event->type() == QEvent::Show && widget->windowType() == Qt::Window &&
+        !widget->testAttribute(Qt::WA_ShowWithoutActivating))
         _next = widget->windowHandle(); // a document that a dialog has opened before it closes
     if (event->type() == QEvent::Hide && widget->windowType() == Qt::Dialog)
         returnFrom(*widget);
