@@ -34,7 +34,8 @@ void QMGoToCommands::askForPlace(const QString &title,
                                  QMSoundSelection (*selected)(const QMSoundSelection &, int64_t)) {
     const auto sound = _document.currentTrack()->sound();
     const QVariantMap here = {{"location", qint64(sound->safeSelection().start())}};
-    auto *dialog = new QMSettingsDialog("GoToTimeWindow", {}, here);
+    auto *dialog = new QMSettingsDialog("GoToTimeWindow", "QMLocationSettings", here);
+    dialog->doSetSettings(here);
     dialog->setWindowTitle(title);
     _document.ask(dialog, [=](QMSoundDocument &document, const QVariantMap &settings) {
         const int64_t place = std::clamp<int64_t>(settings["location"].toLongLong(), 0, document.length());

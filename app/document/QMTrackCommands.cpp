@@ -142,7 +142,7 @@ void QMTrackCommands::addMarker() {
     const auto isMarked = [&](int64_t place) { return !markers.markersFrom(place, place).empty(); };
     if (_document.playback().isPlaying()) {
         const int64_t heard = _document.playback().position();
-        return isMarked(heard) ? void() : markers.addMarker(markers.markerAt(heard));
+        return isMarked(heard) ? void() : markers.addMarker(QMMarker::markerAt(heard));
     }
     const QMSoundSelection selection = _document.currentTrack()->sound()->safeSelection();
     QMMarkerList::Markers added;

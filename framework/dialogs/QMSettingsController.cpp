@@ -191,9 +191,9 @@ void QMSettingsController::addSetting() {
     layout->addWidget(name);
     layout->addWidget(save);
     const auto close = [this, name, popover] {
-        popover->close();
         if (!name->text().isEmpty())
-            savePreset(name->text());
+            addPreset(name->text());
+        popover->close();
     };
     connect(name, &QLineEdit::returnPressed, this, close);
     connect(save, &QPushButton::clicked, this, close);
@@ -202,32 +202,9 @@ void QMSettingsController::addSetting() {
     name->setFocus();
 }
 
-static qsizetype indexOfName(const QVariantList &presets, const QString &name) {
-    const auto place = std::ranges::find(presets, name, nameOf);
-    return place == presets.end() ? -1 : place - presets.begin();
-}
-
-void QMSettingsController::savePreset(const QString &name) {
-    if (indexOfName(settings(), name) < 0)
-        return addPreset(name, false);
-    const QMErrorPresenter::Info question = {.message = tr("There is already a preset '%1'.").arg(name),
-                                             .buttons = {tr("Replace"), tr("Keep Both"), tr("Cancel")},
-                                             .icon = QMessageBox::Question};
-    QMErrorPresenter::showInfo(question, _button->window(), [self = QPointer(this), name](Answer answer) {
-        if (self && answer != QMErrorPresenter::Third)
-            self->addPreset(name, answer == QMErrorPresenter::First);
-    });
-}
-
-void QMSettingsController::addPreset(const QString &name, bool replaces) {
+void QMSettingsController::addPreset(const QString &name) {
     const QVariantMap preset = {{"name", name}, {"value", _owner->settings()}};
-    QVariantList presets = settings();
-    const qsizetype index = replaces ? indexOfName(presets, name) : -1;
-    if (index < 0)
-        presets << QVariant(preset);
-    else
-        presets[index] = preset;
-    setSettings(presets);
+    setSettings(settings() << QVariant(preset));
     rememberCurrent(preset);
 }
 

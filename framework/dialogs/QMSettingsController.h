@@ -67,8 +67,7 @@ private:
     void rememberCurrent(const QVariantMap &preset); ///< the owner has its settings already
     QVariantMap keepChanges();                       ///< the current preset, as it is now
     void addSetting();
-    void savePreset(const QString &name); ///< asks before there are two of that name
-    void addPreset(const QString &name, bool replaces);
+    void addPreset(const QString &name);
     void editSettings();
     void takeEdited(const QVariantList &presets);
     void revertToDefaults();

@@ -93,13 +93,11 @@ QMMarker QMMarkerList::markerAt(int64_t position) const {
         before->save();
     } else {
         platform::UserDefaults &defaults = platform::UserDefaults::standard();
-        QVariantMap name; // that of the last marker may be from another document
-        if (!_markers->empty()) {
-            _markers->front().save();
-            name = defaults.value("QMMarkerName").toMap();
-            name["index"] = 0;
+        QVariantMap last = defaults.value("QMMarkerName").toMap();
+        if (!last.isEmpty()) {
+            last["index"] = 0;
+            defaults.setValue("QMMarkerName", last);
         }
-        defaults.setValue("QMMarkerName", name);
     }
     return QMMarker::markerAt(position);
 }

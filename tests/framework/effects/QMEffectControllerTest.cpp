@@ -162,30 +162,6 @@ TEST_F(QMEffectControllerTest, KeepsPresetsAndAppliesThem) {
     EXPECT_EQ(presetButton(open())->text(), "Canyon");
 }
 
-TEST_F(QMEffectControllerTest, AsksBeforeTwoPresetsHaveOneName) {
-    const struct {
-        const char *answer;
-        QVariantList presets;
-    } cases[] = {{"Replace", {preset("Room", 77), preset("Canyon", 900)}},
-                 {"Keep Both", {preset("Room", 40), preset("Canyon", 900), preset("Room", 77)}},
-                 {"Cancel", {preset("Room", 40), preset("Canyon", 900)}}};
-    for (const auto &[answer, presets] : cases) {
-        SCOPED_TRACE(answer);
-        UserDefaults::standard().setValue("QMEchoSettings2",
-                                          QVariantList{preset("Room", 40), preset("Canyon", 900)});
-        Echo *dialog = open();
-        typeDelay(dialog, "77");
-        choosePreset(dialog, "Save Preset...");
-        type("Room", Qt::Key_Return);
-        ASSERT_TRUE(comesTrue([&] { return dialogInFront() != dialog; }));
-        click(dialogInFront(), answer);
-        ASSERT_TRUE(comesTrue([&] { return dialogInFront() == dialog; }));
-        EXPECT_TRUE(comesTrue(
-            [&] { return samePropertyList(UserDefaults::standard().value("QMEchoSettings2"), presets); }));
-        click(dialog, "Cancel");
-    }
-}
-
 TEST_F(QMEffectControllerTest, AsksBeforeChangesToAPresetAreLost) {
     const struct {
         const char *answer;

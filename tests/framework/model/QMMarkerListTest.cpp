@@ -50,14 +50,6 @@ TEST(QMMarkerList, FindsItsMarkersInOrder) {
     EXPECT_FALSE(list->markerAfter(200));
 }
 
-TEST(QMMarkerList, NamesNewMarkersAfterItsOwn) {
-    QMMarker{"Chorus 7", 0, 0}.save(); // of another document
-    EXPECT_EQ(QMMarkerList().markerAt(50).name, "Marker 01");
-    const QMMarkerList takes({{"Take 3", 100, 0}, {"Take 4", 200, 0}});
-    EXPECT_EQ(takes.markerAt(300).name, "Take 5");
-    EXPECT_EQ(takes.markerAt(50).name, "Take 1");
-}
-
 TEST(QMMarkerList, FollowsEditsAndTakesThemBack) {
     const auto undo = std::make_shared<QMUndoManager>(std::make_shared<QMAccessController>());
     const auto list = listOf({50, 100, 150, 200, 250});
