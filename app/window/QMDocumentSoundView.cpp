@@ -376,8 +376,7 @@ private:
 
 void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position) {
     const QMTrackPiece piece = _track->copy({clip.start, clip.end}).value();
-    const int64_t place = position - to.shift();
-    to.sound()->setSelection({place, place});
+    to.sound()->setSelection(roomForClip(to._track->content(), position - to.shift(), clip.length()));
     _document.setCurrentTrack(to._track);
     const auto paste = [piece](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         return track->paste(range, piece, &task);

@@ -263,6 +263,12 @@ void QMSoundWindowController::resizeEvent(QResizeEvent *event) {
         rememberDocumentSize({width(), height() - _overview->height()});
 }
 
+void QMSoundWindowController::changeEvent(QEvent *event) {
+    QMStandardSoundWindowController::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange && isVisible() && !isMinimized() && !isFullScreen())
+        rememberDocumentMaximized(isMaximized());
+}
+
 void QMSoundWindowController::showOverview(bool longEnough) {
     _overview->setShown(longEnough && !UserDefaults::standard().boolean("QMHideWholeSound"), false);
 }

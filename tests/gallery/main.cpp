@@ -264,7 +264,7 @@ QWidget *activity() {
 }
 
 QWidget *goTo() {
-    auto *dialog = new QMSettingsDialog("GoToTimeWindow", "QMLocationSettings", {{"location", 3682350}});
+    auto *dialog = new QMSettingsDialog("GoToTimeWindow", {}, {{"location", 3682350}});
     dialog->runNonmodal();
     return dialog;
 }

@@ -178,6 +178,14 @@ TEST_F(TrackViews, CopyAClipIntoAnotherTrack) {
     EXPECT_TRUE(comesTrue([&] { return clips(1).size() == 4; }));
     EXPECT_THAT(clips(1), ElementsAre(0, 50, 70, 80));
     EXPECT_EQ(clips().size(), 8);
+
+    const auto isDone = [&] { return !document->accessController()->beingAccessed(); };
+    EXPECT_TRUE(comesTrue(isDone));
+    drag(at(35), at(59, 0.4, 1), Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return clips(1).size() == 6 && isDone(); }));
+    EXPECT_THAT(clips(1), ElementsAre(0, 50, 54, 64, 70, 80)) << "what lies later stays";
+    document->undoManager()->undo();
+    EXPECT_THAT(clips(1), ElementsAre(0, 50, 70, 80));
 }
 
 TEST_F(TrackViews, KeepADraggedClipInTimeWithTheOthers) {

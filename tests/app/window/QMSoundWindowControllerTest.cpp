@@ -6,6 +6,7 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/document/TrackPanel.h"
 #include "app/markers/QMMarkerView.h"
+#include "app/shell/QMPaletteDelegate.h"
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
 #include "app/window/QMDocumentSoundView.h"
@@ -27,6 +28,7 @@
 #include <QContextMenuEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QNativeGestureEvent>
 #include <QPainter>
 #include <QPointingDevice>
@@ -54,8 +56,8 @@ struct SoundWindow : testing::Test {
     }
     ~SoundWindow() override {
         document->close();
-        for (const char *key : {"QMHideWholeSound", "QMSoundDocumentFrame", "QMSoundDocumentToolbar",
-                                "QMZoomLevel3", "QMShowMarkers"})
+        for (const char *key : {"QMHideWholeSound", "QMSoundDocumentFrame", "QMSoundDocumentMaximized",
+                                "QMSoundDocumentToolbar", "QMZoomLevel3", "QMShowMarkers"})
             UserDefaults::standard().setValue(key, {});
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
@@ -202,6 +204,35 @@ TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
     const auto other = QMSoundDocument::documentFromSound(document->tracks()[0]->sound());
     EXPECT_EQ(other->window()->size(), QSize(760, 560 - high)) << "without the overview, too";
     other->close();
+}
+
+TEST_F(SoundWindow, OpensAsLargeAsTheLastAndBesidePalettes) {
+    struct Palette : QMPaletteDelegate {
+        explicit Palette(const QString &name) : QMPaletteDelegate(name) { resize(180, 200); }
+    };
+    const auto covers = [](const QWidget &palette, const QWidget &other) {
+        return palette.frameGeometry().intersects(QRect(other.mapToGlobal(QPoint()), other.size()));
+    };
+    const auto open = [&] { return QMSoundDocument::documentFromSound(document->tracks()[0]->sound()); };
+    Palette first("QMFirstPalette"), second("QMSecondPalette");
+    first.show();
+    second.show();
+    EXPECT_FALSE(covers(first, second));
+    for (const Palette *palette : {&first, &second})
+        EXPECT_FALSE(covers(*palette, *window->menuBar()));
+    second.close();
+    first.setGeometry(100, 450, 300, 300);
+    const auto beside = open();
+    EXPECT_FALSE(covers(first, *beside->window()));
+    beside->close();
+
+    for (const Qt::WindowState state : {Qt::WindowMaximized, Qt::WindowNoState}) {
+        window->setWindowState(state);
+        QCoreApplication::processEvents();
+        const auto next = open();
+        EXPECT_EQ(next->window()->isMaximized(), state == Qt::WindowMaximized);
+        next->close();
+    }
 }
 
 TEST_F(SoundWindow, ShowsTheEndOfTheSoundBesideTheEffects) {
