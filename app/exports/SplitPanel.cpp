@@ -17,7 +17,7 @@
 SplitPanel::SplitPanel(const SoundContents &contents, const QMMarkerList::Markers &markers, QWidget *window) :
     QMSoundSaveController(contents, window), _markers(markers) {
     setWindowTitle(tr("Split According to Markers"));
-    setLabelText(FileName, tr("Split &To:"));
+    setLabelText(FileName, tr("Split &to:"));
     setLabelText(Accept, tr("&Split"));
     addOptions();
 }

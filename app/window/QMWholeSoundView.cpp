@@ -6,7 +6,6 @@
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMTrack.h"
-#include "platform/desktop/Appearance.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -53,9 +52,11 @@ void QMWholeSoundView::setPlayHead(std::optional<int64_t> position) {
     updatePlayHead();
 }
 
+QRectF QMWholeSoundView::playLine() const { return {columnAt(double(*_playHead)), 0, 1, double(height())}; }
+
 void QMWholeSoundView::updatePlayHead() {
     if (_playHead)
-        update(int(columnAt(double(*_playHead))) - 1, 0, 3, height());
+        update(withHalo(playLine()).toAlignedRect());
 }
 
 void QMWholeSoundView::addTrack(const std::shared_ptr<QMTrack> &track, int index) {
@@ -119,11 +120,12 @@ void QMWholeSoundView::resizeEvent(QResizeEvent *) {
 void QMWholeSoundView::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.drawPixmap(0, 0, picture());
-    drawMarkers(painter);
+    if (_markers)
+        paintMarkers(painter, *_markers, *this, rect());
     drawVisiblePart(painter);
     if (_playHead)
-        painter.fillRect(QRectF(columnAt(double(*_playHead)), 0, 1, height()),
-                         QMVelmoraController::colorForKey("QMPlaybackColor"));
+        paintHaloed(painter, playLine(), QMVelmoraController::colorForKey("QMPlaybackColor"),
+                    _colours.background);
 }
 
 /// The tracks. They are kept as a picture, because the frame and the play head move all the time.
@@ -167,33 +169,19 @@ void QMWholeSoundView::redraw() {
     update();
 }
 
-void QMWholeSoundView::drawMarkers(QPainter &painter) const {
-    if (!_markers)
-        return;
-    const bool dark = platform::Appearance::shared().isDark();
-    const float opacity = 0.6f * markerOpacity(_markers->markers(), *this);
-    double last = -1;
-    for (const QMMarker &marker : _markers->markers()) {
-        const double x = columnAt(double(marker.position));
-        if (x == last)
-            continue;
-        QColor colour = QMMarker::colorForIndex(marker.colorIndex, dark);
-        colour.setAlphaF(opacity);
-        painter.fillRect(QRectF(x, 0, 1, height()), colour);
-        last = x;
-    }
-}
-
 QRectF QMWholeSoundView::visiblePart() const {
     const double left = posToScreen(_controller->leftPos()), right = posToScreen(_controller->rightPos());
     const double width = std::max(right - left, NarrowestFrame);
     return {(left + right - width) / 2, 0, width, double(height())};
 }
 
+/// Nothing where all is to be seen.
 void QMWholeSoundView::drawVisiblePart(QPainter &painter) const {
     if (!_controller)
         return;
     const QRectF part = visiblePart();
+    if (part.left() <= Margin && part.right() >= width() - Margin)
+        return;
     QColor veil = palette().color(QPalette::Window);
     veil.setAlphaF(0.55f);
     painter.fillRect(QRectF(0, 0, part.left(), height()), veil);

@@ -57,8 +57,10 @@ protected:
         painter.drawPrimitive(isChecked() ? QStyle::PE_IndicatorArrowDown : QStyle::PE_IndicatorArrowRight,
                               option);
         if (hasFocus()) {
-            option.rect = rect();
-            painter.drawPrimitive(QStyle::PE_FrameFocusRect, option);
+            QStyleOptionFocusRect focus;
+            focus.initFrom(this);
+            focus.state |= QStyle::State_KeyboardFocusChange;
+            painter.drawPrimitive(QStyle::PE_FrameFocusRect, focus);
         }
     }
 };
@@ -70,6 +72,10 @@ static QToolButton *prepared(QToolButton *button, const char *key, const QString
     button->setToolTip(name);
     button->setAccessibleName(name);
     return button;
+}
+
+static QString effectsTitle(size_t count) {
+    return count == 0 ? TrackBar::tr("Effects") : TrackBar::tr("Effects %1").arg(count);
 }
 
 TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
@@ -95,12 +101,16 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     QPalette clear = _name->palette();
     clear.setColor(QPalette::Base, Qt::transparent);
     _name->setPalette(clear);
+    QFont bold = _name->font();
+    bold.setWeight(QFont::DemiBold);
+    _name->setFont(bold);
 
     _effects->setCheckable(true);
-    _effects->setAutoRaise(true);
     _effects->setToolTip(tr("Effects that the track is heard through"));
     if (!makeTrackPanel)
         _effects->hide();
+    _effects->setText(effectsTitle(9));
+    _effects->setMinimumWidth(_effects->sizeHint().width());
     countEffects();
 
     auto *volume = new QMDisplaySlider;
@@ -114,6 +124,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     volume->setDisplay(gainText);
 
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
+    mute->setAutoRaise(false);
     mute->setText(tr("M", "on the button that mutes a track"));
     connect(mute, &QToolButton::toggled, mute, [mute](bool isMute) {
         QPalette palette;
@@ -134,11 +145,11 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     row->addWidget(fold);
     row->addWidget(_name, 1);
     row->addStretch(1);
+    row->addWidget(_location); // as wide as its names, so that all others stand in columns
     row->addWidget(_effects);
     row->addWidget(mute);
     row->addWidget(volume);
-    row->addWidget(_location);
-    for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, _effects, mute, volume, _location})
+    for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, _location, _effects, mute, volume})
         control->installEventFilter(this);
     new platform::Binder(this, _settings);
     platform::Notifications::observe(this, QMSound::Changed, track->sound(), &TrackBar::soundChanged);
@@ -153,10 +164,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
 /// Where there is no name.
 void TrackBar::showNumber() { _name->setPlaceholderText(tr("Track %1").arg(_document.indexOf(_track) + 1)); }
 
-void TrackBar::countEffects() {
-    const size_t count = _track->effects().size();
-    _effects->setText(count == 0 ? tr("Effects") : tr("Effects %1").arg(count));
-}
+void TrackBar::countEffects() { _effects->setText(effectsTitle(_track->effects().size())); }
 
 /// They change when a track becomes mono or stereo.
 void TrackBar::listLocations() {

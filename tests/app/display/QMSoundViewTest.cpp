@@ -1,8 +1,8 @@
 #include "app/display/QMSoundView.h"
 
-#include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMSound.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/app/display/WavePixels.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
@@ -21,10 +21,9 @@ static std::shared_ptr<QMSound> soundWithClick(int64_t length = 1'000'000) {
 static std::vector<int> fullColumns(QMSoundView &view) {
     view.setPatient(true);
     const QImage picture = view.grab().toImage();
-    const QRgb wave = QMVelmoraController::colorForKey("QMWaveformColor").rgb();
     std::vector<int> columns;
     for (int x = 0; x < picture.width(); x++)
-        if (picture.pixel(x, picture.height() - 1) == wave)
+        if (isWave(picture.pixel(x, picture.height() - 1)))
             columns.push_back(x);
     return columns;
 }

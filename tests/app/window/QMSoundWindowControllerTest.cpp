@@ -20,6 +20,7 @@
 #include "framework/playback/QMMixerPlayer.h"
 #include "platform/desktop/Refresh.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/app/display/WavePixels.h"
 #include "tests/app/window/OpenedWindow.h"
 #include "tests/support/Playing.h"
 #include "tests/support/Samples.h"
@@ -496,13 +497,10 @@ TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
 
     const QRectF place(waveform()->mapTo(tracks, QPoint()), waveform()->size());
     const int row = int((place.top() + place.height() / 4) * Scale);
-    const auto isWave = [&](int x) {
-        return page.pixel(x, row) == QMVelmoraController::colorForKey("QMWaveformColor").rgb();
-    };
     const int first = int((place.left() + 90) * Scale), end = int((place.left() + 110) * Scale);
     int lines = 0;
     for (int x = first; x < end; ++x)
-        lines += isWave(x) && !isWave(x - 1);
+        lines += isWave(page.pixel(x, row)) && !isWave(page.pixel(x - 1, row));
     EXPECT_EQ(lines, 2);
 }
 
