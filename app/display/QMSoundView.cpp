@@ -147,6 +147,8 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
         fill(lane.top, columns, [=](QRgb) { return shaded; });
         fill(lane.below, columns, [=](QRgb) { return ground; });
         fill(lane.wave, columns, [=](QRgb) { return wave; });
+        fill(lane.wave, {columns.first, columns.first + edge}, // or splits would vanish in loud sound
+             [=](QRgb under) { return over(under, ground, 0.6); });
         for (const int64_t place : {columns.first, std::max(columns.first, columns.second - edge)})
             for (auto *colours : {&lane.top, &lane.below})
                 fill(*colours, {place, std::min(place + edge, columns.second)},

@@ -32,17 +32,12 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
     using Self = QMDocumentSoundView;
     Notifications::observe(this, QMTrack::OffsetChanged, track, &Self::trackChanged);
     QMUndoableMutableDictionary::observe(this, "QMGapsList", track->metadata(), &Self::trackChanged);
-    QMUndoableMutableDictionary::observe(this, "name", track->metadata(), &Self::nameChanged);
     Notifications::observe(this, QMTrack::EnvelopesChanged, track, &Self::envelopesChanged);
     Notifications::observe(this, QMMarkerList::Changed, document.markers(), &Self::overlayChanged);
     followColours(this, {"QMVolumesColor"});
     for (const char *key : {"QMShowEnvelope", "QMShowVolumes", "QMShowMarkers"})
         UserDefaults::standard().observe(this, key, &Self::overlayChanged);
     connect(&document, &QMSoundDocument::currentTrackChanged, this, &Self::currentTrackChanged);
-    for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
-        connect(&document, signal, this, &Self::announceTrack);
-    connect(&document, &QMSoundDocument::trackRemoved, this, &Self::announceTrack);
-    announceTrack();
     followEnvelopes();
     setSound(track->sound());
     showTrack();
@@ -59,13 +54,6 @@ void QMDocumentSoundView::show(const QMTrackContent &content) {
 }
 
 void QMDocumentSoundView::currentTrackChanged() { setActive(_document.currentTrack() == _track); }
-
-/// To screen readers: which of the waveforms it is.
-void QMDocumentSoundView::announceTrack() {
-    const QString name = _track->name();
-    setAccessibleName(
-        tr("Waveform of %1").arg(name.isEmpty() ? tr("Track %1").arg(_document.indexOf(_track) + 1) : name));
-}
 
 void QMDocumentSoundView::followEnvelopes() {
     for (const auto &list : _followed)

@@ -48,8 +48,6 @@ private:
     void trackChanged(const platform::Notice &) { showTrack(); }
     void envelopesChanged(const platform::Notice &);
     void followEnvelopes();
-    void nameChanged(const platform::Notice &) { announceTrack(); }
-    void announceTrack();
     void overlayChanged(const platform::Notice &) { update(); }
     void currentTrackChanged();
 

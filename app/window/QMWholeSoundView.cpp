@@ -150,18 +150,23 @@ const QPixmap &QMWholeSoundView::picture() {
     return _picture;
 }
 
-/// Its clips as blocks, with the waveform in them.
+/// Its clips as blocks, with the waveform in them, and nothing between them.
 void QMWholeSoundView::drawLane(QPainter &painter, const WholeSound::Lane &lane, double top,
                                 double bottom) const {
-    for (const QMClip &clip : lane.clips) {
-        const double left = columnAt(double(clip.start)), right = columnAt(double(clip.end));
-        painter.fillRect(QRectF(left, top, std::max(1.0, right - left), bottom - top), _colours.background);
-    }
+    if (lane.clips.empty())
+        return;
+    const auto fill = [&](int64_t start, int64_t end, double least, const QColor &colour) {
+        const double left = columnAt(double(start)), right = columnAt(double(end));
+        painter.fillRect(QRectF(left, top, std::max(least, right - left), bottom - top), colour);
+    };
+    fill(lane.clips.front().start, lane.clips.back().end, 1, _colours.background);
     const double width = std::max(lane.step / zoomLevel(), 1 / devicePixelRatioF());
     for (size_t column = 0; column < lane.peaks.size(); ++column) {
         const double x = posToScreen(double(column) * lane.step);
         paintPeak(painter, lane.peaks[column], {x, top, width, bottom - top}, _colours.waveform);
     }
+    for (size_t clip = 1; clip < lane.clips.size(); clip++)
+        fill(lane.clips[clip - 1].end, lane.clips[clip].start, 0, _colours.window);
 }
 
 void QMWholeSoundView::redraw() {

@@ -2,6 +2,7 @@
 
 #include <QAccessibleWidget>
 #include <QWidget>
+#include <algorithm>
 
 namespace platform {
 
@@ -15,7 +16,10 @@ public:
     QAccessible::Role role() const override {
         if (widget()->accessibleName().isEmpty())
             return QAccessibleWidget::role();
-        return childCount() > 0 ? QAccessible::Grouping : QAccessible::Canvas;
+        const QList<QWidget *> parts = widget()->findChildren<QWidget *>();
+        const bool holdsControls = std::ranges::any_of(
+            parts, [](const QWidget *part) { return part->focusPolicy() & Qt::TabFocus; });
+        return holdsControls ? QAccessible::Grouping : QAccessible::Canvas;
     }
 };
 
