@@ -95,12 +95,9 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     _name->setAccessibleName(tr("Name"));
     _name->setToolTip(tr("Double-click to change the name"));
     _name->setFocusPolicy(Qt::TabFocus);
-    _name->setCursor(Qt::ArrowCursor);
     _name->setFrame(false);
     _name->setMaximumWidth(220);
-    QPalette clear = _name->palette();
-    clear.setColor(QPalette::Base, Qt::transparent);
-    _name->setPalette(clear);
+    showTyping(false);
     QFont bold = _name->font();
     bold.setWeight(QFont::DemiBold);
     _name->setFont(bold);
@@ -196,11 +193,20 @@ void TrackBar::paintEvent(QPaintEvent *) {
     painter.fillRect(0, height() - 1, width(), 1, line);
 }
 
+/// The name is a field as long as it has the focus.
+void TrackBar::showTyping(bool types) {
+    QPalette colours;
+    if (!types)
+        colours.setColor(QPalette::Base, Qt::transparent);
+    _name->setPalette(colours);
+    _name->setCursor(types ? Qt::IBeamCursor : Qt::ArrowCursor);
+}
+
 /// Until it is typed into, the name is a label: it belongs to the bar, by which a track is chosen and
 /// dragged.
 bool TrackBar::filterName(QEvent *event) {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
-        _name->setCursor(event->type() == QEvent::FocusIn ? Qt::IBeamCursor : Qt::ArrowCursor);
+        showTyping(event->type() == QEvent::FocusIn);
     const bool isMouse = dynamic_cast<QMouseEvent *>(event) || event->type() == QEvent::ContextMenu;
     if (!isMouse || _name->hasFocus())
         return false;

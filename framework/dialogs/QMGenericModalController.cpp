@@ -26,7 +26,6 @@ QMGenericModalController::QMGenericModalController(const QString &form) :
     if (_form->layout())
         _form->layout()->setContentsMargins({});
     auto *layout = new QVBoxLayout(this);
-    layout->addStrut(widthOfTitle(*this));
     layout->addWidget(_form);
     layout->addLayout(_footer);
 
@@ -90,6 +89,7 @@ bool QMGenericModalController::validateDialog() { return !_binder || _binder->co
 
 void QMGenericModalController::prepare() {
     setResult(Cancelled);
+    static_cast<QBoxLayout *>(layout())->addStrut(widthOfTitle(*this));
     focusFirstField();
     if (!_strip)
         _strip = new Strip(this, {.items = stripItems()},

@@ -1,15 +1,24 @@
 #include "platform/desktop/Contrast.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace platform {
 
+/// How much light a part of a colour stands for. Waveforms ask for it in each frame.
+static double light(int part) {
+    static const auto lights = [] {
+        std::array<double, 256> lights = {};
+        for (size_t i = 0; i < lights.size(); i++)
+            lights[i] = i <= 10 ? double(i) / 255 / 12.92 : std::pow((double(i) / 255 + 0.055) / 1.055, 2.4);
+        return lights;
+    }();
+    return lights[size_t(part)];
+}
+
 /// What the eye sees of a colour's light.
 static double luminance(QRgb colour) {
-    const auto light = [](int part) {
-        return part <= 10 ? part / 255.0 / 12.92 : std::pow((part / 255.0 + 0.055) / 1.055, 2.4);
-    };
     return 0.2126 * light(qRed(colour)) + 0.7152 * light(qGreen(colour)) + 0.0722 * light(qBlue(colour));
 }
 

@@ -1,7 +1,8 @@
 #include "platform/desktop/OwnViews.h"
 
 #include <QAccessibleWidget>
-#include <QWidget>
+#include <QComboBox>
+#include <QLabel>
 #include <algorithm>
 
 namespace platform {
@@ -23,13 +24,26 @@ public:
     }
 };
 
-/// Asked for each class of an object, from its own one up: what comes to this one is nothing more special.
-QAccessibleInterface *newOwnView(const QString &className, QObject *object) {
-    return className == "QWidget" ? new OwnView(static_cast<QWidget *>(object)) : nullptr;
+/// The label is the list's buddy, and says nothing about the field.
+QString nameOf(const QComboBox &list) {
+    if (!list.accessibleName().isEmpty())
+        return list.accessibleName();
+    const QList<QLabel *> labels = list.window()->findChildren<QLabel *>();
+    const auto label = std::ranges::find(labels, &list, &QLabel::buddy);
+    return label == labels.end() ? list.toolTip() : (*label)->text().remove('&');
+}
+
+/// Asked for each class of an object, from its own one up: what comes to "QWidget" is nothing more special.
+QAccessibleInterface *newInterface(const QString &className, QObject *object) {
+    if (className == "QWidget")
+        return new OwnView(static_cast<QWidget *>(object));
+    if (const auto *list = qobject_cast<QComboBox *>(object->parent()); list && className == "QLineEdit")
+        static_cast<QWidget *>(object)->setAccessibleName(nameOf(*list));
+    return nullptr; // the usual one
 }
 
 } // namespace
 
-void announceOwnViews() { QAccessible::installFactory(&newOwnView); }
+void announceOwnViews() { QAccessible::installFactory(&newInterface); }
 
 } // namespace platform

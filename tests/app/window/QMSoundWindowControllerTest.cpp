@@ -318,6 +318,7 @@ TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
     const auto empty = QMSoundDocument::newDocument();
     auto *other = dynamic_cast<QMSoundWindowController *>(empty->window());
     QTest::qWait(1);
+    EXPECT_NEAR(other->display(), 60 * 44'100, 1) << "there is room for a minute";
     empty->tracks()[0]->sound()->replace({0, 0}, dataOf(std::vector<float>(88'200), 2));
     EXPECT_TRUE(comesTrue([&] { return std::abs(other->display() - 44'100) < 1; }));
     EXPECT_TRUE(other->isWindowModified());
@@ -370,9 +371,9 @@ TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
                 titles += action->text();
         return titles;
     };
-    EXPECT_THAT(titles(window),
-                ElementsAre("Statistics", "Whole Sound", "Add Track", "Delete Track", "Split Track",
-                            "Split Clip", "Fast Rewind", "Play / Stop", "Fast Forward", "Record", "Info"));
+    EXPECT_THAT(titles(window), ElementsAre("Statistics", "Whole Sound", "Add Track", "Delete Track",
+                                            "Split Track", "Split Clip", "Fast Rewind", "Play / Stop",
+                                            "Fast Forward", "Record", "Information"));
     UserDefaults::standard().setValue("QMSoundDocumentToolbar",
                                       QStringList{"QMZoomIn", "from another time", "QMToolbarSelectionEnd"});
     EXPECT_THAT(titles(window), ElementsAre("Zoom In"));
@@ -462,7 +463,7 @@ TEST_F(SoundWindow, HasAStripOfLargeButtons) {
     QStringList titles;
     for (const QPushButton *button : buttons())
         titles << button->text();
-    EXPECT_THAT(titles, ElementsAre("Play", "Record", "Info", "Zoom", "Full Screen"));
+    EXPECT_THAT(titles, ElementsAre("Play", "Record", "Information", "Zoom", "Full Screen"));
     Q_EMIT platform::Refresh::shared().due();
     EXPECT_TRUE(buttons()[0]->isEnabled() && !buttons()[1]->isEnabled());
 
