@@ -159,7 +159,7 @@ void WavePicture::Stripe::draw(int lane, int top, int bottom, const WaveColours 
     }
 
     const size_t offset = size_t(first - columns.first) - 1;
-    Wave wave(&colours.wave[offset], &colours.below[offset], count, top, bottom);
+    Wave wave(&colours.wave[offset], &colours.top[offset], count, top, bottom);
     const Ground ground(&colours.top[offset], &colours.below[offset], count, top, (top + bottom) / 2);
     const float highest = std::ranges::min(line.top), lowest = std::ranges::max(line.bottom);
     for (int y = top; y < bottom; y++) {

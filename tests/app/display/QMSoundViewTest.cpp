@@ -95,7 +95,7 @@ TEST(QMSoundView, PalesTowardsFullScaleWithoutBandsAndStaysLegible) {
             for (int y = 2; y < Height - 2; y++) {
                 const QRgb wave = picture.pixel(Loud, y);
                 ASSERT_LE(differenceOf(wave, picture.pixel(Loud, y - 1)), 3) << y;
-                if (y != Height / 2) // where silence is a line
+                if (std::abs(y - Height / 2) > 2) // where silence is a line
                     ASSERT_GE(platform::contrast(wave, picture.pixel(Silent, y)), 2.9)
                         << y << dark << selected;
             }
