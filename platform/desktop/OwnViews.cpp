@@ -3,6 +3,7 @@
 #include <QAccessibleWidget>
 #include <QComboBox>
 #include <QLabel>
+#include <QTimer>
 #include <algorithm>
 
 namespace platform {
@@ -33,12 +34,20 @@ QString nameOf(const QComboBox &list) {
     return label == labels.end() ? list.toolTip() : (*label)->text().remove('&');
 }
 
+/// Later, because a new name has readers ask for the object, which is just being made for them.
+void nameLater(QWidget *field) {
+    QTimer::singleShot(0, field, [field] {
+        if (const auto *list = qobject_cast<QComboBox *>(field->parent()))
+            field->setAccessibleName(nameOf(*list));
+    });
+}
+
 /// Asked for each class of an object, from its own one up: what comes to "QWidget" is nothing more special.
 QAccessibleInterface *newInterface(const QString &className, QObject *object) {
     if (className == "QWidget")
         return new OwnView(static_cast<QWidget *>(object));
-    if (const auto *list = qobject_cast<QComboBox *>(object->parent()); list && className == "QLineEdit")
-        static_cast<QWidget *>(object)->setAccessibleName(nameOf(*list));
+    if (className == "QLineEdit" && qobject_cast<QComboBox *>(object->parent()))
+        nameLater(static_cast<QWidget *>(object));
     return nullptr; // the usual one
 }
 
