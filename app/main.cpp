@@ -1,4 +1,5 @@
 #include "app/document/QMSoundDocument.h"
+#include "app/recording/Take.h"
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "app/recording/planned/QMWakeupSchedulerController.h"
 #include "app/shell/FileDrops.h"
@@ -85,7 +86,7 @@ int main(int argc, char **argv) {
 #endif
     loadPlugs();
     platform::Devices::shared(); // looks for the sound server while the user looks for a file
-    platform::async([] { CTempFile::CleanTempFiles(QMSoundDocument::openCopy); });
+    platform::async([] { CTempFile::CleanTempFiles(QMSoundDocument::openCopy, Take::titleOfTag); });
     QObject::connect(&start, &FirstStart::came, &application, &QMVelmoraApplication::open);
     if (isHidden) {
         QMRecordingScheduler::sharedInstance().startHidden(wakeUps);

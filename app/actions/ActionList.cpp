@@ -93,6 +93,13 @@ void FavouriteList::insertInto(QList<QMRecordedAction> others, qsizetype row,
     Q_EMIT arrived(int(row), int(actions.size()));
 }
 
+void FavouriteList::add(const QMRecordedAction &action) {
+    const auto same = std::ranges::find_if(
+        actions(), [&](const QMRecordedAction &other) { return other.doesTheSameAs(action); });
+    const qsizetype row = same - actions().begin();
+    row < actions().size() ? Q_EMIT arrived(int(row), 1) : insert(row, {action});
+}
+
 void FavouriteList::insert(qsizetype row, const QList<QMRecordedAction> &actions) {
     QList<QMRecordedAction> known = actions;
     known.removeIf([](const QMRecordedAction &action) { return !controller().isKnown(action); });

@@ -43,6 +43,8 @@ class FavouriteList : public ActionList {
 public:
     explicit FavouriteList(QObject *parent);
 
+    /// At the end, unless one is there that does the same. Either has arrived.
+    void add(const QMRecordedAction &action);
     /// Leaves out what nobody can do. Beyond the end: at the end.
     void insert(qsizetype row, const QList<QMRecordedAction> &actions);
     /// Does the same with what was copied.

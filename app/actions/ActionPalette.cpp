@@ -63,9 +63,7 @@ void ActionPalette::showWhatCanBeDone() {
     _clearButton->setEnabled(_last->rowCount() > 0);
 }
 
-void ActionPalette::addFavourite() {
-    _favourites->insert(_favourites->rowCount(), {_last->actions()[_lastTable->currentIndex().row()]});
-}
+void ActionPalette::addFavourite() { _favourites->add(_last->actions()[_lastTable->currentIndex().row()]); }
 
 const CommandTable &ActionPalette::commands() const {
     static const CommandTable table =

@@ -1,5 +1,7 @@
 #include "app/analysis/AnalysisTexts.h"
 
+#include "platform/base/Numbers.h"
+
 #include <QComboBox>
 #include <QCoreApplication>
 #include <algorithm>
@@ -9,7 +11,7 @@ static QString text(const char *english) { return QCoreApplication::translate("A
 
 QString fixedText(double value, int digits) {
     const double unit = std::pow(10, digits);
-    return QString::number(std::round(value * unit) / unit + 0.0, 'f', digits);
+    return platform::shownNumber(std::round(value * unit) / unit + 0.0, digits);
 }
 
 QString frequencyText(double hertz, double step) { return fixedText(hertz, step < 0.1 ? 3 : 1); }

@@ -6,6 +6,7 @@
 #include "app/display/Looks.h"
 #include "app/display/QMGenericScaleView.h"
 #include "framework/editor/QMVelmoraController.h"
+#include "platform/base/Numbers.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
 
@@ -48,7 +49,8 @@ void QMSpectrumView::followSettings(const platform::Notice &) {
     _levels.setMin(_isLogarithmic ? _lowest : 0);
     _levels.setMax(_isLogarithmic ? 0 : _highest);
     _levels.setLabel([isLogarithmic = _isLogarithmic](double value, double) {
-        return isLogarithmic ? tr("%1 dB").arg(std::lround(value)) : QString::number(value, 'g', 3);
+        return isLogarithmic ? tr("%1 dB").arg(std::lround(value))
+                             : platform::numberLocale().toString(value, 'g', 3);
     });
     update();
 }
@@ -77,9 +79,10 @@ void QMSpectrumView::point(std::optional<double> x) {
         return Q_EMIT pointed("--", "--");
     const Tone tone = toneAt(binAt(*x));
     const double note = nearestNoteFrequency(tone.frequency);
-    Q_EMIT pointed(textOf(tone, _spectrum.binWidth()),
-                   note > 0 ? tr("%1 (%2 Hz)").arg(noteForFrequency(tone.frequency)).arg(note, 0, 'f', 1)
-                            : "--");
+    Q_EMIT pointed(
+        textOf(tone, _spectrum.binWidth()),
+        note > 0 ? tr("%1 (%2 Hz)").arg(noteForFrequency(tone.frequency)).arg(platform::shownNumber(note, 1))
+                 : "--");
 }
 
 void QMSpectrumView::mouseMoveEvent(QMouseEvent *event) { point(event->position().x()); }

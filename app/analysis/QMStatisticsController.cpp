@@ -125,6 +125,14 @@ static QStringList titlesOf(const QMSoundData &data, const QMSoundSelection &sel
     return titles;
 }
 
+/// Samples of damaged files may be no numbers, or higher than a column is wide.
+static QString textOf(double value, int digits) {
+    if (std::isnan(value))
+        return "--";
+    const bool isShort = std::abs(value) < 1e6 || std::isinf(value);
+    return isShort ? fixedText(value, digits) : QString::number(value, 'g', 4);
+}
+
 void QMStatisticsController::show(const Found &found) {
     using Channel = ChannelStatistics;
     modelOf(_table)->setRowCount(0);
@@ -134,8 +142,8 @@ void QMStatisticsController::show(const Found &found) {
             values += valueOf(channel);
         add(name, values, isBold);
     };
-    const auto number = [](double value) { return fixedText(value, 4); };
-    const auto level = [](double power) { return tr("%1 dB").arg(fixedText(10 * std::log10(power), 1)); };
+    const auto number = [](double value) { return textOf(value, 4); };
+    const auto level = [](double power) { return tr("%1 dB").arg(textOf(10 * std::log10(power), 1)); };
     const auto window = [&](double power, const Channel &c) {
         return c.windows ? level(power) : QString("--");
     };

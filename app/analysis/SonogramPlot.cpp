@@ -3,6 +3,7 @@
 #include "app/analysis/QMSonogramView.h"
 #include "app/display/QMFixedWidthTextField.h"
 #include "app/display/QMGenericScaleView.h"
+#include "platform/base/Numbers.h"
 
 #include <QHBoxLayout>
 #include <cmath>
@@ -10,7 +11,7 @@
 /// Short, as there is little room: "950", "1.5k".
 static QString frequencyLabel(double frequency, double) {
     if (frequency >= 1000)
-        return QString::number(frequency / 1000, 'f', 1) + 'k';
+        return platform::shownNumber(frequency / 1000, 1) + 'k';
     const double step = frequency >= 100 ? 10 : 1;
     return QString::number(std::lround(frequency / step) * int(step));
 }

@@ -2,6 +2,7 @@
 
 #include "app/analysis/AnalysisTexts.h"
 #include "app/analysis/SonogramParameters.h"
+#include "platform/base/Numbers.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -12,8 +13,9 @@ SonogramSettingsSheet::SonogramSettingsSheet(SonogramParameters &parameters, dou
     QList<std::pair<QString, int>> highest, heights;
     for (const int jump : {1, 2, 4, 8}) {
         const double hertz = rate / 2 / jump, kilohertz = hertz / 1000;
-        highest.emplaceBack(kilohertz < 1 ? tr("%1 Hz").arg(hertz, 0, 'g', 3)
-                                          : tr("%1 kHz").arg(kilohertz, 0, 'f', kilohertz < 10 ? 1 : 0),
+        highest.emplaceBack(kilohertz < 1
+                                ? tr("%1 Hz").arg(hertz, 0, 'g', 3)
+                                : tr("%1 kHz").arg(platform::shownNumber(kilohertz, kilohertz < 10 ? 1 : 0)),
                             jump);
     }
     for (int exponent = 8; exponent <= 11; ++exponent)

@@ -1,6 +1,7 @@
 #include "app/batch/SelectionActions.h"
 
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/model/MarkerCuts.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -9,13 +10,14 @@
 using platform::Result;
 
 /// Takes ranges of the timeline out of the markers, the last one first.
-static void clearMarkers(QMBatchSound &sound, const std::vector<QMSoundSelection> &ranges) {
+static void cutFromMarkers(QMBatchSound &sound, const std::vector<QMSoundSelection> &ranges) {
     const auto before = platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"]);
     if (!before)
         return;
     const auto markers = std::make_shared<QMMarkerList>(before->markers());
+    const auto leader = markerTrack(sound.tracks);
     for (const QMSoundSelection &range : ranges)
-        markers->clearMarkers(range);
+        cutMarkers(*markers, range, leader->offset() + leader->sound()->length());
     sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
 }
 
@@ -35,14 +37,14 @@ Result<QMBatchSound> QMCropAction::perform(QMBatchSound sound, QMProcessing &) c
     const QMSoundSelection kept = selectionOf(sound);
     const auto leader = markerTrack(sound.tracks);
     const int64_t start = leader->offset(), end = start + leader->sound()->length();
-    clearMarkers(sound, {{kept.end(), std::max(kept.end(), end)}, {start, kept.start()}});
+    cutFromMarkers(sound, {{kept.end(), std::max(kept.end(), end)}, {start, kept.start()}});
     for (const auto &track : sound.tracks)
         track->crop();
     return sound;
 }
 
 Result<QMBatchSound> QMDeleteAction::perform(QMBatchSound sound, QMProcessing &task) const {
-    clearMarkers(sound, {selectionOf(sound)});
+    cutFromMarkers(sound, {selectionOf(sound)});
     QMTaskSplitter steps(task, int(sound.tracks.size()));
     for (const auto &track : sound.tracks) {
         if (Result<> cleared = track->clear(track->sound()->selection(), &steps); !cleared)

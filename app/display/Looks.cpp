@@ -2,6 +2,7 @@
 
 #include "app/display/QMScrollableView.h"
 #include "framework/model/QMSummary.h"
+#include "platform/base/Numbers.h"
 #include "platform/desktop/Appearance.h"
 
 #include <QCoreApplication>
@@ -34,7 +35,8 @@ void drawEvenly(QPainter &painter, const QRect &place, Qt::Alignment alignment, 
 }
 
 QString gainText(double gain) {
-    return gain > 0 ? QCoreApplication::translate("Looks", "%1 dB").arg(20 * std::log10(gain), 0, 'f', 1)
+    return gain > 0 ? QCoreApplication::translate("Looks", "%1 dB")
+                          .arg(platform::shownNumber(20 * std::log10(gain), 1))
                     : QCoreApplication::translate("Looks", "silent");
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/document/QMSoundDocument.h"
 #include "app/document/UndoStep.h"
+#include "framework/model/MarkerCuts.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 
@@ -41,9 +42,10 @@ void QMRemovalCommands::deleteAll() {
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &) {
         editAsOneStep(*current, tr("Delete all tracks"), [&] {
             const QMSoundSelection timeline = range.shiftedBy(current->offset());
+            const int64_t end = _document.length();
             for (const auto &track : _document.tracks())
                 track->removeTime(timeline.shiftedBy(-track->offset()));
-            _document.markers()->clearMarkers(timeline);
+            cutMarkers(*_document.markers(), timeline, end);
         });
     };
     _document.editAtOnce(current, tr("Delete all tracks"), edit);

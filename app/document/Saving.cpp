@@ -14,6 +14,7 @@
 #include "framework/services/QMFileTaskController.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/base/Errors.h"
+#include "platform/base/Numbers.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
@@ -224,7 +225,8 @@ bool QMSoundDocument::tellIfTooLoud(float peak) {
     const QString text =
         tr("At its loudest moment it was cut off by %1 dB, which can be heard as a crackle. Turn "
            "it down by as much, and do it again.");
-    QMErrorPresenter::showMessage(tr("The sound is too loud."), text.arg(excess, 0, 'f', 1), window());
+    QMErrorPresenter::showMessage(tr("The sound is too loud."), text.arg(platform::shownNumber(excess, 1)),
+                                  window());
     return true;
 }
 

@@ -20,8 +20,8 @@ QVariantMap QMSoundTouchSettings::parameters(const QVariantMap &settings) {
 }
 
 static QString textOfPitch(double semitones, bool inSemitones) {
-    return inSemitones ? QString::number(semitones, 'f', 3)
-                       : QString::number(std::exp2(semitones / 12) * 100, 'f', 3) + "%";
+    return inSemitones ? platform::shownNumber(semitones, 3)
+                       : platform::shownNumber(std::exp2(semitones / 12) * 100, 3) + "%";
 }
 
 QVariantMap QMSoundTouchSettings::forParameters(const QVariantMap &parameters) {

@@ -96,10 +96,12 @@ void QMInternetStreamSource::pushData(QMStreamer &, const AudioBuffers &buffers,
 
 void QMInternetStreamSource::pushTitle(QMStreamer &, const QString &title) { _buffer->addTitle(title); }
 
+static QString interruption() { return QMInternetStreamSource::tr("Connection interrupted"); }
+
 void QMInternetStreamSource::reportError(QMStreamer &, const Error &error) {
     setProblem(error);
     if (_hasBegun) // and something may be missing before it goes on
-        _buffer->addTitle(tr("Connection interrupted"));
+        _buffer->addTitle(interruption());
     tell();
 }
 
@@ -160,8 +162,8 @@ void QMInternetStreamSource::hear(const StreamBuffer::Turn &turn, AudioTime begi
 
 void QMInternetStreamSource::tellTitle(const QString &title, AudioTime begin) {
     _title = title;
-    platform::inMainAsync([source = weak_from_this(), title, begin] {
+    platform::inMainAsync([source = weak_from_this(), told = Title{title, begin, title == interruption()}] {
         if (const auto alive = source.lock())
-            Notifications::post(TitleChanged, alive, QVariant::fromValue(Title{title, begin}));
+            Notifications::post(TitleChanged, alive, QVariant::fromValue(told));
     });
 }

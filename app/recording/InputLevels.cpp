@@ -5,6 +5,7 @@
 #include "framework/controls/QMRedButton.h"
 #include "framework/controls/QMSoundLevelIndicator.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Numbers.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
 
@@ -99,7 +100,7 @@ InputLevels::Side InputLevels::makeSide(int side) {
     made.volume->setProperty("showsBelow", side == 1);
     made.volume->setAccessibleName(tr("Input volume, %1").arg(name));
     made.volume->setDisplay([](double volume) {
-        return tr("%1 dB").arg(QMRecorderSource::decibelsOf(float(volume)), 0, 'f', 1);
+        return tr("%1 dB").arg(platform::shownNumber(QMRecorderSource::decibelsOf(float(volume)), 1));
     });
     connect(made.volume, &QSlider::valueChanged, this, [this, side](int value) {
         QMErrorPresenter::presentFailure(_source->setVolume(side, float(value) / VolumeSteps));
@@ -124,7 +125,7 @@ QString InputLevels::textForLevel(double level) {
     if (level < 1e-10)
         return "--";
     const double decibels = 40 * std::log10(level / LevelPeak::FullScale);
-    return tr("%1 dB").arg(decibels > -10 ? QString::number(decibels, 'f', 1)
+    return tr("%1 dB").arg(decibels > -10 ? platform::shownNumber(decibels, 1)
                                           : QString::number(-int(0.5 - decibels)));
 }
 

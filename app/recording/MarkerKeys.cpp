@@ -5,6 +5,19 @@
 
 #include <QShortcut>
 #include <QTime>
+#include <limits>
+
+static QMMarker markerNow(const QMSoundRecorder &recorder, const QMMarkerList::Markers &before) {
+    constexpr int64_t Behind = std::numeric_limits<int64_t>::max();
+    QMMarker marker = recorder.take()->markers().empty() ? QMMarkerList(before).markerAt(Behind)
+                                                         : QMMarker::markerAt(Behind);
+    marker.position = recorder.currentLength();
+    return marker;
+}
+
+void addMarkerNow(QMSoundRecorder &recorder, const QMMarkerList::Markers &before) {
+    recorder.take()->addMarker(markerNow(recorder, before));
+}
 
 static void edit(const std::shared_ptr<Take> &take, const QMMarker &marker, QWidget *window) {
     const auto replace = [take](const QMMarker &old, const std::optional<QMMarker> &by) {
@@ -15,7 +28,7 @@ static void edit(const std::shared_ptr<Take> &take, const QMMarker &marker, QWid
     QMEditMarkerController::editMarker(marker, window, replace, true);
 }
 
-void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder) {
+void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder, const QMMarkerList::Markers &before) {
     const struct {
         QKeySequence key;
         bool hasTime, isEdited;
@@ -27,7 +40,7 @@ void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder) {
     for (const auto &[key, hasTime, isEdited] : keys) {
         auto *shortcut = new QShortcut(key, window);
         const auto set = [=, &recorder, hasTime = hasTime, isEdited = isEdited] {
-            QMMarker marker = QMMarker::markerAt(recorder.currentLength());
+            QMMarker marker = markerNow(recorder, before);
             if (hasTime)
                 marker.name = QTime::currentTime().toString("HH:mm:ss");
             recorder.take()->addMarker(marker);

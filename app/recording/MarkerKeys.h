@@ -1,8 +1,14 @@
 #pragma once
 
+#include "framework/model/QMMarkerList.h"
+
 class QMSoundRecorder;
 class QWidget;
 
+/// Sets a marker where the recording is now. The first one goes on counting where those before the recording
+/// stop; where there are none, it is number 1.
+void addMarkerNow(QMSoundRecorder &recorder, const QMMarkerList::Markers &before = {});
+
 /// Lets keys of a window set markers while something is recorded: Tab and Shift+M at once, M after a dialog
 /// for name and colour; Shift+T and T do the same with the time of day as name.
-void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder);
+void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder, const QMMarkerList::Markers &before = {});

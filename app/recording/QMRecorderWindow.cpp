@@ -87,10 +87,7 @@ const platform::CommandTable &QMRecorderWindow::commands() const {
 
 bool QMRecorderWindow::validate(platform::CommandItem &) { return _document->recorder().canMark(); }
 
-void QMRecorderWindow::addMarker() {
-    const QMSoundRecorder &recorder = _document->recorder();
-    recorder.take()->addMarker(QMMarker::markerAt(recorder.currentLength()));
-}
+void QMRecorderWindow::addMarker() { addMarkerNow(_document->recorder()); }
 
 platform::CommandTarget *QMRecorderWindow::nextTarget() const { return _document.get(); }
 
@@ -275,7 +272,7 @@ void QMRecorderWindow::showState() {
     record->setText(canPause ? tr("Pa&use") : tr("&Record"));
     record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
     record->setEnabled(!_document->isFinishing());
-    find<QPushButton>("stop")->setEnabled(recorder.isRecording());
+    find<QPushButton>("stop")->setEnabled(recorder.isRecording() || !_document->waitingFor().isEmpty());
     find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
     find<InputLevels>("levels")->setSource(recorder.source());
     find<QCheckBox>("playThrough")->setEnabled(recorder.source() && recorder.source()->canPlayThrough());

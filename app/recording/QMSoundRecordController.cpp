@@ -295,10 +295,14 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::M
     for (QMMarker &marker : markers)
         marker.position += range.start();
     _document.markers()->addMarkers(markers);
-    if (wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording"))
+    const bool isWanted = wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording");
+    if (isWanted)
         Q_EMIT _document.pasted();
-    if (!UserDefaults::standard().boolean("QMSelectAfterRecording"))
-        track.sound()->setSafeSelection({range.end(), range.end()});
+    if (UserDefaults::standard().boolean("QMSelectAfterRecording"))
+        return;
+    track.sound()->setSafeSelection({range.end(), range.end()});
+    if (isWanted) // the place where the next one begins
+        Q_EMIT _document.selectionWanted();
 }
 
 void QMSoundRecordController::addTrack(const std::shared_ptr<Recorded> &recorded) {

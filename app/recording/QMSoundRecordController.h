@@ -26,6 +26,9 @@ public:
     /// Null unless it records, or is about to.
     QMSoundRecorder *recorder() const { return _recorder.get(); }
 
+    /// Those of the document that lie before the recording.
+    QMMarkerList::Markers markersBefore() const { return _document.markers()->markersFrom(0, _offset); }
+
     /// Begins, pauses or goes on. In the first second it keeps the recording from beginning by itself.
     void togglePause();
     bool willStart() const { return _delay.isActive(); } ///< by itself

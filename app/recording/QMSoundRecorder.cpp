@@ -3,6 +3,7 @@
 #include "app/recording/RecordingSign.h"
 #include "app/recording/TakeWriter.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
+#include "platform/base/Numbers.h"
 #include "platform/events/Threads.h"
 
 #include <QPointer>
@@ -38,6 +39,7 @@ bool QMSoundRecorder::setInputDevice(const QMDeviceDescription &device, const QV
         Notifications::ignore(this, QMRecorderSource::TitleChanged, _source);
         _device = device;
         _deviceSettings = settings;
+        _title = _firstTitle = {};
         _source = device.factory ? device.factory->sourceForDescription(device, settings) : nullptr;
         if (!_source)
             return;
@@ -125,6 +127,7 @@ void QMSoundRecorder::startRecording(const Conditions &conditions) {
     if (!_writer || _state != Idle)
         return;
     _conditions = conditions;
+    _firstTitle = _title;
     _next = std::make_shared<Take>(_quality, _configuration);
     if (conditions.startPeak <= 0)
         _take = _next;
@@ -156,10 +159,14 @@ void QMSoundRecorder::stopRecording() {
 }
 
 void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take) {
-    if (take != _next || _state != Waiting)
+    if (take != _next)
         return;
-    _take = take;
-    setState(Recording);
+    if (_state == Waiting) {
+        _take = take;
+        setState(Recording);
+    }
+    if (_firstTitle)
+        mark(*_firstTitle, 0);
 }
 
 void QMSoundRecorder::takeEnded(const std::shared_ptr<Take> &take,
@@ -199,7 +206,7 @@ QString QMSoundRecorder::trouble() const {
     if (lost == 0)
         return {};
     return tr("%1 s of the recording are silent: the computer was too busy, or the device was gone.")
-        .arg(lost, 0, 'f', 1);
+        .arg(platform::shownNumber(lost, 1));
 }
 
 QString QMSoundRecorder::textForFailure() {
@@ -208,9 +215,19 @@ QString QMSoundRecorder::textForFailure() {
 
 void QMSoundRecorder::markTitle(const platform::Notice &notice) {
     const auto title = notice.details.value<QMRecorderSource::Title>();
-    if (_state != Recording || title.text.isEmpty())
-        return;
-    _take->addMarker({title.text, locationAt(title.begin).value_or(currentLength())});
+    if (!title.isEvent)
+        _title = title;
+    if (_state == Recording)
+        mark(title, currentLength());
+    else
+        _firstTitle = _title;
+}
+
+/// What has been heard for longer than the take begins with it.
+void QMSoundRecorder::mark(const QMRecorderSource::Title &title, int64_t otherwise) {
+    const int64_t location = locationAt(title.begin).value_or(otherwise);
+    if (!title.text.isEmpty())
+        _take->addMarker({title.text, std::max<int64_t>(location, 0)});
 }
 
 #include "moc_QMSoundRecorder.cpp"

@@ -106,12 +106,15 @@ private:
     void takeBegan(const std::shared_ptr<Take> &take);
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
     void markTitle(const platform::Notice &notice);
+    void mark(const QMRecorderSource::Title &title, int64_t otherwise);
 
     QMSoundQuality _quality = QMSoundQuality::defaultQuality();
     int _configuration = QMRecorderSource::Stereo;
     QMDeviceDescription _device;
     QVariantMap _deviceSettings;
     std::shared_ptr<QMRecorderSource> _source;
+    std::optional<QMRecorderSource::Title> _title;      ///< of what is heard
+    std::optional<QMRecorderSource::Title> _firstTitle; ///< with which the take begins
     bool _playsThrough = false;
     double _lead = 0;
 

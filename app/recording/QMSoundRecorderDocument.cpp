@@ -266,6 +266,7 @@ void QMSoundRecorderDocument::begin() {
     _take = _recorder.take();
     _hasSound = false;
     setPath({});
+    setName(livePath().isEmpty() ? tr("New Recording") : QFileInfo(livePath()).fileName());
     noteChange();
     if (!livePath().isEmpty())
         startDumper();
@@ -303,6 +304,8 @@ void QMSoundRecorderDocument::checkStop() {
 }
 
 void QMSoundRecorderDocument::stopRecording() {
+    if (!_waitingFor.isEmpty())
+        return stopWaiting();
     _stopTimer.stop();
     _recorder.stopRecording();
 }

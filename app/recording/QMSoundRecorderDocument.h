@@ -38,7 +38,7 @@ public:
     /// As the timer says. While it waits for that, this gives up waiting. Asks first if there is something to
     /// lose.
     void startRecording();
-    void stopRecording();
+    void stopRecording(); ///< or waiting for its begin
     /// Opens the recording as a sound, once it has come to its end, and closes this.
     void openSound();
     bool hasSound() const { return _hasSound; } ///< one that is complete

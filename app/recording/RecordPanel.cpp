@@ -10,6 +10,7 @@
 #include "platform/desktop/Forms.h"
 
 #include <QCheckBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QShortcut>
@@ -28,7 +29,7 @@ RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(cont
     QMSoundRecorder &recorder = *controller.recorder();
     findChild<LengthLabel *>("displaySize")->follow(&recorder);
     findChild<InputLevels *>("levels")->setSource(recorder.source());
-    addMarkerKeys(this, recorder);
+    addMarkerKeys(this, recorder, controller.markersBefore());
     _input = findChild<QLabel *>("source");
     _pause = findChild<QPushButton *>("pause");
     auto *stop = findChild<QPushButton *>("stop"), *cancel = findChild<QPushButton *>("cancel");
@@ -48,6 +49,33 @@ RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(cont
 }
 
 QSize RecordPanel::sizeHint() const { return {Width, QFrame::sizeHint().height()}; }
+
+const platform::CommandTable &RecordPanel::commands() const {
+    static const auto table = platform::CommandTable().add("addMarker:", &RecordPanel::addMarker);
+    return table;
+}
+
+bool RecordPanel::validate(platform::CommandItem &) {
+    return _controller.recorder() && _controller.recorder()->canMark();
+}
+
+void RecordPanel::addMarker() { addMarkerNow(*_controller.recorder(), _controller.markersBefore()); }
+
+/// The letters of its buttons come before those of the menu bar.
+bool RecordPanel::event(QEvent *event) {
+    if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
+        return QFrame::event(event);
+    const QKeySequence key = static_cast<QKeyEvent *>(event)->keyCombination();
+    for (auto *button : findChildren<QAbstractButton *>()) {
+        if (!button->isEnabled() || QKeySequence::mnemonic(button->text()) != key)
+            continue;
+        if (event->type() == QEvent::KeyPress)
+            button->click();
+        event->accept();
+        return true;
+    }
+    return QFrame::event(event);
+}
 
 /// As a shortcut it comes before what other buttons do with it.
 void RecordPanel::addKey(const QKeySequence &key, QPushButton *button) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/desktop/Commands.h"
+
 #include <QFrame>
 #include <QTimer>
 
@@ -9,14 +11,20 @@ class QPushButton;
 
 /// Shows a recording into a document, over its window: how long and how loud it is. Space pauses, Return
 /// stops, Escape cancels, and other keys set markers.
-class RecordPanel : public QFrame {
+class RecordPanel : public QFrame, public platform::CommandTarget {
     Q_OBJECT
 public:
     explicit RecordPanel(QMSoundRecordController &controller); ///< which records as long as it is enabled
 
     QSize sizeHint() const override;
+    const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
+
+protected:
+    bool event(QEvent *event) override;
 
 private:
+    void addMarker();
     void showState();
     void showInput();
     void addKey(const QKeySequence &key, QPushButton *button);

@@ -85,13 +85,27 @@ void Take::beginWithSilence(int64_t frames) {
         marker.position += frames;
 }
 
-/// A crash leaves them with the sound.
+void Take::setTitle(const QString &title) {
+    _title = title;
+    storeTag();
+}
+
+QString Take::titleOfTag(const QByteArray &tag) {
+    return QMid3Converter().tagsFromData(tag)["QMTitle"].toString();
+}
+
 void Take::replaceMarker(const std::optional<QMMarker> &old, const std::optional<QMMarker> &by) {
     if (old)
         std::erase(_markers, *old);
     if (by)
         _markers.push_back(*by);
+    storeTag();
+}
+
+/// A crash leaves it with the sound.
+void Take::storeTag() {
     const auto list = std::make_shared<QMMarkerList>(_markers);
-    _sound.setTag(QMid3Converter().dataFromTags(
-        {{"QMMarkerList", platform::archivedValue(list)}, {"QMOriginalSampleRate", quality().rate()}}));
+    _sound.setTag(QMid3Converter().dataFromTags({{"QMTitle", _title},
+                                                 {"QMMarkerList", platform::archivedValue(list)},
+                                                 {"QMOriginalSampleRate", quality().rate()}}));
 }

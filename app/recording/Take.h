@@ -44,12 +44,17 @@ public:
     /// Its files, for as long as a track refers to them. They have to be told when the take is saved.
     std::weak_ptr<RecordingFiles> files() const { return _sound.files(); }
 
+    /// A crash leaves the recording under this name. The main thread's, too.
+    void setTitle(const QString &title);
+    static QString titleOfTag(const QByteArray &tag); ///< which such a crash has left
+
     const QMMarkerList::Markers &markers() const { return _markers; }
     void addMarker(const QMMarker &marker) { replaceMarker({}, marker); }
     void replaceMarker(const std::optional<QMMarker> &old, const std::optional<QMMarker> &by);
 
 private:
     QMSoundData withSilence(const QMSoundData &data) const;
+    void storeTag();
 
     const uint32_t _speakers;
     const std::vector<TrackChannels> _layout; ///< of the tracks in a frame
@@ -60,4 +65,5 @@ private:
     mutable std::mutex _mutex; ///< guards the joints
     std::vector<int64_t> _joints;
     QMMarkerList::Markers _markers;
+    QString _title;
 };

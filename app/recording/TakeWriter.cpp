@@ -105,8 +105,9 @@ void TakeWriter::keepForLead(const AudioBuffers &channels, int64_t frames) {
 void TakeWriter::begin() {
     _isWaiting = _isPaused = false;
     _silence = 0;
-    _listener.began(_current->take);
     keepAtMost(_current->lead);
+    _shift = _kept.count() - _position; // with these frames, which it gets next
+    _listener.began(_current->take);
     const platform::AudioBlock block(_source->format(), MostFrames);
     while (const int64_t frames = _kept.read(block.buffers(), block.frames()))
         if (!write(block.buffers(), frames))

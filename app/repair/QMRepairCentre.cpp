@@ -195,7 +195,10 @@ void QMRepairCentre::findNext() {
         if (*found)
             sound->setSelection(**found);
         else
-            QMErrorPresenter::showMessage(tr("There are no more clicks."));
+            QMErrorPresenter::showMessage(
+                tr("No more clicks were found."),
+                tr("Clicks that follow each other closely can hide each other. Select "
+                   "one of these yourself to repair it."));
         return {};
     };
     _document->editInBackground(track, tr("Search for Clicks"), find, true);

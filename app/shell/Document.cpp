@@ -1,6 +1,7 @@
 #include "app/shell/Document.h"
 
 #include "app/shell/Documents.h"
+#include "app/shell/OpenBehind.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/FileDialogs.h"
@@ -48,6 +49,8 @@ void Document::showWindow() {
             return;
         _window->installEventFilter(this);
     }
+    if (OpenBehind::isWanted())
+        return OpenBehind::show(*_window);
     _window->setWindowState(_window->windowState() & ~Qt::WindowMinimized);
     _window->show();
     _window->raise();

@@ -121,7 +121,10 @@ bool QMVelmoraApplication::event(QEvent *event) {
     if (event->type() != QEvent::Quit || mayQuit)
         return QApplication::event(event); // which asks the other windows
     event->ignore();
+    if (std::exchange(_isAsked, true)) // the last window that closes asks for it, too
+        return true;
     askToQuit([this](bool mayQuit) {
+        _isAsked = false;
         _isQuitting = mayQuit;
         if (mayQuit)
             quit();

@@ -78,6 +78,7 @@ private:
     QHash<QString, platform::CommandTarget *> _features; ///< by the command that they do
     std::optional<MainMenu> _mainMenu;
     QuitGuard *_quitGuard = nullptr;
+    bool _isAsked = false;                          ///< whether it may quit, and the answer is to come
     bool _isQuitting = false;                       ///< nobody minds
     std::optional<platform::KeepLoggedIn> _unsaved; ///< while a document is
 };

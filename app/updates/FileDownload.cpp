@@ -2,6 +2,7 @@
 
 #include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
+#include "platform/base/Numbers.h"
 #include "platform/events/Threads.h"
 #include "platform/network/Http.h"
 
@@ -69,7 +70,7 @@ static platform::Result<> save(const QUrl &url, const QString &path, int64_t mos
 
 static QString sizeText(int64_t bytes) {
     constexpr int64_t MB = 1 << 20;
-    return bytes > MB ? QString::number(double(bytes) / MB, 'f', 1) + Texts::tr("MB")
+    return bytes > MB ? platform::shownNumber(double(bytes) / MB, 1) + Texts::tr("MB")
                       : QString::number(double(bytes) / 1024, 'f', 0) + Texts::tr("kB");
 }
 

@@ -25,6 +25,7 @@
 #include "app/window/WindowPlace.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "platform/base/Numbers.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
@@ -313,7 +314,7 @@ void QMSoundWindowController::setMagnification(double magnification) {
 }
 
 QString QMSoundWindowController::magnifyText() const {
-    return QString::number(std::exp(_magnification), 'f', 1);
+    return platform::shownNumber(std::exp(_magnification), 1);
 }
 
 bool QMSoundWindowController::isOutOfSight(const QMSoundSelection &range) const {

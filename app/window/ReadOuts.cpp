@@ -6,6 +6,7 @@
 #include "framework/controls/QMDisplaySlider.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/controls/QMTapController.h"
+#include "platform/base/Numbers.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/NumberField.h"
 #include "platform/system/UserDefaults.h"
@@ -99,7 +100,8 @@ void ReadOuts::addSpeed() {
 /// Its way is the square root of the factor, which is closer to how loud it sounds.
 void ReadOuts::addVolume() {
     const auto text = [](double steps) {
-        return steps > 0 ? tr("%1 dB").arg(40 * std::log10(steps / VolumeSteps), 0, 'f', 1) : tr("Silent");
+        return steps > 0 ? tr("%1 dB").arg(platform::shownNumber(40 * std::log10(steps / VolumeSteps), 1))
+                         : tr("Silent");
     };
     const auto set = [this](int steps) {
         _document.playback().controller().setPlayerVolume(std::pow(float(steps) / VolumeSteps, 2.0f));

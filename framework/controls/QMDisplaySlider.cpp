@@ -1,6 +1,7 @@
 #include "framework/controls/QMDisplaySlider.h"
 
 #include "framework/controls/QMValueDisplayer.h"
+#include "platform/base/Numbers.h"
 
 #include <QMouseEvent>
 #include <QStyleOptionSlider>
@@ -12,12 +13,12 @@ using namespace std::chrono_literals;
 static QString exponential(double value) {
     const double shown = std::exp(value);
     if (shown < 0.3)
-        return QString::number(shown, 'f', 2);
+        return platform::shownNumber(shown, 2);
     if (shown < 100)
-        return QString::number(shown, 'f', 1);
+        return platform::shownNumber(shown, 1);
     if (shown < 1000)
         return QString::number(std::lround(shown));
-    return QString::number(shown / 1000, 'f', shown < 10000 ? 1 : 0) + 'k';
+    return platform::shownNumber(shown / 1000, shown < 10000 ? 1 : 0) + 'k';
 }
 
 QMDisplaySlider::QMDisplaySlider(QWidget *parent) : QSlider(Qt::Horizontal, parent), _display(exponential) {

@@ -13,10 +13,14 @@
 #include <QMimeDatabase>
 #include <QPointer>
 #include <QProgressBar>
+#include <QScreen>
 #include <QScrollArea>
 #include <QToolButton>
 #include <QVBoxLayout>
 #include <algorithm>
+
+/// Unless the user enlarges it.
+static constexpr int HighestWindow = 540;
 
 /// One task in the window.
 class QMConcreteTaskController::View : public QMTaskView {
@@ -150,6 +154,15 @@ QMConcreteTaskController::QMConcreteTaskController(QWidget *parent) :
     platform::rememberFrame(this, parent ? "QMVelmoraAttachedActivityViewer" : "QMVelmoraActivityViewer");
     if (parent)
         setAttribute(Qt::WA_Moved, false); // a sheet keeps its width, and lies on its window
+    else if (!testAttribute(Qt::WA_Moved))
+        moveAside();
+}
+
+/// To the right edge, with room below for more tasks: it may come up while the user does something else.
+void QMConcreteTaskController::moveAside() {
+    constexpr int Margin = 24;
+    const QRect room = screen()->availableGeometry();
+    move(room.right() - width() - Margin, std::max(room.top(), room.bottom() - HighestWindow - Margin));
 }
 
 void QMConcreteTaskController::addView(QWidget *view) {
@@ -183,7 +196,7 @@ void QMConcreteTaskController::fitHeight() {
     }
     setMinimumSize(300, smallest);
     setMaximumSize(1000, total);
-    resize(width(), total <= 540 ? total : std::max(height(), 540));
+    resize(width(), total <= HighestWindow ? total : std::max(height(), HighestWindow));
 }
 
 void QMConcreteTaskController::reject() {

@@ -33,6 +33,7 @@ private:
 
     void addView(QWidget *view);
     void removeView(QWidget *view);
+    void moveAside();
     void fitHeight();
 
     QScrollArea *_scrollArea;

@@ -1,5 +1,7 @@
 #include "framework/effects/QMLevelSettings.h"
 
+#include "platform/base/Numbers.h"
+
 #include <cmath>
 
 static double shown(const QVariant &level, const QVariant &unit) {
@@ -10,9 +12,12 @@ QVariant QMLevelSettings::value(const QString &key) const {
     return key == "floatValue" ? shown(value("level"), value("unit")) : DictionarySettings::value(key);
 }
 
+/// With a second decimal only where it has one.
 QString QMLevelSettings::text(const QVariantMap &settings) {
     const QVariant unit = settings["unit"];
-    return QString::number(shown(settings["level"], unit), 'f', 1) + (unit.toInt() ? " %" : " dB");
+    const double level = shown(settings["level"], unit);
+    const int decimals = std::abs(std::remainder(level, 0.1)) < 0.005 ? 1 : 2;
+    return platform::shownNumber(level, decimals) + (unit.toInt() ? " %" : " dB");
 }
 
 void QMLevelSettings::setValue(const QString &key, const QVariant &value) {

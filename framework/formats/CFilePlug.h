@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/formats/QMCodecFormat.h"
+#include "framework/formats/SoundPieces.h"
 
 #include <memory>
 #include <span>
@@ -33,6 +34,8 @@ public:
 
     /// Answers the quality of the samples that follow, and adds to the metadata what the file says.
     virtual platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) = 0;
+    /// A quicker way to the same samples, for files that are whole as far as one can see yet.
+    virtual std::optional<SoundPieces> pieces() const { return {}; }
     /// The next interleaved frames, as many as come together, and none at the end. They stay the decoder's.
     using Block = std::span<const std::byte>;
     virtual platform::Result<Block> ReadBlock() = 0;

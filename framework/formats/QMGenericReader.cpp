@@ -20,6 +20,11 @@ QMGenericReader::readSoundFromFile(const QString &path, QVariantMap &metadata, Q
     if (!metadata.contains("QMBitdepth"))
         metadata["QMBitdepth"] = 8 * quality->bytes();
 
+    const std::vector<TrackChannels> layout = tracksInFile(decoder->speakers(), quality->channels());
+    const std::optional<SoundPieces> pieces = layout.size() == 1 ? decoder->pieces() : std::nullopt;
+    if (const std::optional<QMSoundData> sound = pieces ? pieces->decode(task) : std::nullopt)
+        return Tracks{trackForChannels(*sound, layout.front())};
+
     TrackFiller tracks(*quality, decoder->speakers());
     for (;;) {
         const Result<CSoundDecoder::Block> block = decoder->ReadBlock();

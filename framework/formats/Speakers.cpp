@@ -142,6 +142,10 @@ uint32_t usualSpeakers(int channels) {
     return channels > 0 && size_t(channels) < std::size(Masks) ? Masks[channels] : 0;
 }
 
+std::vector<TrackChannels> tracksInFile(uint32_t mask, int channels) {
+    return tracksForSpeakers(mask ? mask : usualSpeakers(channels), channels);
+}
+
 bool areUsualSpeakers(uint32_t mask, int channels) {
     constexpr uint32_t Back = 0x30, Sides = 0x600;
     const uint32_t usual = usualSpeakers(channels);

@@ -21,6 +21,8 @@ struct TrackChannels {
 std::vector<TrackChannels> tracksForSpeakers(uint32_t mask, int channels);
 /// The mask of files that don't tell their speakers. 0: nobody agreed on any for that many channels.
 uint32_t usualSpeakers(int channels);
+/// By the mask of a file, or the usual speakers where it is 0.
+std::vector<TrackChannels> tracksInFile(uint32_t mask, int channels);
 /// Those behind the listener may as well be at the sides. Without a mask nothing speaks against it.
 bool areUsualSpeakers(uint32_t mask, int channels);
 /// For files without a mask that have pairs first, then the speakers of which there is one.

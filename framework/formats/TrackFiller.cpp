@@ -38,8 +38,7 @@ private:
 };
 
 TrackFiller::TrackFiller(const QMSoundQuality &quality, uint32_t speakers) :
-    _quality(quality),
-    _layout(tracksForSpeakers(speakers ? speakers : usualSpeakers(quality.channels()), quality.channels())) {
+    _quality(quality), _layout(tracksInFile(speakers, quality.channels())) {
     for (const TrackChannels &track : _layout)
         _sounds.emplace_back(QMSoundQuality(quality.rate(), quality.bytes(), int(track.channels.size())));
 }

@@ -23,6 +23,7 @@ public:
     struct Title {
         QString text;
         platform::AudioTime begin; ///< for frameAt()
+        bool isEvent = false;      ///< it says what happened then, and not what is heard from then on
         bool operator==(const Title &) const = default;
     };
 

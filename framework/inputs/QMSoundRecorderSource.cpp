@@ -4,6 +4,7 @@
 #include "framework/playback/QMDeviceWish.h"
 #include "framework/playback/QMOutputDevice.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Numbers.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QTimer>
@@ -234,7 +235,7 @@ QString QMSoundRecorderSource::hardwareQuality() const {
     const double rate = device ? device->rate : _stream ? _stream->current().rate : 0;
     if (rate == 0)
         return tr("unknown");
-    const QString kilohertz = QString::number(rate / 1000, 'f', 1);
+    const QString kilohertz = platform::shownNumber(rate / 1000, 1);
     return !device || device->bits == 0 ? tr("%1 kHz").arg(kilohertz)
                                         : tr("%1 bit / %2 kHz").arg(QString::number(device->bits), kilohertz);
 }

@@ -88,12 +88,13 @@ void CTempFile::DestroyTempFiles() {
         file->DestroyFile();
 }
 
-void CTempFile::CleanTempFiles(const std::function<void(const QString &path)> &openRecording) {
+void CTempFile::CleanTempFiles(const std::function<void(const QString &path)> &openRecording,
+                               const std::function<QString(const QByteArray &tag)> &titleOf) {
     platform::removeUnfinished();
     const QStringList folders = platform::temporaryFolders(tempFilesVolume());
     for (const QString &folder : folders)
         for (const QFileInfo &file : QDir(folder).entryInfoList({"Temp_Velm_*.velmoratemp"}, QDir::Files))
             if (const auto lock = platform::lockFile(file.filePath(), platform::IfFree); lock >= 0)
                 QFile::remove(file.filePath());
-    giveBackRecordings(folders, openRecording);
+    giveBackRecordings(folders, openRecording, titleOf);
 }

@@ -17,8 +17,9 @@ public:
 
     /// For the start of the program: removes what killed runs left of sounds that lie elsewhere, and gives
     /// back what they had recorded, which the user may want to have opened. Files of other copies that still
-    /// run stay.
-    static void CleanTempFiles(const std::function<void(const QString &path)> &openRecording);
+    /// run stay. What the tag of a recording says is its title, if it has one, names its file.
+    static void CleanTempFiles(const std::function<void(const QString &path)> &openRecording,
+                               const std::function<QString(const QByteArray &tag)> &titleOf = {});
     /// For a program that ends without its exit handlers.
     static void DestroyTempFiles();
 };

@@ -25,6 +25,7 @@ struct LostFile {
     int64_t start = 0; ///< in the recording: bytes of samples
     platform::OpenFile file;
     WaveHeader header = {};
+    QString title = {};
 
     /// Writes how many samples there are, in whole frames, and how much is behind them.
     void setLength(int64_t bytes, int64_t bytesBehind = 0) {
@@ -125,12 +126,15 @@ static bool join(LostFile &file, const LostFile &next) {
     return QFile::remove(next.path);
 }
 
-static void putTag(LostFile &file, const std::vector<LostTag> &tags) {
+static void putTag(LostFile &file, const std::vector<LostTag> &tags,
+                   const std::function<QString(const QByteArray &tag)> &titleOf) {
     const auto found = std::ranges::find_if(tags.rbegin(), tags.rend(), [&](const LostTag &tag) {
         return tag.recording == file.recording && TagChunk::isWhole(tag.chunk);
     });
     if (found == tags.rend())
         return;
+    if (titleOf)
+        file.title = titleOf(found->chunk.mid(sizeof(TagChunk)));
     const int64_t samples = file.header.longDataBytes, filler = samples % 2, size = found->chunk.size();
     file.setLength(samples, filler + size); // first, so that nobody takes the tag for samples
     if (pwrite(file.file, found->chunk.constData(), size_t(size), SamplesStart + samples + filler) == size)
@@ -145,7 +149,12 @@ static QString rename(const LostFile &file) {
     if (!folder)
         return file.path;
     const QDateTime time = QDateTime::fromString(file.recording.section('-', 0, 1), "yyyyMMdd-HHmmss");
-    const QString start = *folder + '/' + Texts::tr("Recording %1").arg(time.toString("yyyy-MM-dd HH.mm.ss"));
+    const QString when = time.toString("yyyy-MM-dd HH.mm.ss");
+    const QString name =
+        file.title.isEmpty()
+            ? Texts::tr("Recording %1").arg(when)
+            : platform::beginningOfName(platform::fileNameFor(file.title, *folder), 150) + ' ' + when;
+    const QString start = *folder + '/' + name;
     QString path = start + ".wav";
     for (int number = 2; QFile::exists(path); number++)
         path = start + '_' + QString::number(number) + ".wav";
@@ -155,15 +164,18 @@ static QString rename(const LostFile &file) {
 static QString textOfRecovery(const QStringList &inTrash, const QStringList &elsewhere) {
     QStringList text;
     if (!inTrash.isEmpty())
-        text += Texts::tr("What had been recorded was recovered and placed into your trash bin:") + '\n' +
-                inTrash.join('\n');
+        text +=
+            Texts::tr("Velmora Pro ended while it recorded. What it had recorded lies in your trash bin:") +
+            '\n' + inTrash.join('\n');
     if (!elsewhere.isEmpty())
-        text += Texts::tr("What had been recorded was recovered. You find it here:") + '\n' +
+        text += Texts::tr("Velmora Pro ended while it recorded. What it had recorded lies here:") + '\n' +
                 elsewhere.join('\n');
+    text += Texts::tr("Open what you want to keep, and save it.");
     return text.join("\n\n");
 }
 
-void giveBackRecordings(const QStringList &folders, const std::function<void(const QString &path)> &open) {
+void giveBackRecordings(const QStringList &folders, const std::function<void(const QString &path)> &open,
+                        const std::function<QString(const QByteArray &tag)> &titleOf) {
     removeSaved(folders);
     std::vector<LostFile> recordings;
     for (LostFile &file : filesIn(folders))
@@ -172,7 +184,7 @@ void giveBackRecordings(const QStringList &folders, const std::function<void(con
     const std::vector<LostTag> tags = tagsIn(folders);
     for (LostFile &recording : recordings)
         if (recording.start == 0 && recording.header.hasThisLayout())
-            putTag(recording, tags);
+            putTag(recording, tags, titleOf);
 
     QStringList paths, inTrash, elsewhere;
     for (const LostFile &recording : recordings) {

@@ -210,6 +210,14 @@ void QMMarkerList::exchange(const Markers &old, Markers brought, const QMSoundSe
     replaceMarkers(old, brought);
 }
 
+/// When what was cut off the beginning of a chapter comes back with its marker, the rest needn't keep it.
+static Markers standInsFor(const Markers &brought, Markers first) {
+    std::erase_if(first, [&](const QMMarker &marker) {
+        return std::ranges::find(brought, marker.name, &QMMarker::name) == brought.end();
+    });
+    return first;
+}
+
 void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     const QMSoundSelection &range = swap.range;
     if (swap.newLength == range.length() || swap.wasEmpty) {
@@ -227,6 +235,8 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     inside = keepsReplaced || swap.sameSound ? scaledMarkers(inside, ratio) : Markers();
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
+    if (range.start() == 0)
+        change(without(*_markers, standInsFor(swap.markers, markersFrom(0, 0))), nullptr);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});
 }
 

@@ -92,3 +92,9 @@ QMSoundData faded(const QMSoundData &data, bool in) {
     const auto gain = [=](int64_t i) { return (in ? double(i) : frames - 1 - double(i)) / frames; };
     return mixSounds({{data, gain}}, data.length());
 }
+
+bool isQuietAt(const QMSoundData &data, int64_t frame) {
+    std::vector<QMPeak> peaks(size_t(data.quality().channels()));
+    data.summarise({frame, frame + 1}, peaks.data());
+    return std::ranges::all_of(peaks, [](const QMPeak &peak) { return std::abs(peak.low) < 0.005F; });
+}

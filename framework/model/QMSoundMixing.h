@@ -32,3 +32,6 @@ QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames);
 
 /// A short sound that comes from silence, or goes there.
 QMSoundData faded(const QMSoundData &data, bool in);
+
+/// Whether nobody would hear a click if a sound began or ended with that frame.
+bool isQuietAt(const QMSoundData &data, int64_t frame);

@@ -269,9 +269,8 @@ QMSoundSelection QMTrack::extendedSelection() const {
 }
 
 QMSoundSelection QMTrack::selectionForEffect(const QMSoundSelection &selection) const {
-    const QMSoundSelection inside = selection.within(_sound->length());
-    if (!inside.isEmpty())
-        return inside;
+    if (!selection.isEmpty())
+        return selection.within(_sound->length());
     const QMTrackContent content = this->content();
     if (content.posInGap(selection.center()))
         return selection;
@@ -362,13 +361,8 @@ static void fadeOthers(QMTrackContent &content, const QMSoundSelection &range, i
 static void fadeOver(QMSoundData &track, const QMSoundSelection &range, QMSoundData &fresh,
                      const std::vector<QMTrackFade> &fades) {
     QMSoundData whole = track.replaced(range.start(), range.end(), fresh);
-    for (const QMTrackFade &fade : fades) {
-        const int64_t place = range.start() + fade.position;
-        const int64_t from = std::max<int64_t>(place, 0);
-        const int64_t to = std::min(place + fade.data.length(), whole.length());
-        if (from < to)
-            overwrite(whole, from, fade.data.part(from - place, to - place), range.mask());
-    }
+    for (const QMTrackFade &fade : fades)
+        overwrite(whole, range.start() + fade.position, fade.data, range.mask());
     const int64_t end = range.start() + fresh.length();
     fresh = whole.part(range.start(), end);
     track = whole.part(0, range.start())

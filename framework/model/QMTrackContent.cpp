@@ -1,5 +1,6 @@
 #include "framework/model/QMTrackContent.h"
 
+#include "framework/model/MarkerCuts.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundMixing.h"
 
@@ -23,7 +24,8 @@ void QMTrackEdit::moveMarkers(QMMarkerList &markers, bool keepsReplaced) const {
     const auto behind = std::ranges::find_if(all, [&](const auto &marker) { return marker.position > end; });
     const auto followers = std::make_shared<QMMarkerList>(QMMarkerList::Markers(all.begin(), behind));
     for (const QMTrackSwap &swap : swaps)
-        followers->follow(swap, keepsReplaced);
+        swap.newLength == 0 && !swap.mixedInto ? cutMarkers(*followers, swap.range, end)
+                                               : followers->follow(swap, keepsReplaced);
     QMMarkerList::Markers moved = followers->markers();
     moved.insert(moved.end(), behind, all.end());
     markers.replaceMarkersWith(moved);
@@ -260,14 +262,8 @@ void QMTrackContent::ripple(int64_t count, int64_t growth) {
 
 /// Unless it is silent there already.
 void QMTrackContent::fadeEnd(int64_t from, int64_t to, bool in) {
-    if (from >= to)
-        return;
-    const int64_t edge = in ? from : to - 1;
-    std::vector<QMPeak> peaks(size_t(data.quality().channels()));
-    data.summarise({edge, edge + 1}, peaks.data());
-    if (std::ranges::all_of(peaks, [](const QMPeak &peak) { return std::abs(peak.low) < 0.005F; }))
-        return;
-    data = data.replaced(from, to, faded(data.part(from, to), in));
+    if (from < to && !isQuietAt(data, in ? from : to - 1))
+        data = data.replaced(from, to, faded(data.part(from, to), in));
 }
 
 void QMTrackContent::resizeGap(QMGap gap, int64_t length) {

@@ -9,15 +9,16 @@ namespace {
 /// One side of an edit. Positions count from the first new frame.
 struct Seam {
     int64_t place;
-    int64_t half;  ///< frames that fade over on each side
-    bool joins;    ///< something lies on the other side
-    int64_t alone; ///< frames that fade where nothing does
+    int64_t before = 0, behind = 0; ///< frames on both sides of it that fade over
+    bool joins = false;             ///< something lies on the other side
+    bool rests = false;             ///< and comes to its own silent end there, which stays as it is
+    int64_t alone = 0;              ///< frames that fade where nothing does
 
     /// From 0 to 1 across the seam.
     double across(int64_t frame) const {
-        if (half == 0)
+        if (before + behind == 0)
             return frame >= place ? 1 : 0;
-        return std::clamp(double(frame - place + half) / double(2 * half), 0.0, 1.0);
+        return std::clamp(double(frame - place + before) / double(before + behind), 0.0, 1.0);
     }
     /// From 0 at the place to 1 away from it.
     double away(int64_t frame) const {
@@ -35,38 +36,31 @@ public:
         _piece(piece),
         _before(clipAt(range.start())),
         _after(clipAt(range.end())),
-        _length(piece.length()) {
+        _length(piece.length()),
+        _left{.place = 0, .joins = range.start() > _before.start},
+        _right{.place = _length, .joins = range.end() < _after.end} {
         // Nor does a fade go beyond the first and the last clip of the piece.
-        const int64_t first = piece.gaps.empty() ? extra : piece.gaps.front().position;
-        const int64_t last = piece.gaps.empty() ? extra : _length - piece.gaps.back().end();
-        const int64_t reach =
-            std::min({extra, range.start() - _before.start, _before.end - range.start(), first});
-        const int64_t reachBack =
-            std::min({extra, _after.end - range.end(), range.end() - _after.start, last});
-        _left = {0, _length > 0 && !piece.clipStart ? std::min(reach, piece.before) : reach,
-                 range.start() > _before.start, 0};
-        _right = {_length, _length > 0 && !piece.clipEnd ? std::min(reachBack, piece.after) : reachBack,
-                  range.end() < _after.end, 0};
-        if (_left.joins && _right.joins && _length < _left.half + _right.half)
-            _left.half = _right.half = std::min(_left.half, _right.half);
-        // What lies on one side alone can't go on behind the new frames.
-        if (!_right.joins)
-            _left.half = std::min(_left.half, _length);
-        if (!_left.joins)
-            _right.half = std::min(_right.half, _length);
+        const int64_t first = piece.gaps.empty() ? extra : std::min(extra, piece.gaps.front().position);
+        const int64_t last = piece.gaps.empty() ? extra : std::min(extra, _length - piece.gaps.back().end());
+        if (_length > 0)
+            fadeIntoPiece(extra, first, last);
+        else if (_left.joins && _right.joins)
+            fadeOverCut(extra);
+        _left.rests = goesOn() == 0 && _left.joins && isQuietAt(track.data, range.start() - 1);
+        _right.rests = cameBefore() == 0 && _right.joins && isQuietAt(track.data, range.end());
 
         // A sound that was cut and has nothing before or behind it would click.
         const int64_t rest = _length + (_left.joins ? range.start() - _before.start : 0) +
                              (_right.joins ? _after.end - range.end() : 0);
         const bool cutStart = _length > 0 ? !piece.clipStart : _right.joins;
         const bool cutEnd = _length > 0 ? !piece.clipEnd : _left.joins;
-        _left.alone = !_left.joins && cutStart ? std::min({extra, rest / 2, first}) : 0;
-        _right.alone = !_right.joins && cutEnd ? std::min({extra, rest / 2, last}) : 0;
+        _left.alone = !_left.joins && cutStart ? std::min(rest / 2, first) : 0;
+        _right.alone = !_right.joins && cutEnd ? std::min(rest / 2, last) : 0;
     }
 
     std::vector<QMTrackFade> all() const {
-        const Stretch left = _left.joins ? Stretch{-_left.half, _left.half} : Stretch{0, _left.alone};
-        const Stretch right = _right.joins ? Stretch{_length - _right.half, _length + _right.half}
+        const Stretch left = _left.joins ? Stretch{-_left.before, _left.behind} : Stretch{0, _left.alone};
+        const Stretch right = _right.joins ? Stretch{_length - _right.before, _length + _right.behind}
                                            : Stretch{_length - _right.alone, _length};
         if (left.from < left.to && right.from < right.to && right.from < left.to)
             return fades({{std::min(left.from, right.from), std::max(left.to, right.to)}});
@@ -77,6 +71,35 @@ private:
     struct Stretch {
         int64_t from, to;
     };
+
+    /// So many frames of what was there would follow the start of the range in its clip, and come before its
+    /// end.
+    int64_t goesOn() const { return _before.end - _range.start(); }
+    int64_t cameBefore() const { return _range.end() - _after.start; }
+
+    /// Unless a sound of its own begins or ends where another does, or the piece has nothing to fade with.
+    void fadeIntoPiece(int64_t extra, int64_t first, int64_t last) {
+        const int64_t before = std::min(extra, _range.start() - _before.start),
+                      behind = std::min(extra, _after.end - _range.end());
+        if (_left.joins && (_piece.clipStart ? goesOn() : _piece.before) > 0) {
+            _left.before = _piece.clipStart ? before : std::min(before, _piece.before);
+            _left.behind = std::min(first, goesOn());
+        }
+        if (_right.joins && (_piece.clipEnd ? cameBefore() : _piece.after) > 0) {
+            _right.before = std::min(last, cameBefore());
+            _right.behind = _piece.clipEnd ? behind : std::min(behind, _piece.after);
+        }
+        // The seams of a short piece meet, but never pass each other.
+        _left.behind = std::min(_left.behind, _length + _right.behind);
+        _right.before = std::min(_right.before, _length + _left.before);
+    }
+
+    void fadeOverCut(int64_t extra) {
+        _left.before = std::min({extra, _range.start() - _before.start, cameBefore()});
+        _left.behind = std::min({extra, _after.end - _range.end(), goesOn()});
+        _right.before = _left.before;
+        _right.behind = _left.behind;
+    }
 
     std::vector<QMTrackFade> fades(std::initializer_list<Stretch> stretches) const {
         std::vector<QMTrackFade> fades;
@@ -112,7 +135,9 @@ private:
                                          std::max<int64_t>(_piece.before + to, 0)));
         return mixSounds(
             {{old(_before, _range.start() + from, frames),
-              [=, this](int64_t i) { return _left.joins ? gain(from + i, 1 - _left.across(from + i)) : 0; }},
+              [=, this](int64_t i) {
+                  return _left.joins ? gain(from + i, _left.rests ? 1 : 1 - _left.across(from + i)) : 0;
+              }},
              {fresh,
               [=, this](int64_t i) {
                   const bool starts = _piece.clipStart && from + i >= 0;
@@ -121,7 +146,9 @@ private:
                   return _length > 0 ? gain(from + i, std::max(in - out, 0.0)) : 0;
               }},
              {old(_after, _range.end() + from - _length, frames),
-              [=, this](int64_t i) { return _right.joins ? gain(from + i, _right.across(from + i)) : 0; }}},
+              [=, this](int64_t i) {
+                  return _right.joins ? gain(from + i, _right.rests ? 1 : _right.across(from + i)) : 0;
+              }}},
             frames);
     }
 

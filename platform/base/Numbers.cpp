@@ -9,6 +9,12 @@ QLocale numberLocale() {
     return locale.zeroDigit() == "0" ? locale : QLocale(QLocale::Arabic, QLocale::UnitedArabEmirates);
 }
 
+QString shownNumber(double number, int decimals) {
+    QLocale locale = numberLocale();
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    return locale.toString(number, 'f', decimals);
+}
+
 static QString plain(QChar sign) {
     if (sign.isDigit())
         return QString::number(sign.digitValue());

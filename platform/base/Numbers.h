@@ -8,6 +8,9 @@ namespace platform {
 /// How numbers are shown: with the desktop's signs, but always in the digits that all other texts have.
 QLocale numberLocale();
 
+/// Returns a number as numberLocale() writes it, with so many decimals and nothing between thousands.
+QString shownNumber(double number, int decimals);
+
 /// Writes the digits and signs of any script as programs do: "٣٫٥" becomes "3.5". Marks that only say in
 /// which direction to read are gone.
 QString withPlainDigits(const QString &text);

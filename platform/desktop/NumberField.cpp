@@ -22,9 +22,24 @@ template <class SpinBox> QString NumberField<SpinBox>::withoutUnit(QString text)
     return text.mid(text.startsWith(this->prefix()) ? this->prefix().size() : 0);
 }
 
+template <class SpinBox> bool NumberField<SpinBox>::isPossible(double value) const {
+    return value >= this->minimum() && value <= this->maximum();
+}
+
+/// The sign of the desktop's thousands may be a decimal one, too: the range decides what was meant.
 template <class SpinBox> std::optional<double> NumberField<SpinBox>::typed(const QString &text) const {
-    return typedNumber(withoutUnit(text),
-                       std::max<double>(this->maximum(), -double(this->minimum())) >= 1000);
+    const QString number = withoutUnit(text);
+    const std::optional<double> thousands = typedNumber(number, true);
+    return thousands && isPossible(*thousands) ? thousands : typedNumber(number, false);
+}
+
+/// No: with another sign it would be another number, which the field can hold, too.
+template <class SpinBox> bool NumberField<SpinBox>::isSure(const QString &text) const {
+    if constexpr (std::is_integral_v<Value>)
+        return true;
+    else
+        return this->decimals() == 0 ||
+               typedNumber(withoutUnit(text), true) == typedNumber(withoutUnit(text), false);
 }
 
 template <class SpinBox> auto NumberField<SpinBox>::nearest(double value) const -> Value {
@@ -43,8 +58,7 @@ template <class SpinBox> QValidator::State NumberField<SpinBox>::validate(QStrin
     if (!beginning.match(number).hasMatch() || (number.startsWith('-') && this->minimum() >= 0))
         return QValidator::Invalid;
     const std::optional<double> value = typed(text);
-    const bool isPossible = value && *value >= this->minimum() && *value <= this->maximum();
-    return isPossible ? QValidator::Acceptable : QValidator::Intermediate;
+    return value && isPossible(*value) && isSure(text) ? QValidator::Acceptable : QValidator::Intermediate;
 }
 
 template <class SpinBox> void NumberField<SpinBox>::fixup(QString &text) const {

@@ -8,7 +8,7 @@ namespace platform {
 
 /// A field for a number as people type it: with either decimal sign, and in the digits of any script. What
 /// lies beyond its range can be typed, too. Return then shows the nearest number that is possible, and the
-/// dialog stays; so does leaving the field.
+/// dialog stays; so does leaving the field. The same holds for "1.500" in German, which may mean two numbers.
 ///
 /// Forms have it wherever they name a QSpinBox or a QDoubleSpinBox.
 template <class SpinBox> class NumberField : public SpinBox {
@@ -27,6 +27,8 @@ protected:
 private:
     QString withoutUnit(QString text) const;
     std::optional<double> typed(const QString &text) const;
+    bool isPossible(double value) const;
+    bool isSure(const QString &text) const;
     Value nearest(double value) const;
 };
 

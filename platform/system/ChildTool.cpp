@@ -10,12 +10,14 @@
 #include <QStandardPaths>
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <fcntl.h>
 #include <mutex>
 #include <poll.h>
 #include <spawn.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 #include <vector>
 
@@ -28,6 +30,7 @@ namespace platform {
 namespace {
 
 constexpr qsizetype MostWords = 8 << 20;
+constexpr int PipeBytes = 1 << 20; ///< that a tool can be ahead with what it delivers
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ChildTool)
@@ -174,6 +177,8 @@ Result<std::unique_ptr<ChildTool>> ChildTool::start(const QString &program, cons
             return pipe->error();
     // A write takes what there is room for, so that waiting for more can be cancelled.
     fcntl(input->in, F_SETFL, O_NONBLOCK);
+    if (output == Output::Bytes)
+        fcntl(bytes->out, F_SETPIPE_SZ, PipeBytes); // as far as the system allows it
 
     const Result<pid_t> process =
         spawn(program, arguments, input->out, output == Output::Bytes ? bytes->in : words->in, words->in,
@@ -230,6 +235,7 @@ Result<> ChildTool::write(const void *bytes, int64_t count) {
 
 void ChildTool::closeInput() { _input = OpenFile(); }
 
+/// Tools write in small pieces, and to be woken for each of them costs more than to copy it.
 Result<int64_t> ChildTool::read(void *to, int64_t count) {
     int64_t done = 0;
     while (done < count) {
@@ -241,6 +247,8 @@ Result<int64_t> ChildTool::read(void *to, int64_t count) {
         if (size == 0)
             break;
         done += std::max<ssize_t>(size, 0);
+        if (size < PipeBytes / 2 && done < count)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return done;
 }

@@ -5,6 +5,7 @@
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
 #include "plugins/flac/CueSheet.h"
+#include "plugins/flac/FlacPieces.h"
 #include "plugins/flac/FlacTags.h"
 #include "plugins/shared/ChannelOrder.h"
 #include "plugins/shared/OggComments.h"
@@ -79,6 +80,7 @@ struct CFLACDecoder::Callbacks {
             const FLAC__StreamMetadata_StreamInfo &info = block->data.stream_info;
             self._quality = QMSoundQuality(info.sample_rate, 4, int(info.channels));
             self._bits = int(info.bits_per_sample);
+            self._info = info;
         } else if (block->type == FLAC__METADATA_TYPE_VORBIS_COMMENT) {
             const FLAC__StreamMetadata_VorbisComment &comments = block->data.vorbis_comment;
             for (uint32_t i = 0; i < comments.num_comments; i++)
@@ -136,6 +138,10 @@ bool CFLACDecoder::start() {
     const auto init = isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
     return init(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr, Callbacks::write,
                 Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
+}
+
+std::optional<SoundPieces> CFLACDecoder::pieces() const {
+    return _info ? flacPieces(_file.GetFileRec().GetFullName(), *_info) : std::nullopt;
 }
 
 uint32_t CFLACDecoder::speakers() const { return valueBehind(SpeakersComment, _comments).toUInt(nullptr, 0); }

@@ -17,6 +17,7 @@ public:
 
     platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) override;
     platform::Result<Block> ReadBlock() override;
+    std::optional<SoundPieces> pieces() const override;
     uint32_t speakers() const override;
     int64_t missingFrames() const override { return _missing; }
 
@@ -32,9 +33,10 @@ private:
 
     CFile &_file;
     FLAC__StreamDecoder *const _decoder;
-    VorbisComments _comments;               ///< with the pictures
-    QVariantList _applications;             ///< blocks of other programs
-    int _bits = 0;                          ///< of a sample
+    VorbisComments _comments;   ///< with the pictures
+    QVariantList _applications; ///< blocks of other programs
+    int _bits = 0;              ///< of a sample
+    std::optional<FLAC__StreamMetadata_StreamInfo> _info;
     std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
     QVariantMap _tracks;                    ///< of a disc
     std::optional<ChannelMix> _mix;         ///< of all frames from the first on that has another one

@@ -17,6 +17,8 @@ using platform::Result;
 
 namespace {
 
+constexpr int64_t InfoAt = 4 + 4; ///< behind the file's name and the block's header
+
 /// How hard the encoder tries. The more it does, the smaller the file and the longer it takes.
 struct Level {
     unsigned blockFrames, predictorOrder, partitionOrder;
@@ -116,11 +118,9 @@ CFLACEncoder::~CFLACEncoder() {
 Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) {
     _channels = quality.channels();
     _bits = std::clamp(metadata["QMBitdepth"].toInt(), 4, 24);
-    FLAC__stream_encoder_set_channels(_encoder, unsigned(_channels));
-    FLAC__stream_encoder_set_bits_per_sample(_encoder, unsigned(_bits));
-    FLAC__stream_encoder_set_sample_rate(_encoder, unsigned(std::lround(quality.rate())));
-    FLAC__stream_encoder_set_streamable_subset(_encoder, false);
-    setLevel(std::clamp(metadata["QMFlacquality"].toInt(), 0, int(std::size(Levels)) - 1));
+    _rate = quality.rate();
+    _level = std::clamp(metadata["QMFlacquality"].toInt(), 0, int(std::size(Levels)) - 1);
+    configure(_encoder);
 
     VorbisComments comments = vorbisComments(metadata, quality.rate());
     comments.insert(comments.begin(), "CREATOR=Velmora Pro");
@@ -138,7 +138,7 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
 
 /// It comes first, so that its place in the file is known.
 void CFLACEncoder::addCueSheet(const QVariantMap &metadata) {
-    constexpr int64_t Start = 4 + 4 + FLAC__STREAM_METADATA_STREAMINFO_LENGTH + 4, LastTrackBytes = 36;
+    constexpr int64_t Start = InfoAt + FLAC__STREAM_METADATA_STREAMINFO_LENGTH + 4, LastTrackBytes = 36;
     FLAC__StreamMetadata *sheet = isOgg() ? nullptr : cueSheetFor(metadata);
     if (!sheet)
         return;
@@ -153,26 +153,32 @@ bool CFLACEncoder::isOgg() const {
 }
 
 bool CFLACEncoder::start() {
-    if (!isOgg())
+    if (!isOgg()) {
+        _runs.emplace(_file, [this](FLAC__StreamEncoder *encoder) { configure(encoder); });
         return FLAC__stream_encoder_init_stream(_encoder, write, seek, tell, nullptr, &_file) ==
                FLAC__STREAM_ENCODER_INIT_STATUS_OK;
+    }
     FLAC__stream_encoder_set_ogg_serial_number(_encoder, int(QRandomGenerator::global()->generate()));
     return FLAC__stream_encoder_init_ogg_stream(_encoder, read, write, seek, tell, nullptr, &_file) ==
            FLAC__STREAM_ENCODER_INIT_STATUS_OK;
 }
 
-void CFLACEncoder::setLevel(int number) {
-    const Level &level = Levels[number];
-    FLAC__stream_encoder_set_blocksize(_encoder, level.blockFrames);
-    FLAC__stream_encoder_set_max_lpc_order(_encoder, level.predictorOrder);
-    FLAC__stream_encoder_set_max_residual_partition_order(_encoder, level.partitionOrder);
-    FLAC__stream_encoder_set_do_mid_side_stereo(_encoder, level.midSide && _channels == 2);
-    FLAC__stream_encoder_set_loose_mid_side_stereo(_encoder, level.looseMidSide && _channels == 2);
+void CFLACEncoder::configure(FLAC__StreamEncoder *encoder) const {
+    FLAC__stream_encoder_set_channels(encoder, unsigned(_channels));
+    FLAC__stream_encoder_set_bits_per_sample(encoder, unsigned(_bits));
+    FLAC__stream_encoder_set_sample_rate(encoder, unsigned(std::lround(_rate)));
+    FLAC__stream_encoder_set_streamable_subset(encoder, false);
+    const Level &level = Levels[_level];
+    FLAC__stream_encoder_set_blocksize(encoder, level.blockFrames);
+    FLAC__stream_encoder_set_max_lpc_order(encoder, level.predictorOrder);
+    FLAC__stream_encoder_set_max_residual_partition_order(encoder, level.partitionOrder);
+    FLAC__stream_encoder_set_do_mid_side_stereo(encoder, level.midSide && _channels == 2);
+    FLAC__stream_encoder_set_loose_mid_side_stereo(encoder, level.looseMidSide && _channels == 2);
     if (level.windows)
-        FLAC__stream_encoder_set_apodization(_encoder, level.windows);
+        FLAC__stream_encoder_set_apodization(encoder, level.windows);
     if (level.precision > 0) {
-        FLAC__stream_encoder_set_do_exhaustive_model_search(_encoder, true);
-        FLAC__stream_encoder_set_qlp_coeff_precision(_encoder,
+        FLAC__stream_encoder_set_do_exhaustive_model_search(encoder, true);
+        FLAC__stream_encoder_set_qlp_coeff_precision(encoder,
                                                      _bits > 16 ? unsigned(32 - _bits) : level.precision);
     }
 }
@@ -185,11 +191,19 @@ Result<> CFLACEncoder::SaveBlock(const float *samples, int64_t frames) {
         const float steps = std::clamp(sample * scale, -scale, scale - 1);
         return FLAC__int32(steps + std::copysign(0.5F, steps));
     });
-    return result(FLAC__stream_encoder_process_interleaved(_encoder, _samples.data(), unsigned(frames)));
+    return result(
+        _runs ? _runs->add(_samples)
+              : FLAC__stream_encoder_process_interleaved(_encoder, _samples.data(), unsigned(frames)));
 }
 
 Result<> CFLACEncoder::FinishSaveSound() {
-    const bool finished = FLAC__stream_encoder_finish(_encoder);
+    const bool encoded = !_runs || _runs->finish();
+    const bool finished = FLAC__stream_encoder_finish(_encoder) && encoded;
+    if (_runs) {
+        const QByteArray info = _runs->streamInfo();
+        _file.SetMarker(InfoAt);
+        _file.WriteData(info.constData(), info.size());
+    }
     if (_endOfTracks > 0) {
         _file.SetMarker(_endOfTracks);
         _file.SetNumberType(CStream::BigEndian);

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "framework/formats/CFilePlug.h"
+#include "plugins/flac/FlacRuns.h"
 
 #include <FLAC/stream_encoder.h>
 #include <QCoreApplication>
+#include <optional>
 
 /// Writes a FLAC file. Samples of up to 24 bits come back as they were.
 class CFLACEncoder : public CSoundEncoder {
@@ -19,17 +21,20 @@ public:
 
 private:
     bool isOgg() const;
+    void configure(FLAC__StreamEncoder *encoder) const;
     bool start();
     void addCueSheet(const QVariantMap &metadata);
-    void setLevel(int level);
     platform::Result<> result(bool done) const;
 
     CFile &_file;
-    FLAC__StreamEncoder *const _encoder;
+    FLAC__StreamEncoder *const _encoder; ///< of an Ogg file; else it writes only what comes first
+    std::optional<FlacRuns> _runs;
     std::vector<FLAC__StreamMetadata *> _blocks; ///< which the encoder uses
     uint32_t _speakers = 0;
     int _channels = 0;
     int _bits = 0;
+    int _level = 0;
+    double _rate = 0;
     int64_t _frames = 0;
     int64_t _endOfTracks = 0;          ///< where the cue sheet tells how long the sound is. 0: it has none
     std::vector<FLAC__int32> _samples; ///< a block

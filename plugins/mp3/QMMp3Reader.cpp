@@ -9,6 +9,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/mp3/Mp3Pieces.h"
 #include "plugins/mp3/Mp3Settings.h"
 #include "plugins/mp3/Mp3Tags.h"
 #include "plugins/shared/MpegFrames.h"
@@ -41,6 +42,18 @@ std::optional<Stream> streamFromText(const QString &text) {
                    {"QMBitdepth", 16}}};
 }
 
+Result<QMSoundData> decodeInOnePiece(const QString &tool, const QString &path, const QMSoundQuality &quality,
+                                     double seconds, QMProcessing &task) {
+    const QStringList arguments = {
+        "--no-control", "--quiet", "-e", "f32",
+        // It would end at the first damage otherwise, as if that were the end of the sound.
+        "--resync-limit", "-1",
+        // Files that were put together may change their form on the way.
+        "--rate", QString::number(quality.rate()), quality.channels() == 1 ? "--mono" : "--stereo", "-s",
+        path};
+    return soundFromTool(tool, arguments, quality, seconds, task);
+}
+
 } // namespace
 
 Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenPath, QVariantMap &metadata,
@@ -66,16 +79,15 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
         notePartsMissing();
 
     const QMSoundQuality &quality = stream->quality;
-    const QStringList arguments = {
-        "--no-control", "--quiet", "-e", "f32",
-        // It would end at the first damage otherwise, as if that were the end of the sound.
-        "--resync-limit", "-1",
-        // Files that were put together may change their form on the way.
-        "--rate", QString::number(quality.rate()), quality.channels() == 1 ? "--mono" : "--stereo", "-s",
-        *mended ? (*mended)->GetFileRec().GetFullName() : path};
-    const auto sound = soundFromTool(*tool, arguments, quality, frames.seconds, task);
-    if (!sound)
-        return sound.error();
+    const std::optional<SoundPieces> pieces = *mended ? std::nullopt : mp3Pieces(path, quality);
+    std::optional<QMSoundData> sound = pieces ? pieces->decode(task) : std::nullopt;
+    if (!sound) {
+        const QString whole = *mended ? (*mended)->GetFileRec().GetFullName() : path;
+        const auto decoded = decodeInOnePiece(*tool, whole, quality, frames.seconds, task);
+        if (!decoded)
+            return decoded.error();
+        sound = *decoded;
+    }
 
     metadata = withMp3Settings(stream->metadata);
     metadata.insert(mp3EncodingOf(frames));

@@ -3,6 +3,7 @@
 #include "framework/base/CFile.h"
 #include "platform/base/Errors.h"
 #include "plugins/ogg/COggEncoder.h"
+#include "plugins/ogg/VorbisPieces.h"
 #include "plugins/shared/OggComments.h"
 
 #include <algorithm>
@@ -58,6 +59,10 @@ Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
         metadata["QMOggquality"] = *quality;
     }
     return _quality;
+}
+
+std::optional<SoundPieces> COggDecoder::pieces() const {
+    return vorbisPieces(_file.GetFileRec().GetFullName(), _quality);
 }
 
 Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {

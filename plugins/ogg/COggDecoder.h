@@ -17,6 +17,7 @@ public:
     ~COggDecoder() override;
 
     platform::Result<QMSoundQuality> StartReadSound(QVariantMap &metadata) override;
+    std::optional<SoundPieces> pieces() const override;
     platform::Result<Block> ReadBlock() override;
     int64_t missingFrames() const override { return _missing; }
 

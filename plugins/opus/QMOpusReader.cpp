@@ -4,9 +4,10 @@
 #include "framework/formats/TrackFiller.h"
 #include "framework/model/QMDataFragment.h"
 #include "platform/base/Errors.h"
+#include "plugins/opus/OpusPieces.h"
 #include "plugins/opus/QMOpusFormat.h"
 #include "plugins/shared/ChannelOrder.h"
-#include "plugins/shared/OpusHoles.h"
+#include "plugins/shared/OpusPages.h"
 
 #include <QRegularExpression>
 #include <algorithm>
@@ -64,7 +65,7 @@ QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
 /// hole.
 class Filler {
 public:
-    Filler(const QMSoundQuality &quality, const std::vector<OpusHole> &holes) :
+    Filler(const QMSoundQuality &quality, const std::vector<OpusPages::Hole> &holes) :
         _quality(quality), _order(channelsInOgg(quality.channels())), _holes(holes), _tracks(quality) {}
 
     void add(std::span<std::byte> frames) {
@@ -103,7 +104,7 @@ private:
 
     const QMSoundQuality _quality;
     const std::vector<int> _order;
-    const std::vector<OpusHole> _holes;
+    const std::vector<OpusPages::Hole> _holes;
     size_t _hole = 0;      ///< the next one
     int64_t _position = 0; ///< in what was delivered
     TrackFiller _tracks;
@@ -131,19 +132,23 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     QStringList arguments = {"--float", "--rate", QString::number(int(quality.rate()))};
     if (quality.channels() == 2)
         arguments += "--force-stereo";
-    const std::vector<OpusHole> holes = holesInOpus(path);
-    if (!holes.empty())
+    const OpusPages pages = OpusPages::read(path);
+    if (!pages.holes.empty())
         notePartsMissing();
-    Filler tracks(quality, holes);
+    metadata = encodingOf(*said, numberBehind(streams, "w/o overhead:"));
+    readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);
+    for (const FilePart part : said->others)
+        notePart(metadata, part);
+
+    const std::optional<SoundPieces> pieces = opusPieces(file, pages, *decoder, arguments, quality);
+    if (const std::optional<QMSoundData> sound = pieces ? pieces->decode(task) : std::nullopt)
+        return Tracks{trackForChannels(*sound, tracksInFile(0, quality.channels()).front())};
+    Filler tracks(quality, pages.holes);
     if (Result<> read =
             readFromTool(*decoder, arguments + QStringList{file, "-"}, quality, secondsFrom(streams), task,
                          [&](std::span<std::byte> frames) { tracks.add(frames); });
         !read)
         return read.error();
-    metadata = encodingOf(*said, numberBehind(streams, "w/o overhead:"));
-    readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);
-    for (const FilePart part : said->others)
-        notePart(metadata, part);
     return tracks.finish();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());

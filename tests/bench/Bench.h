@@ -34,6 +34,8 @@ void benchCodecTools();
 void benchEffects();
 void benchFilters();
 void benchManyFiles();
+void benchMarkers();
+void benchOpenFiles();
 void benchRateConversion();
 void benchRecording();
 void benchRepair();

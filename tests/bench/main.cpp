@@ -74,7 +74,8 @@ static const std::pair<const char *, void (*)()> Benches[] = {
     {"waveforms", benchWaveforms}, {"files", benchWaveFiles},      {"effects", benchEffects},
     {"filters", benchFilters},     {"rates", benchRateConversion}, {"transform", benchTransform},
     {"codecs", benchCodecTools},   {"analysis", benchAnalysis},    {"repair", benchRepair},
-    {"many", benchManyFiles},      {"recording", benchRecording},  {"units", benchUnits}};
+    {"many", benchManyFiles},      {"markers", benchMarkers},      {"recording", benchRecording},
+    {"units", benchUnits},         {"open", benchOpenFiles}};
 
 /// Says how fast the editor is, as a part of the time that other programs take for the same on this machine.
 /// The arguments name what is measured: everything when there are none.

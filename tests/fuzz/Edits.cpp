@@ -65,16 +65,16 @@ const Command commands[] = {
     {"balance:", 0, true},
     {"amplify:", 0, true},
     {"normalize:", 0, true},
-    {"echo:", 0, true, false}, // repeats how the selection begins
+    {"echo:", 0, true, false}, // still sounds where its clip ends
     {"soundTouch:", 0, true},
     {"leftTransition:"},
     {"rightTransition:"},
     {"loopCrossfade:", 0, true, false},
     {"crossfade:", 0, true},
     {"generateSilence:"},
-    {"interpolate:"},
-    {"interpolateLeft:"},
-    {"suppressDCOffset:"},
+    {"interpolate:", 0, false, false}, // like the next two, it may have a track begin loudly
+    {"interpolateLeft:", 0, false, false},
+    {"suppressDCOffset:", 0, false, false},
     {"suppressWhiteNoise:", 0, true},
     {"riaaPlayback:", 0, false, false}, // rings on beyond its clip
     {"fadeIn:", 0, false, false},
@@ -272,8 +272,18 @@ private:
     QString findJump() const {
         for (const auto &track : _document->tracks())
             if (const int64_t jump = jumpIn(track->sound()->data()); jump >= 0)
-                return QString("track %1 jumps at %2").arg(_document->indexOf(track) + 1).arg(jump);
+                return QString("track %1 jumps at %2, with clips%3")
+                    .arg(_document->indexOf(track) + 1)
+                    .arg(jump)
+                    .arg(clipsOf(*track));
         return {};
+    }
+
+    static QString clipsOf(const QMTrack &track) {
+        QString clips;
+        for (const QMClip &clip : track.content().clips())
+            clips += QString(" %1-%2").arg(clip.start).arg(clip.end);
+        return clips;
     }
 
     static QString difference(const State &expected, const State &found) {

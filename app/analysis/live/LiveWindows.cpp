@@ -8,9 +8,11 @@
 #include "app/analysis/live/QMWaterfallController.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "platform/base/FourChars.h"
+#include "platform/base/Numbers.h"
 #include "platform/desktop/Forms.h"
 
 #include <QLabel>
+#include <QScreen>
 #include <cmath>
 
 QMOscilloscope::QMOscilloscope() :
@@ -37,9 +39,10 @@ QMRealTimeSpectrum::QMRealTimeSpectrum() :
         if (key == "vscaleText")
             return;
         const double control = settings().value("vscale").toDouble();
-        settings().setValue("vscaleText", settings().value("logScale").toBool()
-                                              ? tr("%1 dB").arg(std::lround(spectrumRange(control)))
-                                              : tr("× %1").arg(spectrumGain(control), 0, 'f', 1));
+        settings().setValue("vscaleText",
+                            settings().value("logScale").toBool()
+                                ? tr("%1 dB").arg(std::lround(spectrumRange(control)))
+                                : tr("× %1").arg(platform::shownNumber(spectrumGain(control), 1)));
     };
     connect(&settings(), &platform::Settings::changed, this, showRange);
     showRange({});
@@ -61,11 +64,21 @@ QMRTWaveformInstance::QMRTWaveformInstance() :
 
 namespace {
 
+/// Until the user gives it a place, each has one of its own, so that none hides another.
+void placeFirst(QWidget &window) {
+    constexpr int Step = 40, Places = 8;
+    static int number = 0;
+    const QRect room = window.screen()->availableGeometry();
+    if (!window.testAttribute(Qt::WA_Moved))
+        window.move(room.topLeft() + QPoint(Step, Step) * (1 + number++ % Places));
+}
+
 /// Makes it when it is asked for the first time.
 template <class Window> void showLive() {
     static QPointer<Window> window;
     if (!window) {
         window = new Window;
+        placeFirst(*window);
         QObject::connect(qApp, &QCoreApplication::aboutToQuit, window, [] { delete window; });
     }
     window->showWindow();

@@ -4,6 +4,7 @@
 #include "app/recording/TakeDocuments.h"
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "app/recording/planned/QMScheduleController.h"
+#include "app/shell/OpenBehind.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
@@ -45,8 +46,8 @@ QString PlannedRecording::name() const {
     return name.isEmpty() ? QMRecordingScheduler::tr("Filename") : platform::beginningOfName(name, 200);
 }
 
-PlannedRecording::PlannedRecording(const QVariantMap &schedule, const QDateTime &start) :
-    _schedule(schedule), _start(start) {
+PlannedRecording::PlannedRecording(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted) :
+    _schedule(schedule), _start(start), _wasInterrupted(wasInterrupted) {
     connect(&_recorder, &QMSoundRecorder::ended, this, &PlannedRecording::takeEnded);
     connect(&_clock, &platform::ClockTimer::timeout, this, &PlannedRecording::begin);
     connect(&_update, &QTimer::timeout, this, &PlannedRecording::update);
@@ -91,6 +92,7 @@ void PlannedRecording::begin() {
     const bool isKept = late < QMSoundRecorder::MostLead;
     _recorder.setDumpLength(isKept ? late : 0);
     _recorder.startRecording();
+    _recorder.take()->setTitle(name());
     _seconds = std::max(secondsOf(_schedule) - late, 0.0) + SecondsMore;
     _end = PlannedMoment::after(_seconds);
 
@@ -101,11 +103,20 @@ void PlannedRecording::begin() {
     _task->showAtOnce();
     _update.start(50ms);
     if (!isKept)
+        tellLate();
+    Q_EMIT changed();
+}
+
+void PlannedRecording::tellLate() const {
+    if (_wasInterrupted)
+        QMErrorPresenter::showMessage(
+            tr("The recording '%1' was interrupted, and goes on now").arg(name()),
+            tr("What was recorded before has been recovered. It is a sound of its own."));
+    else
         QMErrorPresenter::showMessage(
             tr("The recording '%1' began late").arg(name()),
             tr("The computer was asleep at %1.")
                 .arg(QLocale().toString(_start.toLocalTime(), QLocale::ShortFormat)));
-    Q_EMIT changed();
 }
 
 void PlannedRecording::update() {
@@ -251,6 +262,7 @@ void PlannedRecording::saved(const Take &take, const Result<QString> &path) {
 
 /// Without a path it is not saved.
 void PlannedRecording::open(const Take &take, const QString &path) const {
+    const OpenBehind behind;
     const auto document = openTake(take, {path}, name(), metadata());
     if (path.isEmpty())
         document->setFormat(formatOf(_schedule));

@@ -13,13 +13,15 @@ class QMScheduleController;
 class PlannedRecording : public QObject {
     Q_OBJECT
 public:
-    /// Listens from now on, so that it has its very first frame.
-    PlannedRecording(const QVariantMap &schedule, const QDateTime &start);
+    /// Listens from now on, so that it has its very first frame. Or goes on with what the end of another
+    /// editor has interrupted.
+    PlannedRecording(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted = false);
 
     static double secondsOf(const QVariantMap &schedule); ///< its length
     static QMSoundQuality qualityOf(const QVariantMap &schedule);
 
     const QVariantMap &schedule() const { return _schedule; }
+    const QDateTime &start() const { return _start; }
     bool hasBegun() const { return _task != nullptr; }
     bool isRecording() const { return hasBegun() && _recorder.isRecording(); } ///< not yet saving
     void stop();                                                               ///< keeps what there is
@@ -33,6 +35,7 @@ Q_SIGNALS:
 private:
     void listen();
     void begin();
+    void tellLate() const;
     void update();
     void tellProblem();
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
@@ -44,6 +47,7 @@ private:
 
     const QVariantMap _schedule;
     const QDateTime _start;
+    const bool _wasInterrupted;
     QMSoundRecorder _recorder;
     platform::ClockTimer _clock; ///< until it begins
     QTimer _update;              ///< from then on

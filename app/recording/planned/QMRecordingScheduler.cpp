@@ -22,6 +22,10 @@ static constexpr auto Preparation = 10s;
 static constexpr auto MostWait = 1min;
 /// Who quits so shortly before a start is asked.
 static constexpr auto Soon = 140s;
+/// The helper needs about as long to start the editor again.
+static constexpr auto Restart = 20s;
+/// Each entry has the "schedule" and the "start" of a recording that runs.
+static constexpr const char *InterruptedKey = "QMRunningSchedules";
 
 /// Nothing ends meanwhile: neither the program, which may have no window, nor the session.
 struct QMRecordingScheduler::Running {
@@ -96,9 +100,11 @@ void QMRecordingScheduler::cleanSchedules() {
     if (!UserDefaults::standard().boolean("QMRemoveSchedules"))
         return;
     Schedules schedules = schedule();
-    if (std::erase_if(schedules, [this](const QVariantMap &schedule) {
-            return isOver(schedule) && !scheduleIsRecording(schedule);
-        }))
+    const auto isInWork = [this](const QVariantMap &schedule) {
+        return std::ranges::any_of(_recordings,
+                                   [&](const auto &recording) { return recording->schedule() == schedule; });
+    };
+    if (std::erase_if(schedules, [&](const auto &each) { return isOver(each) && !isInWork(each); }))
         setSchedule(schedules);
 }
 
@@ -135,6 +141,7 @@ void QMRecordingScheduler::start(const WakeUps &wakeUps) {
     _known = schedule();
     _preparedUntil = QDateTime::currentDateTime();
     tellMissed();
+    resumeInterrupted();
     updateTimers();
     cleanSchedules();
 }
@@ -142,6 +149,24 @@ void QMRecordingScheduler::start(const WakeUps &wakeUps) {
 void QMRecordingScheduler::startHidden(const WakeUps &wakeUps) {
     _running = std::make_unique<Running>();
     platform::inMainAfter(0, [this, wakeUps] { start(wakeUps); }); // by then the program can end by itself
+}
+
+/// For the next start, if this one ends without being asked.
+void QMRecordingScheduler::noteRunning() const {
+    QVariantList running;
+    for (const auto &recording : _recordings)
+        if (recording->isRecording())
+            running.append(QVariantMap{{"schedule", recording->schedule()}, {"start", recording->start()}});
+    UserDefaults::standard().setValue(InterruptedKey, running.isEmpty() ? QVariant() : running);
+}
+
+/// With what is left of its time.
+void QMRecordingScheduler::resumeInterrupted() {
+    if (!_lock.take())
+        return; // another editor still records it
+    for (const QVariant &interrupted : UserDefaults::standard().value(InterruptedKey).toList())
+        prepare(interrupted.toMap()["schedule"].toMap(), interrupted.toMap()["start"].toDateTime(), true);
+    noteRunning();
 }
 
 /// The dates of the helper are those at which no editor has run.
@@ -161,6 +186,12 @@ void QMRecordingScheduler::tellMissed(const QVariantMap &schedule, const QDateTi
     QMErrorPresenter::showMessage(tr("The recording '%1' was missed").arg(schedule["fileName"].toString()),
                                   tr("The computer was off or asleep at %1.")
                                       .arg(QLocale().toString(date.toLocalTime(), QLocale::ShortFormat)));
+}
+
+static void tellInterrupted(const QVariantMap &schedule) {
+    QMErrorPresenter::showMessage(
+        QMRecordingScheduler::tr("The recording '%1' was interrupted").arg(schedule["fileName"].toString()),
+        QMRecordingScheduler::tr("What had been recorded by then has been recovered."));
 }
 
 /// Those that are new may begin at once, and those that are gone don't begin any more.
@@ -213,14 +244,16 @@ void QMRecordingScheduler::prepareStarts(const Schedules &schedules, const QDate
     }
 }
 
-void QMRecordingScheduler::prepare(const QVariantMap &schedule, const QDateTime &start) {
+void QMRecordingScheduler::prepare(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted) {
     if (!_lock.take())
         return; // another editor does it
     const auto length = int64_t(1000 * PlannedRecording::secondsOf(schedule));
     if (start.addMSecs(length) < QDateTime::currentDateTime())
-        return tellMissed(schedule, start);
-    auto *recording = _recordings.emplace_back(std::make_unique<PlannedRecording>(schedule, start)).get();
+        return wasInterrupted ? tellInterrupted(schedule) : tellMissed(schedule, start);
+    auto *recording =
+        _recordings.emplace_back(std::make_unique<PlannedRecording>(schedule, start, wasInterrupted)).get();
     connect(recording, &PlannedRecording::changed, this, [this] {
+        noteRunning();
         updateTimers();
         Q_EMIT changed();
     });
@@ -232,6 +265,7 @@ void QMRecordingScheduler::recordingEnded(PlannedRecording *recording, bool isSa
     const auto ended = std::ranges::find(_recordings, recording, &std::unique_ptr<PlannedRecording>::get);
     ended->release()->deleteLater(); // it is telling just now
     _recordings.erase(ended);
+    noteRunning();
     Q_EMIT changed();
     _canQuit = _canQuit && isSaved;
     if (!holdsQuit())
@@ -306,11 +340,25 @@ void QMRecordingScheduler::askToQuit(const Answer &mayQuit) {
     });
 }
 
+/// What becomes of a recording if the user quits now.
+static QString textOfDue(const QVariantMap &schedule, const QDateTime &start) {
+    const bool isInTime = start > QDateTime::currentDateTime().addDuration(Restart);
+    const QString text =
+        isInTime ? QMRecordingScheduler::tr("'%1' begins at %2. It is recorded even if you quit now.")
+                 : QMRecordingScheduler::tr("'%1' begins at %2. It is missed if you quit now.");
+    return text.arg(schedule["fileName"].toString(), QLocale().toString(start.time(), QLocale::ShortFormat));
+}
+
 void QMRecordingScheduler::askAboutNext(Schedules due, const Answer &mayQuit) {
     if (due.empty())
         return mayQuit(true);
+    const QVariantMap next = due.back();
     due.pop_back();
-    ask(tr("Recording scheduled!"), tr("Scheduled recording"), [this, due, mayQuit](bool quits) {
+    const auto start = startAfter(next, QDateTime::currentDateTime());
+    if (!start) // it has begun meanwhile
+        return askAboutNext(due, mayQuit);
+    const QString text = textOfDue(next, *start) + ' ' + tr("Scheduled recording");
+    ask(tr("Recording scheduled!"), text, [this, due, mayQuit](bool quits) {
         if (quits)
             askAboutNext(due, mayQuit);
         else

@@ -55,7 +55,9 @@ private:
     void followSchedules(const platform::Notice &);
     void updateTimers();
     void prepareStarts(const std::vector<QVariantMap> &schedules, const QDateTime &after);
-    void prepare(const QVariantMap &schedule, const QDateTime &start);
+    void prepare(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted = false);
+    void noteRunning() const;
+    void resumeInterrupted();
     void recordingEnded(PlannedRecording *recording, bool isSaved);
     void updateLaunchd();
     void tellMissed();

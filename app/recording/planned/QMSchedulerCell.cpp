@@ -4,8 +4,10 @@
 #include "framework/controls/ShadedText.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/inputs/QMDeviceDescription.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileInfo>
 #include <QPainter>
 #include <QRegularExpression>
@@ -39,6 +41,28 @@ QString QMSchedulerCell::comment(const QVariantMap &schedule) {
     default:
         return tr("Record at %1 on %2").arg(time, dateText(date.date()));
     }
+}
+
+static QString lengthOf(const QVariantMap &schedule) {
+    const QString count = QLocale().toString(schedule["duration"].toDouble(), 'g', 6);
+    switch (schedule["durationUnit"].toInt()) {
+    case 2:
+        return QMSchedulerCell::tr("%1 h").arg(count);
+    case 1:
+        return QMSchedulerCell::tr("%1 min").arg(count);
+    default:
+        return QMSchedulerCell::tr("%1 s").arg(count);
+    }
+}
+
+QString QMSchedulerCell::details(const QVariantMap &schedule) {
+    const auto inputs = deviceList(QMChannelMap::Input);
+    const QMDeviceDescription *known = deviceMatching(schedule["device"].toString(), inputs);
+    const QString input = known ? known->text("source") : tr("an input that is missing");
+    const QString path = schedule["path"].toString();
+    return path.isEmpty()
+               ? tr("%1 from %2, opened when it ends").arg(lengthOf(schedule), input)
+               : tr("%1 from %2, saved in “%3”").arg(lengthOf(schedule), input, QDir(path).dirName());
 }
 
 static QFont largeFont(const QStyleOptionViewItem &option) {
@@ -80,15 +104,15 @@ void QMSchedulerCell::paint(QPainter *painter, const QStyleOptionViewItem &optio
     painter->setPen(colour(QPalette::Text));
     draw(largeFont(option), Qt::AlignTop, title(schedule));
     painter->setPen(colour(QPalette::PlaceholderText));
-    draw(option.font, Qt::AlignBottom, comment(schedule));
+    draw(option.font, Qt::AlignVCenter, comment(schedule));
+    draw(option.font, Qt::AlignBottom, index.data(Details).toString());
     if (QMRecordingScheduler::sharedInstance().scheduleIsRecording(schedule))
         drawShadedText(*painter, option.rect, tr("Recording in progress"), 20);
     painter->restore();
 }
 
 QSize QMSchedulerCell::sizeHint(const QStyleOptionViewItem &option, const QModelIndex &) const {
-    const int texts = QFontMetrics(largeFont(option)).height() + option.fontMetrics.height() + 10;
-    return {200, std::max(44, texts)};
+    return {200, QFontMetrics(largeFont(option)).height() + 2 * option.fontMetrics.height() + 12};
 }
 
 #include "moc_QMSchedulerCell.cpp"

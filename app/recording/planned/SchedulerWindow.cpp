@@ -116,9 +116,11 @@ void SchedulerWindow::fill() {
     for (const QVariantMap &schedule : scheduler().schedule()) {
         auto *item = new QListWidgetItem(_list);
         item->setData(QMSchedulerCell::Role, schedule);
+        const QString title = QMSchedulerCell::title(schedule), details = QMSchedulerCell::details(schedule);
+        item->setData(QMSchedulerCell::Details, details);
         item->setData(Qt::AccessibleTextRole,
-                      QMSchedulerCell::title(schedule) + ", " + QMSchedulerCell::comment(schedule));
-        item->setToolTip(platform::asToolTip(QMSchedulerCell::title(schedule)));
+                      QStringList{title, QMSchedulerCell::comment(schedule), details}.join(", "));
+        item->setToolTip(platform::asToolTip(title + '\n' + details));
         if (const auto same = std::ranges::find(chosen, schedule); same != chosen.end()) {
             item->setSelected(true);
             chosen.erase(same);

@@ -116,7 +116,8 @@ TEST_F(ActionPaletteTest, KeepsRenamesAndRemovesFavourites) {
     record("Reverse");
     click(&palette, "Add to Favorites");
     clickRow(last, 0);
-    click(&palette, "Add to Favorites");
+    for (int twice = 0; twice < 2; twice++)
+        click(&palette, "Add to Favorites");
     press(Qt::Key_Delete);
     EXPECT_EQ(favourites(), QStringList({"Reverse", "Echo"})) << "Delete is for the list with the focus";
 

@@ -373,6 +373,35 @@ TEST_F(Editing, MarkersComeBackWithTheirSoundOnce) {
     }
 }
 
+TEST_F(Editing, TheFirstChapterHasItsTitleWhateverIsCutOffBefore) {
+    const QMMarkerList::Markers markers = {{"Intro", 0}, {"Main", 1000}};
+    const struct {
+        const char *command;
+        QMSoundSelection selection;
+        QMMarkerList::Markers left;
+    } cases[] = {
+        {"cut:", {0, 300}, {{"Intro", 0}, {"Main", 700}}},
+        {"cut:", {0, 1000}, {{"Main", 0}}},
+        {"cut:", {0, 1500}, {{"Main", 0}}},
+        {"cut:", {0, 4000}, {}},
+        {"crop:", {1500, 2000}, {{"Main", 0}}},
+        {"deleteAll:", {0, 1500}, {{"Main", 0}}},
+    };
+    for (const auto &[command, selection, left] : cases) {
+        const auto track = steadyTrack(1, 4000);
+        const auto document = QMSoundDocument::documentFromTracks({track}, {}, {}, markers);
+        track->sound()->setSelection(selection);
+        ASSERT_TRUE(perform(*document, command));
+        EXPECT_EQ(document->markers()->markers(), left) << command << selection.end();
+        if (command == std::string("cut:") && perform(*document, "paste:")) {
+            EXPECT_EQ(document->markers()->markers(), markers) << "pasted " << selection.end();
+            document->undoManager()->undo();
+        }
+        document->undoManager()->undo();
+        EXPECT_EQ(document->markers()->markers(), markers) << "undone " << selection.end();
+    }
+}
+
 TEST_F(Editing, CropsTheClipAlone) {
     const auto track = steadyTrack(1, 4000);
     track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 1000}, {"length", 100}},

@@ -11,6 +11,7 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/playback/QMOutputDevice.h"
 #include "platform/desktop/Settings.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/app/recording/Alerts.h"
 #include "tests/framework/inputs/Noise.h"
 #include "tests/support/ComesTrue.h"
@@ -175,6 +176,20 @@ TEST_F(Planned, TwoAtOneMomentWithOneNameAreTwoWholeFiles) {
     EXPECT_EQ(opened(), QStringList({"Take - 1.wav", "Take.wav"}));
     for (const char *name : {"Take.wav", "Take - 1.wav"})
         EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath(name)}).toDouble(), AllOf(Ge(0.9), Le(2)));
+}
+
+TEST_F(Planned, WhatACrashHasInterruptedGoesOnForTheRestOfItsTime) {
+    QVariantMap interrupted = schedule(-6);
+    interrupted["duration"] = 7;
+    scheduler.setSchedule({interrupted});
+    QCoreApplication::processEvents();
+    const QVariantMap running = {{"schedule", interrupted}, {"start", interrupted["date"]}};
+    platform::UserDefaults::standard().setValue("QMRunningSchedules", QVariantList{running});
+    scheduler.start([](const QVariantList &) { return platform::Result<>(); });
+    EXPECT_EQ(answer("OK"), "The recording 'Take' was interrupted, and goes on now");
+    ASSERT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
+    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(0.5), Le(2)));
+    EXPECT_FALSE(platform::UserDefaults::standard().value("QMRunningSchedules").isValid());
 }
 
 TEST_F(Planned, AnInputThatComesLateIsSilentUntilThen) {

@@ -272,6 +272,24 @@ TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
     EXPECT_GE(document->length(), 2 * Second);
 }
 
+TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
+    document->markers()->addMarker({"Part 4", 0});
+    activate(*document->window());
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.3);
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifier modifier) {
+        QTest::keyClick(document->window()->windowHandle(), key, modifier);
+    };
+    press(Qt::Key_M, Qt::ControlModifier);
+    ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
+    EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Part 5");
+    press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
+    waitForEnd();
+    EXPECT_GT(document->length(), 2 * Second);
+}
+
 TEST_F(IntoDocument, CancellingAsksForWhatWasRecorded) {
     perform("recordSound:");
     run(0.3);

@@ -345,6 +345,9 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     document->startRecording();
     document->startRecording(); // gives up waiting
     EXPECT_EQ(document->waitingFor(), "");
+    document->startRecording();
+    document->stopRecording();
+    EXPECT_EQ(document->waitingFor(), "");
 }
 
 TEST_F(RecorderDocument, WaitsForSoundWhateverIsChangedMeanwhileAndCloses) {

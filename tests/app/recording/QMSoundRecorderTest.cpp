@@ -178,14 +178,23 @@ TEST_F(Recorder, NothingCanBeChangedWhileItRecords) {
 }
 
 TEST_F(Recorder, TitlesOfAStreamBecomeMarkers) {
+    const auto tell = [&](const QString &title, bool isEvent = false) {
+        const QMRecorderSource::Title told{title, devices.now(), isEvent};
+        platform::Notifications::post(QMRecorderSource::TitleChanged, recorder.source(),
+                                      QVariant::fromValue(told));
+    };
     ASSERT_TRUE(recorder.startRunning());
     run(1);
+    tell("Verse 1");
+    run(1);
+    tell("Connection interrupted", true);
     recorder.startRecording();
     run(1);
-    platform::Notifications::post(QMRecorderSource::TitleChanged, recorder.source(),
-                                  QVariant::fromValue(QMRecorderSource::Title{"Verse 2", devices.now()}));
+    tell("Verse 2");
     const auto take = stop();
-    ASSERT_EQ(take->markers().size(), 1);
-    EXPECT_EQ(take->markers()[0].name, "Verse 2");
-    EXPECT_NEAR(double(take->markers()[0].position), 48000, Turn);
+    const QMMarkerList markers(take->markers());
+    ASSERT_EQ(markers.markers().size(), 2);
+    EXPECT_EQ(markers.markers()[0], (QMMarker{"Verse 1", 0}));
+    EXPECT_EQ(markers.markers()[1].name, "Verse 2");
+    EXPECT_NEAR(double(markers.markers()[1].position), 48000, Turn);
 }

@@ -79,6 +79,7 @@ TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
     const QMMarkerList::Markers markers = {{"Verse", 1000, 2}, {"Chörus", Second, 0}};
     untilKilled([&] {
         Take take({Second, 3, 2}, QMRecorderSource::Surround);
+        take.setTitle("News/Today");
         take.addMarker({"Wrong", 7});
         append(take, QMRecorderSource::Surround, 2 * Second);
         take.replaceMarker(QMMarker{"Wrong", 7}, markers[0]);
@@ -98,11 +99,11 @@ TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
     CTempFile::CleanTempFiles({});
     for (const QString &path : obstacles)
         ASSERT_TRUE(QFile::remove(path));
-    CTempFile::CleanTempFiles({});
+    CTempFile::CleanTempFiles({}, Take::titleOfTag);
     EXPECT_EQ(folder.entryList({"Temp_Velm*"}), QStringList());
 
     const QDir trash(data + "/Trash/files");
-    ASSERT_EQ(trash.entryList(QDir::Files).size(), 1);
+    ASSERT_EQ(trash.entryList({"News-Today 20*.wav"}, QDir::Files).size(), 1);
     if (QMSoundFormatManager::sharedInstance().allFormats().empty())
         loadPlugs();
     const QString path = trash.filePath(trash.entryList(QDir::Files).front());

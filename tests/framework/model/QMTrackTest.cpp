@@ -230,6 +230,36 @@ TEST(QMTrack, FadesWhereAPieceForOneChannelIsOfAnotherLength) {
     }
 }
 
+TEST(QMTrack, HasNothingForEffectsWhereOnlyWhatLiesBeyondItIsSelected) {
+    const auto track = steadyTrack(1000);
+    EXPECT_EQ(track->selectionForEffect({900, 1200}), QMSoundSelection(900, 1000));
+    EXPECT_TRUE(track->selectionForEffect({1100, 1200}).isEmpty()) << "an earlier edit may have cut it off";
+}
+
+TEST(QMTrack, FadesWhatWasCutWhereItComesToTheEndOfAClip) {
+    setSmartEdits(20);
+    const auto arch = [] { // it begins and ends in silence
+        return trackOf(
+            soundOf(1, 10'000, [](int64_t i, int) { return 10'000 * std::sin(double(i) * M_PI / 9999); }));
+    };
+    const QMTrackPiece piece = arch()->copy({3000, 6000}).value();
+    for (const int64_t place : {0, 10'000}) {
+        const auto track = arch();
+        ASSERT_TRUE(track->paste({place, place}, piece, nullptr));
+        EXPECT_EQ(track->sound()->length(), 13'000);
+        EXPECT_LT(steepestStep(*track), 60) << place;
+    }
+    for (const QMSoundSelection &end : {QMSoundSelection(0, 4000), QMSoundSelection(7000, 10'000)}) {
+        const auto track = steadyTrack(10'000);
+        const QMTrackPiece cut = track->copy(end).value();
+        ASSERT_TRUE(track->clear(end));
+        const int64_t place = end.start() == 0 ? 0 : track->sound()->length();
+        ASSERT_TRUE(track->paste({place, place}, cut, nullptr));
+        for (const int16_t sample : samplesOf(*track))
+            ASSERT_NEAR(sample, 10'000, 50) << "it comes back as if it had never been away";
+    }
+}
+
 TEST(QMTrack, JoinsClipsThatWereApartAsIfTheyHadNeverBeen) {
     setSmartEdits(20);
     const auto partAndJoin = [](QMTrack &track, const std::function<void(QMTrack &)> &meanwhile = {}) {

@@ -47,6 +47,28 @@ TEST(NumberField, ShowsTheNearestNumberBeforeTheDialogTakesIt) {
     EXPECT_FALSE(dialog.isVisible());
 }
 
+TEST(NumberField, ShowsWhatItTakesOneSignForThatMayMeanTwoThings) {
+    const struct {
+        const char *language;
+        const char *typed;
+        double most;
+        const char *shown;
+    } cases[] = {
+        {"de_DE", "1.500", 20'000, "1500,00 dB"},
+        {"de_DE", "1.500", 1000, "1,50 dB"}, // as it can't be more
+        {"en_US", "1,500", 20'000, "1500.00 dB"},
+    };
+    for (const auto &[language, typed, most, shown] : cases) {
+        Dialog dialog(language);
+        dialog.field->setMaximum(most);
+        type(dialog.field, typed, Qt::Key_Return);
+        EXPECT_EQ(dialog.field->text(), shown) << language << typed;
+        EXPECT_TRUE(dialog.isVisible()) << "so that nobody takes a thousand for one";
+        QTest::keyClick(dialog.field, Qt::Key_Return);
+        EXPECT_FALSE(dialog.isVisible());
+    }
+}
+
 TEST(NumberField, RoundsWhereOnlyWholeNumbersMakeSense) {
     platform::WholeNumberField field;
     type(&field, "12.4", Qt::Key_Return);

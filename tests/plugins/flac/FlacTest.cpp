@@ -16,8 +16,8 @@ class FlacTest : public CodecTest {
 protected:
     FlacTest() : CodecTest("flac") {}
 
-    void makeNoise(const char *bits, const char *channels = "2") {
-        outputOf("sox", {"-V1", "-n", "-b", bits, "-c", channels, wave, "synth", "2", "noise"});
+    void makeNoise(const char *bits, const char *channels = "2", const char *seconds = "2") {
+        outputOf("sox", {"-V1", "-n", "-b", bits, "-c", channels, wave, "synth", seconds, "noise"});
     }
     QByteArray decoded() {
         const QStringList raw = {"--force-raw-format", "--endian=little", "--sign=signed"};
@@ -42,7 +42,7 @@ QImage noise(int side) {
 TEST_F(FlacTest, LosesNothing) {
     for (int level = 0; level <= 8; level++) {
         SCOPED_TRACE(level);
-        makeNoise(level % 2 ? "16" : "24", level % 3 ? "2" : "1");
+        makeNoise(level % 2 ? "16" : "24", level % 3 ? "2" : "1", "4"); // some have more than 128 frames
         const QByteArray samples = outputOf("sox", {wave, "-t", "raw", "-"});
         convert(wave, {{"QMFlacquality", level}});
         outputOf("flac", {"-s", "-t", saved});

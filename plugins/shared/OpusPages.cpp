@@ -1,4 +1,4 @@
-#include "plugins/shared/OpusHoles.h"
+#include "plugins/shared/OpusPages.h"
 
 #include "framework/base/CFile.h"
 #include "plugins/shared/OggPages.h"
@@ -30,18 +30,24 @@ public:
     Counter(int serial, int64_t start) : _stream(serial), _position(start) {}
 
     int64_t position() const { return _position; }
+    int64_t skipped() const { return _skipped; }
+    int64_t granule() const { return _granule; } ///< negative: no sound came yet
+    /// Each page has told how much sound there was by then; only the last one may leave some out.
+    bool isEven() const { return _isEven; }
 
-    void add(ogg_page &page, std::vector<OpusHole> &holes) {
+    void add(ogg_page &page, std::vector<OpusPages::Hole> &holes) {
         ogg_stream_pagein(&_stream, &page);
         ogg_packet packet;
         while (const int result = ogg_stream_packetout(&_stream, &packet)) {
+            _isEven &= result > 0;
             if (result < 0 && _granule >= 0 && _hole < 0)
                 _hole = _position;
             if (result < 0)
                 continue;
             if (_headers < 2) {
-                if (_headers++ == 0 && packet.bytes > 11) // which the decoder skips at the start
-                    _position -= packet.packet[10] | packet.packet[11] << 8;
+                if (_headers++ == 0 && packet.bytes > 11)
+                    _skipped = packet.packet[10] | packet.packet[11] << 8;
+                _position -= _headers == 1 ? _skipped : 0;
                 continue;
             }
             _position += framesOf(packet);
@@ -50,8 +56,10 @@ public:
         const int64_t granule = ogg_page_granulepos(&page);
         if (granule < 0 || _headers < 2)
             return;
-        if (const int64_t missing = granule - _granule - _sinceGranule; _hole >= 0 && missing > 0)
+        const int64_t missing = granule - std::max<int64_t>(_granule, 0) - _sinceGranule;
+        if (_hole >= 0 && missing > 0)
             holes.push_back({_hole, missing + Unsettled});
+        _isEven &= missing == 0 || (missing < 0 && ogg_page_eos(&page));
         _hole = -1;
         _granule = granule;
         _sinceGranule = 0;
@@ -60,24 +68,39 @@ public:
 private:
     OggStream _stream;
     int _headers = 0;          ///< that were there
+    int64_t _skipped = 0;      ///< what the decoder leaves out at the start
     int64_t _position;         ///< behind the last packet
     int64_t _granule = -1;     ///< where the last page ends, as it says
     int64_t _sinceGranule = 0; ///< the frames behind that
     int64_t _hole = -1;        ///< where something is missing, and not yet known how much
+    bool _isEven = true;
 };
 
 } // namespace
 
-std::vector<OpusHole> holesInOpus(const QString &path) {
+OpusPages OpusPages::read(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);
-    std::vector<OpusHole> holes;
+    OpusPages found;
     std::optional<Counter> counter;
-    for (ogg_page page; pages.next(page);) {
-        if (ogg_page_bos(&page))
+    int streams = 0;
+    int64_t bytes = 0;
+    for (ogg_page page; pages.next(page); bytes += page.header_len + page.body_len) {
+        if (ogg_page_bos(&page)) {
             counter.emplace(ogg_page_serialno(&page), counter ? counter->position() : 0);
-        if (counter)
-            counter->add(page, holes);
+            streams++;
+        }
+        if (!counter)
+            continue;
+        if (counter->granule() < 0)
+            found.soundAt = bytes;
+        else if (!ogg_page_continued(&page))
+            found.places.push_back({bytes, counter->granule()});
+        counter->add(page, found.holes);
     }
-    return holes;
+    if (streams != 1 || !counter->isEven() || bytes != file.GetStreamLength())
+        found.places.clear();
+    found.skipped = counter ? counter->skipped() : 0;
+    found.frames = counter ? counter->granule() - found.skipped : 0;
+    return found;
 }

@@ -1,0 +1,119 @@
+#include "plugins/flac/FlacPieces.h"
+
+#include <FLAC/stream_decoder.h>
+#include <QFile>
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+/// Fails at the first frame that isn't as the file's first block says, or isn't where it should be.
+class FlacPieceDecoder : public PieceDecoder {
+public:
+    FlacPieceDecoder(const QString &path, const QMSoundQuality &quality,
+                     const FLAC__StreamMetadata_StreamInfo &info) :
+        _quality(quality), _info(info), _decoder(FLAC__stream_decoder_new()) {
+        _failed =
+            FLAC__stream_decoder_init_file(_decoder, QFile::encodeName(path).constData(), write, nullptr,
+                                           fail, this) != FLAC__STREAM_DECODER_INIT_STATUS_OK ||
+            !FLAC__stream_decoder_process_until_end_of_metadata(_decoder);
+    }
+    ~FlacPieceDecoder() override { FLAC__stream_decoder_delete(_decoder); }
+
+    /// The library doesn't tell of damage in the frame that it looks for. So that is the one before, which
+    /// whoever reads the sound before this place looks at, too.
+    bool seek(int64_t frame, int64_t) override {
+        if (_failed || frame == 0)
+            return !_failed;
+        _samples.clear();
+        _read = 0;
+        _position = frame - 1;
+        std::byte before[4 * 2];
+        return FLAC__stream_decoder_seek_absolute(_decoder, FLAC__uint64(_position)) && read(before, 1);
+    }
+
+    bool read(std::byte *to, int64_t frames) override {
+        for (size_t bytes = size_t(frames * _quality.sample()); bytes > 0;) {
+            if (_read == _samples.size() && !decodeFrame())
+                return false;
+            const size_t count = std::min(bytes, _samples.size() - _read);
+            std::memcpy(to, _samples.data() + _read, count);
+            to += count;
+            bytes -= count;
+            _read += count;
+        }
+        const bool isAll = _position == int64_t(_info.total_samples) && _read == _samples.size();
+        return !isAll || (!decodeFrame() && !_failed);
+    }
+
+private:
+    bool isAtEnd() const {
+        return FLAC__stream_decoder_get_state(_decoder) == FLAC__STREAM_DECODER_END_OF_STREAM;
+    }
+    bool decodeFrame() {
+        _samples.clear();
+        _read = 0;
+        while (_samples.empty() && !_failed && !isAtEnd())
+            _failed = !FLAC__stream_decoder_process_single(_decoder);
+        return !_samples.empty() && !_failed;
+    }
+
+    static FLAC__StreamDecoderWriteStatus write(const FLAC__StreamDecoder *, const FLAC__Frame *frame,
+                                                const FLAC__int32 *const channels[], void *data) {
+        static_cast<FlacPieceDecoder *>(data)->add(*frame, channels);
+        return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE;
+    }
+    static void fail(const FLAC__StreamDecoder *, FLAC__StreamDecoderErrorStatus, void *data) {
+        static_cast<FlacPieceDecoder *>(data)->_failed = true;
+    }
+
+    void add(const FLAC__Frame &frame, const FLAC__int32 *const channels[]) {
+        const FLAC__FrameHeader &header = frame.header;
+        if (header.sample_rate != _info.sample_rate || header.channels != _info.channels ||
+            header.bits_per_sample != _info.bits_per_sample ||
+            int64_t(header.number.sample_number) != _position) {
+            _failed = true;
+            return;
+        }
+        _position += header.blocksize;
+        switch (_quality.bytes()) {
+        case 1:
+            return interleave<1>(channels, header.blocksize);
+        case 2:
+            return interleave<2>(channels, header.blocksize);
+        default:
+            return interleave<3>(channels, header.blocksize);
+        }
+    }
+    template <size_t Bytes> void interleave(const FLAC__int32 *const channels[], size_t frames) {
+        const size_t count = _info.channels, start = _samples.size();
+        const int unused = int(8 * Bytes - _info.bits_per_sample);
+        _samples.resize(start + frames * count * Bytes);
+        for (size_t channel = 0; channel < count; channel++) {
+            std::byte *to = _samples.data() + start + channel * Bytes;
+            for (size_t i = 0; i < frames; i++, to += count * Bytes) {
+                const auto sample = FLAC__uint32(channels[channel][i]) << unused;
+                std::memcpy(to, &sample, Bytes);
+            }
+        }
+    }
+
+    const QMSoundQuality _quality;
+    const FLAC__StreamMetadata_StreamInfo _info;
+    FLAC__StreamDecoder *const _decoder;
+    std::vector<std::byte> _samples; ///< of the last frame
+    size_t _read = 0;                ///< bytes of them
+    int64_t _position = 0;           ///< behind them, in the sound
+    bool _failed = false;
+};
+
+} // namespace
+
+std::optional<SoundPieces> flacPieces(const QString &path, const FLAC__StreamMetadata_StreamInfo &info) {
+    constexpr unsigned MostBits = 24; // which floats hold
+    if (info.total_samples == 0 || info.channels > 2 || info.bits_per_sample > MostBits)
+        return {};
+    const QMSoundQuality quality(info.sample_rate, int(info.bits_per_sample + 7) / 8, int(info.channels));
+    return SoundPieces{quality, int64_t(info.total_samples),
+                       [=] { return std::make_unique<FlacPieceDecoder>(path, quality, info); }};
+}

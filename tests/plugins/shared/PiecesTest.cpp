@@ -1,0 +1,65 @@
+#include "tests/support/CodecTest.h"
+
+#include <cmath>
+
+namespace {
+
+/// A kind of file that is decoded in pieces, and programs that encode it and decode it from its beginning.
+struct Kind {
+    const char *extension;
+    QStringList encoder, decoder;
+    int bits; ///< of the samples that the decoder delivers: 32 are floats
+};
+
+class Pieces : public CodecTest, public testing::WithParamInterface<Kind> {
+protected:
+    Pieces() : CodecTest(GetParam().extension) {}
+
+    QByteArray run(QStringList words) const {
+        words.replaceInStrings("WAVE", wave).replaceInStrings("FILE", saved);
+        return outputOf(words.takeFirst(), words);
+    }
+    /// How far apart the samples are at most, in steps of the decoder's last bit.
+    double difference(const QMSoundData &data) const {
+        std::vector<float> ours(size_t(data.length() * data.quality().channels()));
+        data.read(ours.data(), 0, data.length());
+        const QByteArray theirs = run(GetParam().decoder);
+        if (theirs.size() != qsizetype(ours.size()) * GetParam().bits / 8)
+            return INFINITY;
+        double most = 0;
+        for (size_t i = 0; i < ours.size(); i++)
+            most = std::max(most, GetParam().bits == 32
+                                      ? std::abs(ours[i] - reinterpret_cast<const float *>(theirs.data())[i])
+                                      : std::abs(ours[i] * 32768.0 -
+                                                 reinterpret_cast<const int16_t *>(theirs.data())[i]));
+        return most;
+    }
+
+    const QString wave = folder.filePath("sound.wav");
+};
+
+} // namespace
+
+TEST_P(Pieces, AreWhatOneDecoderMakes) {
+    outputOf("sox", {"-V1", "-n", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "25", "pinknoise",
+                     "gain", "-6"});
+    run(GetParam().encoder);
+    const platform::Result<Tracks> tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    EXPECT_LT(difference(tracks->front()->sound()->data()), GetParam().bits == 32 ? 1e-30 : 1);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Decoded, Pieces,
+    testing::Values(
+        Kind{"flac", {"flac", "-s", "-f", "-0", "WAVE", "-o", "FILE"}, {"sox", "FILE", "-t", "s16", "-"}, 16},
+        Kind{"mp3",
+             {"lame", "--quiet", "-f", "WAVE", "FILE"},
+             {"mpg123", "-q", "-e", "f32", "-s", "FILE"},
+             32},
+        Kind{"ogg", {"oggenc", "-Q", "WAVE", "-o", "FILE"}, {"oggdec", "-Q", "-R", "-o", "-", "FILE"}, 16},
+        Kind{"opus",
+             {"opusenc", "--quiet", "WAVE", "FILE"},
+             {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
+             32}),
+    [](const auto &info) { return std::string(info.param.extension); });
