@@ -27,7 +27,7 @@ SplitPanel::SplitPanel(const SoundContents &contents, const QMMarkerList::Marker
     _rate(contents.tracks.empty() ? 0 : contents.tracks.front()->sound()->quality().rate()),
     _tempo(contents.metadata["QMBeats"].toDouble()) {
     setWindowTitle(tr("Split According to Markers"));
-    setLabelText(FileName, tr("Split &To:"));
+    setLabelText(FileName, tr("Split &to:"));
     setLabelText(Accept, tr("&Split"));
     addOptions();
 }

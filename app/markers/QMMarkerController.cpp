@@ -62,6 +62,7 @@ QMMarkerController::QMMarkerController() :
     layout->setContentsMargins({});
     layout->addWidget(_table);
 
+    _table->setAccessibleName(tr("Markers"));
     _table->setModel(_markers);
     _table->setItemDelegateForColumn(MarkerTable::Color, new ColorDelegate(_table));
     _table->setAlternatingRowColors(true);

@@ -15,6 +15,7 @@ public:
     void follow(QMSoundRecorder *recorder);
 
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -188,6 +188,25 @@ TEST_F(TrackViews, CopyAClipIntoAnotherTrack) {
     EXPECT_THAT(clips(1), ElementsAre(0, 50, 70, 80));
 }
 
+TEST_F(TrackViews, ShowWhereAClipOfAnotherTrackWillLie) {
+    const auto changed = [this, before = view(1).grab().toImage()] {
+        const QImage now = view(1).grab().toImage();
+        std::vector<int> columns;
+        for (int x = 0; x < now.width(); x++)
+            if (now.pixel(x, 20) != before.pixel(x, 20))
+                columns.push_back(x);
+        return columns;
+    };
+    press(at(35), Qt::ControlModifier);
+    send(QEvent::MouseMove, at(36), Qt::ControlModifier);
+    send(QEvent::MouseMove, at(70, 0.4, 1), Qt::ControlModifier);
+    ASSERT_EQ(changed().size(), 100);
+    EXPECT_EQ(changed().front(), 650); // the clip was held in its middle
+    send(QEvent::MouseMove, at(35), Qt::ControlModifier);
+    EXPECT_TRUE(changed().empty());
+    send(QEvent::MouseButtonRelease, at(35), Qt::ControlModifier);
+}
+
 TEST_F(TrackViews, KeepADraggedClipInTimeWithTheOthers) {
     drag(at(35), at(35.3, 0.4, 1), Qt::ControlModifier); // the hand trembles on its way to the other track
     ASSERT_TRUE(comesTrue([&] {
