@@ -1,10 +1,10 @@
 #include "app/batch/BatchWork.h"
 
+#include "app/document/Changes.h"
 #include "app/document/SoundContents.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
-#include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskSplitter.h"
@@ -22,9 +22,9 @@ struct BatchWork::Job {
     const BatchFile &file;
     Format format = {}; ///< of the result
     NameSource names = {};
-    QString name = {}; ///< of the result
+    QString name = {};       ///< of the result
+    QStringList losses = {}; ///< what the result lacks
     bool keepsSource = false;
-    bool replacesSource = false; ///< by the result
 };
 
 /// With the folders that tell it from others of its name.
@@ -43,7 +43,7 @@ void BatchWork::process(const BatchFile &file, QMProcessing &task) {
     } catch (const std::exception &exception) {
         made = platform::errorWithText(exception.what());
     }
-    if (made && _processor.deleteOriginal && !job.keepsSource)
+    if (made && !job.keepsSource && (_processor.deleteOriginal || isInPlace(job)))
         removeSource(file);
     if (!made && !made.error().isCancelled())
         _report.failOf(file.prefix + (job.name.isEmpty() ? name : job.name), made.error().text);
@@ -69,8 +69,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     if (!sound)
         return sound.error();
     const QMSoundQuality quality = sound->tracks.back()->sound()->quality();
-    const auto encoded = _processor.format ? _processor.format : file.format; // who chose it, knows it
-    const SoundEncoding encoding = encoded->encodingFor(sound->metadata, quality);
+    const SoundEncoding encoding = file.format->encodingFor(sound->metadata, quality);
     job.names.metadata = sound->metadata;
     job.format = formatFor(file);
     job.name = outputName(_processor, job.names, *job.format);
@@ -78,19 +77,32 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     steps.startNextTask();
     if (task.cancelled())
         return Error::cancelled();
-    const QVariantMap metadata =
-        outputMetadata(_processor, job.names, job.format->metadataFrom(file.format, sound->metadata));
-    const SoundContents contents = {sound->tracks, metadata, job.format, file.state, encoding};
-    if (notCopied && !staysWholeWrittenAnew(contents, {job.format}))
+    const QVariantMap before = job.format->metadataFrom(file.format, sound->metadata);
+    const SaveChoice choice = {job.format,
+                               changesBetween(before, outputMetadata(_processor, job.names, before))};
+    const SoundContents contents = {sound->tracks, sound->metadata, file.format, file.state, encoding};
+    if (notCopied && !staysWholeWrittenAnew(contents, choice))
         return *notCopied;
-    const QStringList losses = lossesOf(contents, {job.format}, file.path);
-    Result<> written = write(job, [&](const QString &path) {
-        return job.format->writer()->writeTracks(sound->tracks, path, metadata, steps);
+    job.losses = _processor.format ? thingsLost(contents, choice) // who chose how it sounds, knows it
+                                   : lossesOf(contents, choice, file.path);
+    return write(job, [&](const QString &path) {
+        return writeContents(contents, path, choice, steps, [&](double decibels) {
+            const QString text = tr("It was too loud, and is cut off by %1 dB now. The original stays.");
+            _report.warnOf(nameOf(file), text.arg(decibels, 0, 'f', 1));
+            job.keepsSource = true;
+            return true;
+        });
     });
-    const bool sourceGoes = job.replacesSource || (_processor.deleteOriginal && !job.keepsSource);
-    if (written && sourceGoes && !losses.isEmpty())
-        _report.warnOf(nameOf(file), losses.join(' '));
-    return written;
+}
+
+/// The original goes only where the new file has all that it had.
+void BatchWork::keepWhatIsLost(Job &job, const QString &result) {
+    const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
+    if (!wouldGo || job.losses.isEmpty())
+        return;
+    _report.warnOf(nameOf(job.file), tr("The original stays, since the new file lacks something.") + ' ' +
+                                         job.losses.join(' '));
+    job.keepsSource = true;
 }
 
 /// The sound stays as it is, to the last bit.
@@ -161,12 +173,12 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     const QString &path = unfinished->path();
     if (Result<> written = writing(path); !written)
         return written;
+    keepWhatIsLost(job, QDir(*folder).filePath(job.name));
     const auto lock = platform::lockFile(path, platform::IfFree); // it is another file by now
     const auto placed = _places.place(path, job.name, job.file, job.keepsSource);
     if (!placed)
         return placed.error();
 
-    job.replacesSource = placed->old == OutputPlaces::SourceInTrash;
     const QString place = QFileInfo(*folder).fileName();
     if (placed->old == OutputPlaces::StaysHere) {
         job.keepsSource = true;
@@ -182,6 +194,13 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
             tr("The new file is called '%1', since there is another '%2'.").arg(placed->name, job.name));
     }
     return {};
+}
+
+/// The window says that originals are replaced. Some have the ending of another kind, and their results
+/// don't.
+bool BatchWork::isInPlace(const Job &job) const {
+    return _processor.location.isEmpty() && !_processor.doChangeName && !_processor.format &&
+           job.format == job.file.format;
 }
 
 /// Before the files were dropped, the window has said that originals are replaced.

@@ -28,7 +28,9 @@ private:
     platform::Result<> copyWithNewTags(Job &job, QMProcessing &task);
     platform::Result<QMBatchSound> read(Job &job, QMProcessing &task);
     void act(Job &job, QMBatchSound &sound, QMProcessing &steps);
+    void keepWhatIsLost(Job &job, const QString &result);
     platform::Result<> write(Job &job, const Writing &writing);
+    bool isInPlace(const Job &job) const;
     bool isAnnounced() const;
     Format formatFor(const BatchFile &file);
     platform::Result<QString> folderFor(const BatchFile &file) const;

@@ -76,11 +76,12 @@ private:
         return QMSoundFormatManager::sharedInstance().formatForExtension(extension) != nullptr;
     }
 
-    /// Something to hear that no format reads.
+    /// Something to hear that no format reads, films included.
     static bool isOtherSound(const QString &name) {
         const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
         static const QStringList playlists = {"audio/x-mpegurl", "audio/x-scpls", "audio/x-ms-asx"};
-        return type.name().startsWith("audio/") && !playlists.contains(type.name());
+        return (type.name().startsWith("audio/") || type.name().startsWith("video/")) &&
+               !playlists.contains(type.name());
     }
 
     /// What the Trash holds, what the Mac keeps beside its files, and what is still being written.

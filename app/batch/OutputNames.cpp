@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <algorithm>
 
 static constexpr int MostNameBytes = 240; ///< so that "-2" still fits behind it
 
@@ -31,16 +32,24 @@ QString NameSource::expanded(const QString &pattern) const {
     return result += QStringView(pattern).mid(end);
 }
 
+/// Nothing came into the pattern, and what stands between its tokens is no name.
+static bool saysNothing(const QString &name, const QString &pattern) {
+    const auto isText = [](QChar letter) { return letter.isLetterOrNumber(); };
+    return name.trimmed().isEmpty() || // the file would be hidden
+           (std::ranges::none_of(name, isText) && name == NameSource().expanded(pattern).replace('/', '-'));
+}
+
 QString outputName(const QMBatchProcessor &processor, const NameSource &source, const QMSoundFormat &format) {
     const QString usual = format.defaultExtension();
-    const bool staysAsItIs = !processor.format && processor.actions.empty() &&
-                             format.validExtensions().contains(source.extension.toLower());
+    const bool isCopy = processor.actions.empty() && format.properties().canEditMetadata;
+    const bool staysAsItIs =
+        !processor.format && (isCopy || format.validExtensions().contains(source.extension.toLower()));
     const bool isSame = staysAsItIs || source.extension.contains(usual, Qt::CaseInsensitive); // as "WAV" does
     const QString extension = isSame ? source.extension : usual;
     const bool isNew = processor.doChangeName && !processor.newName.isEmpty();
     QString name = isNew ? source.expanded(processor.newName) : source.baseName;
     name.replace('/', '-').remove(QChar::Null);
-    if (name.trimmed().isEmpty()) // the file would be hidden
+    if (saysNothing(name, processor.newName))
         name = source.baseName;
     if (isNew && QFileInfo(name).suffix().contains(usual, Qt::CaseInsensitive) &&
         QFile::encodeName(name).size() <= MostNameBytes)

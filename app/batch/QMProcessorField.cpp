@@ -1,8 +1,8 @@
 #include "app/batch/QMProcessorField.h"
 
+#include "app/shell/DropPlace.h"
 #include "app/shell/FileCommands.h"
 #include "app/shell/FileDrops.h"
-#include "platform/desktop/Appearance.h"
 #include "platform/desktop/Forms.h"
 
 #include <QCoreApplication>
@@ -12,15 +12,13 @@
 #include <QMimeData>
 #include <QPainter>
 
-static constexpr int ArrowSide = 32; // points
-
 static void addFormClass() { platform::addFormClass<QMProcessorField>("QMProcessorField"); }
 Q_COREAPP_STARTUP_FUNCTION(addFormClass)
 
 QMProcessorField::QMProcessorField(QWidget *parent) : QAbstractButton(parent) {
     setAcceptDrops(true);
     setFocusPolicy(Qt::StrongFocus);
-    setMinimumHeight(110);
+    setMinimumHeight(DropPlace::LeastHeight);
     connect(this, &QAbstractButton::clicked, this, &QMProcessorField::offerDialogs);
 }
 
@@ -38,28 +36,7 @@ void QMProcessorField::setHovered(bool isHovered) {
 
 void QMProcessorField::paintEvent(QPaintEvent *) {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    const QColor highlight = palette().color(QPalette::Highlight);
-    const bool isMarked = _isHovered || hasFocus();
-    painter.setPen(QPen(isMarked ? highlight : palette().color(QPalette::PlaceholderText), isMarked ? 2 : 1.5,
-                        _isHovered ? Qt::SolidLine : Qt::DashLine));
-    if (_isHovered) {
-        QColor ground = highlight;
-        ground.setAlphaF(0.12F);
-        painter.setBrush(ground);
-    }
-    painter.drawRoundedRect(QRectF(rect()).adjusted(2, 2, -2, -2), 8, 8);
-
-    const int line = fontMetrics().height() + 4;
-    const int top = (height() - ArrowSide - 2 * line) / 2;
-    platform::tintedIcon(":/icons/drop.svg")
-        .paint(&painter, {(width() - ArrowSide) / 2, top, ArrowSide, ArrowSide}, Qt::AlignCenter,
-               isEnabled() ? QIcon::Normal : QIcon::Disabled);
-    const QRect first(8, top + ArrowSide, width() - 16, line);
-    painter.setPen(palette().color(QPalette::WindowText));
-    painter.drawText(first, Qt::AlignCenter, text());
-    painter.setPen(palette().color(QPalette::PlaceholderText));
-    painter.drawText(first.translated(0, line), Qt::AlignCenter, _explanation);
+    DropPlace{text(), _explanation, hasFocus(), _isHovered}.paint(painter, *this, rect());
 }
 
 void QMProcessorField::keyPressEvent(QKeyEvent *event) {

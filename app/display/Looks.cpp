@@ -3,8 +3,10 @@
 #include "app/display/QMScrollableView.h"
 #include "framework/model/QMSummary.h"
 #include "platform/base/Numbers.h"
+#include "platform/desktop/Appearance.h"
 
 #include <QCoreApplication>
+#include <QImage>
 #include <QPainter>
 #include <QWidget>
 #include <algorithm>
@@ -38,11 +40,9 @@ QString gainText(double gain) {
                     : QCoreApplication::translate("Looks", "silent");
 }
 
-QRgb over(QRgb under, const QColor &colour, double strength) {
-    const double part = colour.alphaF() * strength;
-    const auto mix = [part](int a, int b) { return int(std::lround(a + (b - a) * part)); };
-    return qRgb(mix(qRed(under), colour.red()), mix(qGreen(under), colour.green()),
-                mix(qBlue(under), colour.blue()));
+void paintHaloed(QPainter &painter, const QRectF &line, const QColor &colour, const QColor &ground) {
+    painter.fillRect(withHalo(line), ground);
+    painter.fillRect(line, colour);
 }
 
 void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour) {
@@ -53,6 +53,29 @@ void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, cons
     painter.fillRect(QRectF(column.x(), column.center().y() - high * half, column.width(),
                             std::max((high - low) * half, 1.0)),
                      colour);
+}
+
+/// There may be thousands. Translucent lines take long by themselves, so all are drawn as one picture with a
+/// single row, which becomes as high as the view.
+void paintMarkers(QPainter &painter, const QMMarkerList &markers, const QMScrollableView &view,
+                  const QRect &exposed) {
+    const QMMarkerList::Markers shown = markers.markersFrom(int64_t(view.screenToPos(exposed.left() - 1)),
+                                                            int64_t(view.screenToPos(exposed.right() + 2)));
+    if (shown.empty())
+        return;
+    const bool dark = platform::Appearance::shared().isDark();
+    const double scale = view.devicePixelRatioF();
+    QImage row(int(std::ceil(view.width() * scale)), 1, QImage::Format_ARGB32_Premultiplied);
+    row.fill(Qt::transparent);
+    row.setDevicePixelRatio(scale);
+    QPainter columns(&row);
+    for (const QMMarker &marker : shown)
+        columns.fillRect(QRectF(view.columnAt(double(marker.position)), 0, 1, 1),
+                         QMMarker::colorForIndex(marker.colorIndex, dark));
+    columns.end();
+    painter.setOpacity(0.5 * double(markerOpacity(markers.markers(), view)));
+    painter.drawImage(QRectF(0, 0, row.width() / scale, view.height()), row, QRectF(row.rect()));
+    painter.setOpacity(1);
 }
 
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view) {

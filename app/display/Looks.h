@@ -2,6 +2,9 @@
 
 #include "framework/controls/ViewLooks.h"
 #include "framework/model/QMMarkerList.h"
+#include "platform/desktop/Contrast.h"
+
+#include <QRectF>
 
 class QMScrollableView;
 class QPainter;
@@ -20,11 +23,19 @@ void drawEvenly(QPainter &painter, const QRect &place, Qt::Alignment alignment, 
 /// A factor of the volume, in decibels.
 QString gainText(double gain);
 
-/// A colour with another, which may be translucent, over it.
-QRgb over(QRgb under, const QColor &colour, double strength = 1);
+using platform::contrast;
+using platform::over;
+
+/// A line across a waveform, however loud that is: with a point of ground on either side.
+void paintHaloed(QPainter &painter, const QRectF &line, const QColor &colour, const QColor &ground);
+inline QRectF withHalo(const QRectF &line) { return line.adjusted(-1, 0, 1, 0); }
 
 /// A column of a small waveform, in which full scale is as high as the column.
 void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour);
 
-/// Of the lines that stand for markers: where these crowd, the sound behind them stays to be seen.
+/// The lines of markers in a part of a view: half as strong as what they stand in.
+void paintMarkers(QPainter &painter, const QMMarkerList &markers, const QMScrollableView &view,
+                  const QRect &exposed);
+
+/// Of what stands for markers: where these crowd, the sound behind them stays to be seen.
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view);

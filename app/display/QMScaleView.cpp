@@ -15,7 +15,7 @@ static constexpr int HeadWidth = 9; // points
 QMScaleView::QMScaleView(QWidget *parent) : QMShadedScrollableView(parent) {
     setAccessibleName(tr("Time ruler"));
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    followColours(this, {"QMSelectionColor", "QMInsertionColor"});
+    followColours(this, {"QMSelectionColor", "QMInsertionColor", "QMPlaybackColor"});
     for (const char *key : {"QMDisplayFormat", "QMDisplayUnit", "QMDefaultRythm"})
         platform::UserDefaults::standard().observe(this, key, &QMScaleView::unitChanged);
 }

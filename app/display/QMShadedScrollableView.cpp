@@ -1,7 +1,6 @@
 #include "app/display/QMShadedScrollableView.h"
 
 #include "app/display/Looks.h"
-#include "framework/editor/QMVelmoraController.h"
 #include "platform/desktop/Appearance.h"
 
 #include <QPaintEvent>
@@ -11,16 +10,13 @@
 
 QMShadedScrollableView::QMShadedScrollableView(QWidget *parent) : QMScrollableView(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
-    followColours(this, {"QMPlaybackColor"});
 }
 
 void QMShadedScrollableView::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     painter.fillRect(event->rect(), palette().window());
-    QColor shade = QMVelmoraController::colorForKey("QMPlaybackColor");
-    shade.setAlphaF(0.07f);
     if (!platform::OnPaper::isMeant())
-        painter.fillRect(event->rect(), shade);
+        painter.fillRect(event->rect(), faintText(*this, 0.03f));
     painter.fillRect(0, height() - 1, width(), 1, faintText(*this, 0.2f));
 }
 

@@ -30,6 +30,7 @@ static QColor colour(const char *key) { return QMVelmoraController::colorForKey(
 
 QMSoundView::QMSoundView(QWidget *parent) :
     QMScrollableView(parent), _data(QMSoundQuality(44100, 2, 1)), _collector([this] { update(); }) {
+    setAccessibleName(tr("Waveform"));
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
@@ -57,6 +58,21 @@ void QMSoundView::setSound(const std::shared_ptr<QMSound> &sound) {
         Notifications::observe(this, QMSound::SelectionChanged, _sound, &QMSoundView::selectionChanged);
     }
     showData(_sound ? _sound->data() : QMSoundData(_data.quality()), _shift);
+    announceSelection();
+}
+
+void QMSoundView::selectionChanged(const platform::Notice &) {
+    redraw();
+    announceSelection();
+}
+
+/// To screen readers, which speak what is new about the view with the focus.
+void QMSoundView::announceSelection() {
+    const QMSoundSelection selection = _sound ? _sound->selection().shiftedBy(_shift) : QMSoundSelection();
+    const QString start = timeText(selection.start());
+    setAccessibleDescription(selection.isEmpty()
+                                 ? tr("Insertion point at %1").arg(start)
+                                 : tr("Selected from %1 to %2").arg(start, timeText(selection.end())));
 }
 
 void QMSoundView::soundChanged() { showData(_sound->data(), _shift); }
@@ -104,11 +120,14 @@ static std::pair<int64_t, int64_t> columnsOf(double from, double to, double step
     return {first, std::max(int64_t(std::ceil(to / step)), first + 1)};
 }
 
+QRgb QMSoundView::ground() const {
+    const QRgb ground = over(palette().color(QPalette::Window).rgb(), colour("QMBackgroundColor"));
+    return _active ? over(ground, colour("QMSelectedTrackColor")) : ground;
+}
+
 std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int lanes) const {
     const QRgb window = palette().color(QPalette::Window).rgb(), text = palette().color(QPalette::Text).rgb();
-    QRgb ground = over(window, colour("QMBackgroundColor"));
-    if (_active)
-        ground = over(ground, colour("QMSelectedTrackColor"));
+    const QRgb ground = this->ground();
     const QRgb shaded = over(ground, colour("QMShadeColor")), wave = over(ground, colour("QMWaveformColor"));
     const QColor selected = colour("QMSelectionColor");
     const double strength = _active ? 1 : 0.5;
@@ -128,6 +147,8 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
         fill(lane.top, columns, [=](QRgb) { return shaded; });
         fill(lane.below, columns, [=](QRgb) { return ground; });
         fill(lane.wave, columns, [=](QRgb) { return wave; });
+        fill(lane.wave, {columns.first, columns.first + edge}, // or splits would vanish in loud sound
+             [=](QRgb under) { return over(under, ground, 0.6); });
         for (const int64_t place : {columns.first, std::max(columns.first, columns.second - edge)})
             for (auto *colours : {&lane.top, &lane.below})
                 fill(*colours, {place, std::min(place + edge, columns.second)},
@@ -180,7 +201,7 @@ void QMSoundView::paintEvent(QPaintEvent *event) {
     paintOver(painter, event->rect());
     paintInsertionPoint(painter);
     if (_showPlay)
-        painter.fillRect(lineAt(_playHead), colour("QMPlaybackColor"));
+        paintHaloed(painter, lineAt(_playHead), colour("QMPlaybackColor"), ground());
 }
 
 /// A filled circle, as sharp as the screen.
@@ -223,8 +244,11 @@ void QMSoundView::paintInsertionPoint(QPainter &painter) const {
     if (!_sound || !_canSelect || !_sound->selection().isEmpty())
         return;
     QColor shown = colour("QMInsertionColor");
-    shown.setAlphaF(shown.alphaF() * (_active ? 1 : 0.4F));
-    painter.fillRect(lineAt(double(_sound->selection().start() + _shift)), shown);
+    const QRectF line = lineAt(double(_sound->selection().start() + _shift));
+    if (_active)
+        return paintHaloed(painter, line, shown, ground());
+    shown.setAlphaF(shown.alphaF() * 0.4F);
+    painter.fillRect(line, shown);
 }
 
 QVariant QMSoundView::inputMethodQuery(Qt::InputMethodQuery query) const {
@@ -235,7 +259,7 @@ QVariant QMSoundView::inputMethodQuery(Qt::InputMethodQuery query) const {
     return line;
 }
 
-void QMSoundView::updatePlayHead() { update(lineAt(_playHead).toAlignedRect()); }
+void QMSoundView::updatePlayHead() { update(withHalo(lineAt(_playHead)).toAlignedRect()); }
 
 void QMSoundView::setShowPlay(bool show) {
     if (show == _showPlay)

@@ -93,6 +93,7 @@ protected:
     /// All, but for those narrow strips at the upper and the lower edge that mean one alone.
     uint16_t channelsAt(double y) const;
     QMViewController *viewController() const { return _controller; }
+    QRgb ground() const; ///< behind the waveform, where nothing is selected
     /// A line as wide as a point, in the column of a position on the timeline.
     QRectF lineAt(double position) const;
 
@@ -114,9 +115,10 @@ private:
     friend class SelectionDrag;
 
     void dataChanged(const platform::Notice &) { soundChanged(); }
-    void selectionChanged(const platform::Notice &) { redraw(); }
+    void selectionChanged(const platform::Notice &);
     void lookChanged(const platform::Notice &) { redraw(); }
 
+    void announceSelection();
     void paintWave(QPainter &painter, const QRegion &region);
     std::vector<WaveColours> colours(int64_t first, int64_t end, int lanes) const;
     void paintSamples(QPainter &painter, const QRect &exposed) const;

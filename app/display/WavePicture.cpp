@@ -1,5 +1,6 @@
 #include "app/display/WavePicture.h"
 
+#include "app/display/Looks.h"
 #include "platform/events/Threads.h"
 
 #include <QPainter>
@@ -60,6 +61,70 @@ private:
     std::vector<QRgb> _rows;
 };
 
+/// How much of the ground the waveform takes on at full scale, of 256 parts. It stays well to be seen there.
+uint32_t palest(QRgb wave, QRgb ground) {
+    constexpr double LeastContrast = 3;
+    constexpr uint32_t InLight = 50, InDark = 90, Step = 10;
+    uint32_t parts = qGray(ground) < qGray(wave) ? InDark : InLight;
+    while (parts > 0 && contrast(mixed(wave, ground, parts), ground) < LeastContrast)
+        parts -= Step;
+    return parts;
+}
+
+/// The colours of the waveform in a lane, row by row: full at the zero line, paler towards full scale.
+class Wave {
+public:
+    /// Neighbouring columns with the same colours.
+    struct Run {
+        size_t first, end;
+        size_t shades;
+    };
+
+    Wave(const QRgb *wave, const QRgb *ground, size_t count, int top, int bottom) :
+        _top(top), _bottom(bottom), _row(count) {
+        for (size_t i = 0, end = 0; i < count; i = end) {
+            while (end < count && wave[end] == wave[i] && ground[end] == ground[i])
+                end++;
+            _runs.push_back({i, end, shadesOf(wave[i], ground[i])});
+        }
+    }
+    const std::vector<Run> &runs() const { return _runs; }
+    QRgb at(const Run &run, int y) const { return _shades[run.shades].rows[size_t(y - _top)]; }
+    /// All columns. They hold until the next call.
+    const QRgb *at(int y) {
+        for (const Run &run : _runs)
+            std::fill(_row.begin() + ptrdiff_t(run.first), _row.begin() + ptrdiff_t(run.end), at(run, y));
+        return _row.data();
+    }
+
+private:
+    struct Shades {
+        QRgb wave, ground;
+        std::vector<QRgb> rows;
+    };
+
+    /// There are few, however many clips and selected parts take turns.
+    size_t shadesOf(QRgb wave, QRgb ground) {
+        const auto known = std::ranges::find_if(
+            _shades, [=](const Shades &each) { return each.wave == wave && each.ground == ground; });
+        if (known != _shades.end())
+            return size_t(known - _shades.begin());
+        Shades made = {wave, ground, {}};
+        const uint32_t most = palest(wave, ground);
+        for (int y = _top; y < _bottom; y++)
+            made.rows.push_back(
+                mixed(wave, ground,
+                      most * uint32_t(std::abs(2 * y + 1 - _top - _bottom)) / uint32_t(_bottom - _top)));
+        _shades.push_back(std::move(made));
+        return _shades.size() - 1;
+    }
+
+    const int _top, _bottom;
+    std::vector<Shades> _shades;
+    std::vector<Run> _runs;
+    std::vector<QRgb> _row;
+};
+
 /// A row of pixels that are either background or waveform. The compiler makes vectors of this loop.
 void drawRow(QRgb *pixels, size_t count, float y, const float *top, const float *bottom, const QRgb *ground,
              const QRgb *wave) {
@@ -94,26 +159,27 @@ void WavePicture::Stripe::draw(int lane, int top, int bottom, const WaveColours 
     }
 
     const size_t offset = size_t(first - columns.first) - 1;
-    const QRgb *wave = &colours.wave[offset];
+    Wave wave(&colours.wave[offset], &colours.top[offset], count, top, bottom);
     const Ground ground(&colours.top[offset], &colours.below[offset], count, top, (top + bottom) / 2);
     const float highest = std::ranges::min(line.top), lowest = std::ranges::max(line.bottom);
     for (int y = top; y < bottom; y++) {
         const float centre = float(y) + 0.5F;
         if (highest < centre && centre < lowest)
-            drawRow(row(y), count, centre, line.top.data(), line.bottom.data(), ground.at(y), wave);
+            drawRow(row(y), count, centre, line.top.data(), line.bottom.data(), ground.at(y), wave.at(y));
         else
             std::copy_n(ground.at(y), count, row(y));
     }
     // Both ends of each column lie somewhere within a pixel.
-    for (size_t i = 0; i < count; i++) {
-        const float high = line.top[i], low = line.bottom[i];
-        if (high > low)
-            continue;
-        for (const int y : {int(high), std::min(int(low), bottom - 1)}) {
-            const float covered = std::min(low, float(y + 1)) - std::max(high, float(y));
-            row(y)[i] = mixed(ground.at(y)[i], wave[i], uint32_t(covered * 256 + 0.5F));
+    for (const Wave::Run &run : wave.runs())
+        for (size_t i = run.first; i < run.end; i++) {
+            const float high = line.top[i], low = line.bottom[i];
+            if (high > low)
+                continue;
+            for (const int y : {int(high), std::min(int(low), bottom - 1)}) {
+                const float covered = std::min(low, float(y + 1)) - std::max(high, float(y));
+                row(y)[i] = mixed(ground.at(y)[i], wave.at(run, y), uint32_t(covered * 256 + 0.5F));
+            }
         }
-    }
 }
 
 void WavePicture::Stripe::draw(int height, const std::vector<WaveColours> &colours,

@@ -24,6 +24,7 @@ static void addFormClass() { platform::addFormClass<ArtworkView>("ArtworkView");
 Q_COREAPP_STARTUP_FUNCTION(addFormClass)
 
 ArtworkView::ArtworkView() {
+    setAccessibleName(tr("Cover"));
     setFixedSize(Side, Side);
     setAcceptDrops(true);
     setFocusPolicy(Qt::StrongFocus);

@@ -4,8 +4,6 @@
 #include "app/document/Changes.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/controls/QMSoundUnitManager.h"
-#include "framework/formats/QMSoundFormat.h"
-#include "platform/base/FourChars.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
@@ -35,14 +33,6 @@ QMMetadataController::QMMetadataController(const QMSoundDocument &document) :
     bindTo(&_settings);
 }
 
-/// A document of our own holds any sound as floats. That says nothing of the sound itself, whose quality it
-/// keeps.
-static QString codecOf(const QMSoundDocument &document) {
-    const QString codec = document.metadata()["QMCodec"].toString();
-    const bool isFloat = codec == QMSoundFormat::stringForFormat(platform::fourChars("fl32"));
-    return isFloat && document.bits() != 32 ? QString() : codec;
-}
-
 /// What can't be changed here.
 void QMMetadataController::showFacts(const QMSoundDocument &document) {
     const qint64 size = _before["QMFilesize"].toLongLong();
@@ -54,7 +44,7 @@ void QMMetadataController::showFacts(const QMSoundDocument &document) {
         {tr("Size:"), size > 0 ? locale().formattedDataSize(size) : QString()},
         {tr("Length:"), length},
         {tr("Quality:"), document.qualityText()},
-        {tr("Codec:"), codecOf(document)},
+        {tr("Codec:"), _before["QMCodec"].toString()},
         {tr("Bit rate:"), bitRate > 0 ? tr("%1 kbit/s").arg(bitRate) : QString()}};
     auto *rows = new QFormLayout;
     form()->findChild<QVBoxLayout *>("side")->addLayout(rows);

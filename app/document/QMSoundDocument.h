@@ -144,6 +144,9 @@ public:
     using Export = std::function<platform::Result<>(const SoundContents &)>;
     void exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
                     const std::shared_ptr<QMTrack> &only = nullptr);
+    /// Waits for the user to say whether a new file may take its place although its sound had to be cut off
+    /// by so many decibels. A worker's.
+    bool askToCutOff(double decibels);
     /// Tells of sound that had to be cut off. The peak is its highest level; 1 is the most that samples hold.
     /// No: there is none.
     bool tellIfTooLoud(float peak);

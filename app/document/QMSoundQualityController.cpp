@@ -13,7 +13,7 @@ QVariantMap QMSoundQualityController::defaults() {
 QMSoundQualityController::QMSoundQualityController() : QMSettingsDialog("ChangeQuality", {}, defaults()) {
     auto *depth = form()->findChild<QComboBox *>("depth");
     for (const int bits : {8, 16, 24, 32})
-        depth->addItem(tr("%1 bits").arg(bits), bits);
+        depth->addItem(tr("%1 bit").arg(bits), bits);
     for (const char *name : {"channels", "channelsLabel"})
         form()->findChild<QLabel *>(name)->hide();
 }

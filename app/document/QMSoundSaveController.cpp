@@ -157,12 +157,16 @@ void QMSoundSaveController::accept() {
     if (const Format typed = formatOf(_name->text()); typed && typed != _format)
         setFormat(typed);
     setName(_name->text());
-    showWhetherFaithful(); // the folder may be another one, too
+    whenFaithful([this] { QFileDialog::accept(); });
+}
+
+void QMSoundSaveController::whenFaithful(const std::function<void()> &goOn) {
+    showWhetherFaithful(); // the folder may be another one
     if (_warnings.isEmpty() || !platform::UserDefaults::standard().boolean("QMCheckFaithfulness"))
-        return QFileDialog::accept();
-    const auto answered = [panel = QPointer(this)](QMErrorPresenter::Answer answer) {
+        return goOn();
+    const auto answered = [panel = QPointer(this), goOn](QMErrorPresenter::Answer answer) {
         if (panel && answer == QMErrorPresenter::First)
-            panel->QFileDialog::accept();
+            goOn();
     };
     QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
                                 .description = warningStringForWarnings(_warnings),

@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QFileDialog>
 #include <QVariantMap>
+#include <functional>
 #include <map>
 #include <memory>
 #include <vector>
@@ -39,6 +40,8 @@ public:
 
 protected:
     void showEvent(QShowEvent *event) override;
+    /// Goes on at once, or when the user doesn't mind what the format can't keep.
+    void whenFaithful(const std::function<void()> &goOn);
     /// Of what the user typed: with an extension of the format, in place of another format's.
     virtual QString fileName(const QString &typed) const;
 

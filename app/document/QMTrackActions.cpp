@@ -36,7 +36,7 @@ QMQualityAction::QMQualityAction() :
 
 QString QMQualityAction::nameWithSettings(const QVariant &settings) const {
     const QVariantMap map = settings.toMap();
-    return tr("Change Quality to %1 bits, %2 kHz")
+    return tr("Change Quality to %1 bit, %2 kHz")
         .arg(map["depth"].toInt())
         .arg(map["rate"].toDouble() / 1000);
 }

@@ -19,8 +19,6 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QFileInfo>
-#include <algorithm>
-#include <cmath>
 
 using platform::Error;
 using platform::Result;
@@ -40,14 +38,15 @@ struct QMSoundDocument::Snapshot : SoundContents {
     }
 
     /// Where only tags and markers are new, the rest of the file is copied.
-    Result<> writeTo(const QString &place, const SaveChoice &choice, QMProcessing &task, float &peak) const {
+    Result<> writeTo(const QString &place, const SaveChoice &choice, QMProcessing &task,
+                     const MayCutOff &mayCutOff) const {
         if (isOnDisk(choice)) {
             Result<> written = choice.format->setMetadata(metadata, path, place, task);
             // Otherwise the file would lose what the user wasn't asked about.
             if (written || written.error().isCancelled() || !staysWholeWrittenAnew(*this, choice))
                 return written;
         }
-        return writeContents(*this, place, choice, task, &peak);
+        return writeContents(*this, place, choice, task, mayCutOff);
     }
 };
 
@@ -85,8 +84,7 @@ void QMSoundDocument::askToWrite(const Answer &mayWrite) {
         return mayWrite(true);
     QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
                                 .description = QMSoundSaveController::warningStringForWarnings(reasons),
-                                .buttons = {tr("Save"), tr("Cancel")},
-                                .icon = QMessageBox::Critical},
+                                .buttons = {tr("Save"), tr("Cancel")}},
                                window(), [mayWrite](QMErrorPresenter::Answer answer) {
                                    mayWrite(answer == QMErrorPresenter::First);
                                });
@@ -161,13 +159,9 @@ Result<> QMSoundDocument::saveNow(const QString &path, SaveKind kind, const Save
     if (!now)
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
-    float peak = 0;
-    if (Result<> written = now->writeTo(path, choice, *task, peak); !written)
+    const auto mayCutOff = [this](double decibels) { return askToCutOff(decibels); };
+    if (Result<> written = now->writeTo(path, choice, *task, mayCutOff); !written)
         return written;
-    platform::inMain([&] {
-        if (tellIfTooLoud(peak))
-            answerToLeave(false); // who closes the document loses what the file lacks
-    });
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
             takeOver(path, choice,
@@ -218,9 +212,27 @@ void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, 
     });
 }
 
+bool QMSoundDocument::askToCutOff(double decibels) {
+    const platform::Completion answered;
+    bool mayCutOff = false;
+    const QString text = tr("At its loudest moment it would be cut off by %1 dB, which can be heard as a "
+                            "crackle. Turn it down by as much first.");
+    platform::inMain([&] {
+        QMErrorPresenter::showInfo({.message = tr("The sound is too loud for this format. Save anyway?"),
+                                    .description = text.arg(decibels, 0, 'f', 1),
+                                    .buttons = {tr("Save"), tr("Cancel")}},
+                                   window(), [&](QMErrorPresenter::Answer answer) {
+                                       mayCutOff = answer == QMErrorPresenter::First;
+                                       answered.finish();
+                                   });
+    });
+    answered.wait();
+    return mayCutOff;
+}
+
 bool QMSoundDocument::tellIfTooLoud(float peak) {
-    const double excess = 20 * std::log10(double(std::max(peak, 1.0F)));
-    if (excess < 2) // hardly anybody hears it
+    const double excess = cutOff(peak, _onDisk.encoding);
+    if (excess == 0)
         return false;
     const QString text =
         tr("At its loudest moment it was cut off by %1 dB, which can be heard as a crackle. Turn "

@@ -2,6 +2,7 @@
 
 #include "app/document/Changes.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatWriter.h"
 #include "framework/model/QMSound.h"
@@ -9,6 +10,7 @@
 
 #include <QCoreApplication>
 #include <algorithm>
+#include <cmath>
 
 using platform::Result;
 
@@ -29,6 +31,8 @@ QVariantMap metadataFor(const SoundContents &contents, const SaveChoice &choice)
     return withChanges(choice.format->metadataFrom(contents.origin, contents.metadata), choice.changes);
 }
 
+QMSoundQuality qualityOf(const SoundContents &contents) { return contents.tracks.back()->sound()->quality(); }
+
 /// What the old file has of the sound, and the new one in its place won't.
 QStringList qualityLost(const SoundEncoding &old, const SoundEncoding &now, int shownBits) {
     if (old.isLossless && !now.isLossless)
@@ -43,39 +47,62 @@ QStringList qualityLost(const SoundEncoding &old, const SoundEncoding &now, int 
 
 } // namespace
 
-QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, const QString &path) {
+QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) {
     const QVariantMap metadata = metadataFor(contents, choice);
     QStringList losses = choice.format->unfaithfulReasons(contents.tracks, metadata);
-    if (contents.tracks.empty()) // its sound stays as it is
+    if (contents.tracks.empty()) // its sound stays as it is, with all beside it
         return losses;
-    const QMSoundQuality quality = contents.tracks.back()->sound()->quality();
-    const SoundEncoding now = choice.format->encodingFor(metadata, quality);
-    const bool replaces = contents.file.isSameFile(FileState::of(path));
-    if (now.rate < quality.rate() && !(replaces && now.rate == contents.encoding.rate))
-        losses += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
-    if (replaces)
-        losses += qualityLost(contents.encoding, now, contents.metadata["QMBitdepth"].toInt());
-    // Who saves a film or a WAV file under another name expects all of it there.
-    if (replaces || choice.format == contents.origin)
-        losses += partsLost(metadata);
+    losses += partsLost(metadata);
+    if (choice.format != contents.origin) {
+        losses.removeAll(sentenceFor(FilePart::Encoding)); // the user has chosen another one
+        losses += otherTagsLost(contents.metadata, choice.format->otherTags());
+    }
+    if (!choice.format->encodingFor(metadata, qualityOf(contents)).isLossless) // which does more than that
+        losses.removeAll(sentenceFor(FilePart::FineSamples));
     losses.removeDuplicates();
     return losses;
+}
+
+QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, const QString &path) {
+    const QStringList losses = thingsLost(contents, choice);
+    if (contents.tracks.empty())
+        return losses;
+    const double rate = qualityOf(contents).rate();
+    const SoundEncoding now = choice.format->encodingFor(metadataFor(contents, choice), qualityOf(contents));
+    const bool replaces = contents.file.isSameFile(FileState::of(path));
+    QStringList changes;
+    constexpr double LowestUsual = 8000; // below it are measurements, whose rate matters
+    const bool changesRate = now.rate < rate || (now.rate > rate && rate < LowestUsual);
+    if (changesRate && !(replaces && now.rate == contents.encoding.rate))
+        changes += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
+    const int bits = contents.metadata["QMBitdepth"].toInt();
+    if (replaces)
+        changes += qualityLost(contents.encoding, now, bits);
+    else if (now.isLossless && !choice.changes.contains("QMBitdepth")) // or the user wants it so
+        changes += qualityLost({.bits = bits}, now, bits);
+    return losses + changes;
 }
 
 bool staysWholeWrittenAnew(const SoundContents &contents, const SaveChoice &choice) {
     if (contents.tracks.empty())
         return true;
     const QVariantMap metadata = metadataFor(contents, choice);
-    return choice.format->encodingFor(metadata, contents.tracks.back()->sound()->quality()).isLossless &&
+    return choice.format->encodingFor(metadata, qualityOf(contents)).isLossless &&
            partsLost(metadata).isEmpty() && !metadata.contains("QMQuickTimeMovie") &&
            !metadata[QMSoundFormat::MoreThanStereo].toBool();
 }
 
+double cutOff(float peak, const SoundEncoding &origin) {
+    const double least = origin.isLossless ? 0.1 : 2, excess = 20 * std::log10(double(std::max(peak, 1.0F)));
+    return excess < least ? 0 : excess;
+}
+
 Result<> writeContents(const SoundContents &contents, const QString &path, const SaveChoice &choice,
-                       QMProcessing &task, float *peak) {
+                       QMProcessing &task, const MayCutOff &mayCutOff) {
     const auto writer = choice.format->writer();
-    Result<> written = writer->writeTracks(contents.tracks, path, metadataFor(contents, choice), task);
-    if (peak)
-        *peak = writer->peak();
-    return written;
+    writer->setCheck([&, &written = *writer] {
+        const double excess = cutOff(written.peak(), contents.encoding);
+        return excess == 0 || !mayCutOff || mayCutOff(excess);
+    });
+    return writer->writeTracks(contents.tracks, path, metadataFor(contents, choice), task);
 }

@@ -5,6 +5,7 @@
 #include "platform/base/Result.h"
 
 #include <QVariantMap>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -31,15 +32,24 @@ struct SaveChoice {
     QVariantMap changes = {};
 };
 
-/// Returns what a file at that path would lack of the sound, as sentences for the user. Where it takes the
-/// place of the file that the sound came with, this includes what only that one has.
+/// Returns what a file would lack of the tracks, and of what came with them, as sentences for the user.
+QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice);
+
+/// The same with what the sound itself loses in a file at that path. Where it takes the place of the file
+/// that the sound came with, both are compared.
 QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, const QString &path);
 
 /// Returns whether a file has all that it had, when its tags couldn't be changed by themselves and all of it
 /// is written anew.
 bool staysWholeWrittenAnew(const SoundContents &contents, const SaveChoice &choice);
 
-/// Encodes the sound into a new file, which takes the place of an old one once it is complete. The peak
-/// becomes the highest level of what was written; above 1 it had to be cut off.
+/// Returns by how many decibels a sound with that peak is cut off in a file that holds no more than 1, where
+/// that can be heard. What comes from a lossy file is a little louder than its original by itself.
+double cutOff(float peak, const SoundEncoding &origin);
+
+/// Encodes the sound into a new file, which takes the place of an old one once it is complete. A worker's.
+/// The function hears by how many decibels the sound had to be cut off, and answers whether the new file may
+/// stay.
+using MayCutOff = std::function<bool(double decibels)>;
 platform::Result<> writeContents(const SoundContents &contents, const QString &path, const SaveChoice &choice,
-                                 QMProcessing &task, float *peak = nullptr);
+                                 QMProcessing &task, const MayCutOff &mayCutOff = {});

@@ -97,13 +97,18 @@ void QMExportCommands::askWhere(const QString &title, const QString &addition, c
     panel->open();
 }
 
+/// While an export is at work, the document lives.
+MayCutOff QMExportCommands::mayCutOff() {
+    return [this](double decibels) { return _document.askToCutOff(decibels); };
+}
+
 void QMExportCommands::write(const Part &part, const QString &path, const SaveChoice &choice) {
     if (_document.file().isSameFile(FileState::of(path)))
         _document.noteChange(); // its file won't hold all of it any more
     const auto task = std::make_shared<QMFileTaskController>(path);
     task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
-    const auto writePart = [=](const SoundContents &contents) {
-        return writeContents(contentsOf(part.segment(contents), contents), path, choice, *task);
+    const auto writePart = [=, this](const SoundContents &contents) {
+        return writeContents(contentsOf(part.segment(contents), contents), path, choice, *task, mayCutOff());
     };
     _document.exportCopy(task, writePart, part.track);
 }
@@ -125,13 +130,10 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
     const auto task = std::make_shared<QMFileTaskController>(folder);
     task->startTaskWithName(tr("Save sound segments"));
     const bool numbered = UserDefaults::standard().boolean("QMNameTracks");
-    _document.exportCopy(task, [=, splitting = Splitting::chosen()](const SoundContents &contents) {
+    _document.exportCopy(task, [=, this, splitting = Splitting::chosen()](const SoundContents &contents) {
         const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
-        int64_t length = 0;
-        for (const auto &track : contents.tracks)
-            length = std::max(length, track->offset() + track->sound()->length());
-        return writeSegments(contents, splitting.segmentsOf(markers->markers(), length), folder, choice,
-                             numbered, *task);
+        return writeSegments(contents, splitting.segmentsOf(markers->markers(), lengthOf(contents)), folder,
+                             choice, numbered, *task, mayCutOff());
     });
 }
 
@@ -139,14 +141,14 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
 
 /// Beside all that is in the folder for music.
 static Result<> writeToLibrary(const SoundContents &contents, const QString &title, const SaveChoice &choice,
-                               QMProcessing &task) {
+                               QMProcessing &task, const MayCutOff &mayCutOff) {
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::MusicLocation));
     if (!folder.mkpath("."))
         return platform::lastSystemError();
     const auto file = platform::FileReplacement::beginIn(folder.path(), "library.m4a");
     if (!file)
         return file.error();
-    if (Result<> written = writeContents(contents, file->path(), choice, task); !written)
+    if (Result<> written = writeContents(contents, file->path(), choice, task, mayCutOff); !written)
         return written;
     for (std::vector<Segment> songs = {{0, 0, title}};; songs.push_back(songs.front())) {
         const QString name = fileNames(songs, "m4a", folder.path()).back();
@@ -183,7 +185,7 @@ void QMExportCommands::exportToLibrary() {
     const QString title = metadata["QMTitle"].toString();
     const SaveChoice choice = {format, changesBetween(before, metadata)};
     const auto task = QMTaskController::taskWithName(tr("Export to iTunes Library"));
-    _document.exportCopy(task, [=](const SoundContents &copy) {
-        return writeToLibrary(contentsOf(wholeTrack(copy), copy), title, choice, *task);
+    _document.exportCopy(task, [=, this](const SoundContents &copy) {
+        return writeToLibrary(contentsOf(wholeTrack(copy), copy), title, choice, *task, mayCutOff());
     });
 }

@@ -29,6 +29,7 @@ private:
 
     /// Lets the user choose a file. Its format is remembered under that key.
     void askWhere(const QString &title, const QString &addition, const QString &formatKey, const Part &part);
+    MayCutOff mayCutOff();
     void write(const Part &part, const QString &path, const SaveChoice &choice);
     void split(const QString &folder, const SaveChoice &choice);
 };

@@ -45,8 +45,14 @@ public:
         return _task.cancelled() ? Result<>(Error::cancelled()) : _failure;
     }
 
+    double cutOff() const { return _cutOff; } ///< of the loudest file, in decibels
+
 private:
-    Result<> write(size_t index, QMProcessing &task) const {
+    void noteCutOff(double decibels) {
+        for (double most = _cutOff; decibels > most && !_cutOff.compare_exchange_weak(most, decibels);) {}
+    }
+
+    Result<> write(size_t index, QMProcessing &task) {
         const QString name = _names[qsizetype(index)];
         SoundContents contents = contentsOf(_segments[index], _document);
         if (_numbered) {
@@ -54,7 +60,11 @@ private:
             const QString title = _segments[index].name.trimmed(); // file names can't have every letter
             contents.metadata["QMTitle"] = title.isEmpty() ? QFileInfo(name).completeBaseName() : title;
         }
-        const Result<> written = writeContents(contents, _folder.filePath(name), _choice, task);
+        const Result<> written =
+            writeContents(contents, _folder.filePath(name), _choice, task, [&](double decibels) {
+                noteCutOff(decibels);
+                return true;
+            });
         if (written || written.error().isCancelled())
             return written;
         return platform::errorWithText(tr("'%1' could not be written.").arg(name) + ' ' +
@@ -68,6 +78,7 @@ private:
     const bool _numbered;
     QMProcessing &_task;
     const QStringList _names;
+    std::atomic<double> _cutOff = 0;
     std::atomic<bool> _hasFailed = false; ///< then no other file begins
     Result<> _failure;                    ///< the first
 };
@@ -92,7 +103,8 @@ static Result<SoundContents> withEffectsInSound(SoundContents document, const QM
 }
 
 Result<> writeSegments(const SoundContents &document, const std::vector<Segment> &segments,
-                       const QString &path, const SaveChoice &choice, bool numbered, QMProcessing &task) {
+                       const QString &path, const SaveChoice &choice, bool numbered, QMProcessing &task,
+                       const MayCutOff &mayCutOff) {
     const QFileInfo place(path);
     const auto beside = platform::FileReplacement::beginIn(place.path(), place.fileName());
     const QDir files(beside ? beside->folder() : QString());
@@ -109,8 +121,11 @@ Result<> writeSegments(const SoundContents &document, const std::vector<Segment>
     if (!sound)
         return sound.error();
     steps.startNextTask();
-    if (Result<> written = Writing(*sound, segments, files, choice, numbered, steps).run(); !written)
+    Writing writing(*sound, segments, files, choice, numbered, steps);
+    if (Result<> written = writing.run(); !written)
         return written;
+    if (writing.cutOff() > 0 && mayCutOff && !mayCutOff(writing.cutOff()))
+        return Error::cancelled();
     if (place.exists())
         return platform::replaceAndTrash(files.path(), path);
     if (!QDir().rename(files.path(), path))

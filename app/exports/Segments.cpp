@@ -44,6 +44,13 @@ std::vector<Segment> Splitting::segmentsOf(Markers markers, int64_t length) cons
     return segments;
 }
 
+int64_t lengthOf(const SoundContents &document) {
+    int64_t length = 0;
+    for (const auto &track : document.tracks)
+        length = std::max(length, track->offset() + track->sound()->length());
+    return length;
+}
+
 /// As much of a name as a file can have.
 static QString cleaned(const QString &text, const QString &folder, const QString &otherwise) {
     constexpr qsizetype MostBytes = 230; // with room for a number and the extension
@@ -104,7 +111,7 @@ static Markers markersIn(const Segment &segment, const QVariant &archived) {
 
 SoundContents contentsOf(const Segment &segment, const SoundContents &document) {
     const int64_t length = segment.end - segment.start;
-    SoundContents contents = {{}, document.metadata, document.origin};
+    SoundContents contents = {{}, document.metadata, document.origin, {}, document.encoding};
     for (const auto &track : document.tracks)
         if (track->offset() < segment.end && track->offset() + track->sound()->length() > segment.start)
             contents.tracks.push_back(QMTrackProxy::proxyForTrack(*track, segment.start, segment.end));

@@ -2,6 +2,9 @@
 
 #include "app/exports/Segments.h"
 #include "app/markers/MarkerEditing.h"
+#include "framework/controls/QMSoundUnitManager.h"
+#include "framework/model/QMSound.h"
+#include "framework/model/QMTrack.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
@@ -10,14 +13,21 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
+#include <algorithm>
 
 SplitPanel::SplitPanel(const SoundContents &contents, const QMMarkerList::Markers &markers, QWidget *window) :
-    QMSoundSaveController(contents, window), _markers(markers) {
+
+    QMSoundSaveController(contents, window),
+    _markers(markers),
+    _length(lengthOf(contents)),
+    _rate(contents.tracks.empty() ? 0 : contents.tracks.front()->sound()->quality().rate()),
+    _tempo(contents.metadata["QMBeats"].toDouble()) {
     setWindowTitle(tr("Split According to Markers"));
-    setLabelText(FileName, tr("Split &To:"));
+    setLabelText(FileName, tr("Split &to:"));
     setLabelText(Accept, tr("&Split"));
     addOptions();
 }
@@ -32,6 +42,10 @@ void SplitPanel::addOptions() {
     new platform::Binder(options, settings);
     auto *rows = qobject_cast<QGridLayout *>(layout());
     rows->addWidget(options, rows->rowCount(), 1);
+    _rest = new QLabel(this);
+    _rest->setWordWrap(true);
+    _rest->hide();
+    rows->addWidget(_rest, rows->rowCount(), 1);
 
     // The dialog itself changes its button with each letter, so this has to come later.
     for (const auto &changed : {connect(settings, &platform::Settings::changed, this,
@@ -44,11 +58,29 @@ void SplitPanel::addOptions() {
 void SplitPanel::updateButton() {
     QPushButton *button = findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save);
     button->setText(tr("&Split")); // also where the name is that of a folder, which others would open
-    if (Splitting::chosen().segmentsOf(_markers, std::numeric_limits<int64_t>::max()).empty())
+    const std::vector<Segment> segments = Splitting::chosen().segmentsOf(_markers, _length);
+    if (segments.empty())
         button->setEnabled(false);
+    showRest(segments);
+}
+
+/// Who deletes the original afterwards would miss it.
+void SplitPanel::showRest(const std::vector<Segment> &segments) {
+    int64_t left = _length, end = 0;
+    for (const Segment &segment : segments) {
+        left -= std::max<int64_t>(segment.end - std::max(segment.start, end), 0);
+        end = std::max(end, segment.end);
+    }
+    _rest->setVisible(left > 0 && !segments.empty());
+    _rest->setText(tr("%1 of the sound lie outside the markers, and will be in no file.")
+                       .arg(QMSoundUnitManager::stringForLength(left, _rate, _tempo)));
 }
 
 void SplitPanel::accept() {
+    whenFaithful([this] { askToReplace(); });
+}
+
+void SplitPanel::askToReplace() {
     const QString path = folder();
     const QFileInfo place(path);
     if (!place.exists() || (place.isDir() && QDir(path).isEmpty()))

@@ -1,7 +1,10 @@
 #pragma once
 
 #include "app/document/QMSoundSaveController.h"
+#include "app/exports/Segments.h"
 #include "framework/model/QMMarkerList.h"
+
+class QLabel;
 
 /// Asks for the folder into which a sound is split, for the format of the files, and for the markers that
 /// part them.
@@ -19,6 +22,11 @@ protected:
 private:
     void addOptions();
     void updateButton();
+    void showRest(const std::vector<Segment> &segments);
+    void askToReplace();
 
     const QMMarkerList::Markers _markers;
+    const int64_t _length; ///< in frames
+    const double _rate, _tempo;
+    QLabel *_rest = nullptr; ///< tells what comes into no file
 };

@@ -6,8 +6,10 @@
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/FourChars.h"
 
+#include <QtEndian>
 #include <algorithm>
 #include <limits>
+#include <set>
 
 using platform::fourChars;
 
@@ -41,6 +43,21 @@ constexpr struct {
 QByteArray contentsOf(CStream &file, int64_t size) {
     constexpr int64_t LongestTag = 1 << 28; // no ID3 tag can be longer
     return file.ReadBytes(std::min(size, LongestTag));
+}
+
+constexpr quint32 Instrument = fourChars("INST");
+/// In the notes of a marker at which a loop begins or ends: its number.
+constexpr char Number[] = "number";
+
+/// Those from which and to which an instrument goes on playing.
+std::set<quint16> loopMarkers(const QByteArray &instrument) {
+    std::set<quint16> numbers;
+    constexpr qsizetype Loops[] = {8, 14}; // each with how it is played, its beginning and its end
+    for (const qsizetype loop : Loops)
+        if (instrument.size() >= loop + 6 && qFromBigEndian<quint16>(instrument.constData() + loop) != 0)
+            for (const qsizetype number : {loop + 2, loop + 4})
+                numbers.insert(qFromBigEndian<quint16>(instrument.constData() + number));
+    return numbers;
 }
 
 /// Calls a function for each entry of a list that has a marker of its own.
@@ -83,6 +100,8 @@ void readOwnData(CStream &file, QMMarkerList::Markers &markers) {
 
 QMMarkerList::Markers readMarkerChunks(CStream &file, CStream::StringType names) {
     int64_t size = 0;
+    const QByteArray instrument =
+        file.OpenFirstChunk(Instrument, &size) ? contentsOf(file, size) : QByteArray();
     if (!file.OpenFirstChunk(fourChars("MARK"), &size))
         return {};
     CIOHandle chunk(contentsOf(file, size));
@@ -91,12 +110,15 @@ QMMarkerList::Markers readMarkerChunks(CStream &file, CStream::StringType names)
     quint16 count, identifier;
     chunk >> count;
     QMMarkerList::Markers markers;
+    const std::set<quint16> looped = loopMarkers(instrument);
     while (markers.size() < count && chunk.GetStreamLength() - chunk.GetMarker() >= 7) {
         quint32 position;
         CString name;
         chunk >> identifier >> position >> name;
         QMMarker marker = QMMarker::markerAt(position);
         marker.name = name.GetString();
+        if (looped.contains(identifier))
+            marker.notes[Number] = identifier;
         markers.push_back(marker);
     }
     readOwnData(file, markers);
@@ -110,7 +132,6 @@ ChunkRole roleOfAiffChunk(CFile &file, quint32 id) {
     case fourChars("ID3 "):
         return ChunkRole::Tags;
     case fourChars("MARK"):
-    case fourChars("INST"): // loops from marker to marker
         return ChunkRole::Markers;
     case fourChars("COMM"):
     case fourChars("FVER"):
@@ -172,16 +193,24 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
     metadata.remove("QMOriginalSampleRate"); // by which those of the tag count
 }
 
-void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers) {
+void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariantMap &metadata) {
     if (markers.empty())
         return;
     markers.resize(std::min<size_t>(markers.size(), std::numeric_limits<qint16>::max()));
     const auto count = quint16(markers.size());
     file.StartWriteChunk(fourChars("MARK"));
     file << count;
-    qint16 number = 0;
-    for (const QMMarker &marker : markers)
-        file << ++number << quint32(marker.position) << CString(marker.name);
+    const KeptChunks kept = keptChunks(metadata, KeptAiffChunks);
+    const auto instrument = std::ranges::find(kept, Instrument, &KeptChunk::id);
+    const std::set<quint16> looped =
+        loopMarkers(instrument == kept.end() ? QByteArray() : instrument->content);
+    quint16 next = 0;
+    for (const QMMarker &marker : markers) {
+        quint16 number = quint16(marker.notes[Number].toUInt());
+        while (number == 0 || (!marker.notes.contains(Number) && looped.contains(number)))
+            number = ++next;
+        file << number << quint32(marker.position) << CString(marker.name);
+    }
     file.FinishWriteChunk();
 
     file.StartWriteChunk(fourChars("APPL"));

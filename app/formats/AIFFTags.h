@@ -16,7 +16,8 @@ void readAiffTags(CFile &file, QVariantMap &metadata);
 void writeKeptAiffChunks(CFile &file, const QVariantMap &metadata, ChunkRole role);
 /// The names of markers are written in that way in a list of chunks.
 QMMarkerList::Markers readMarkerChunks(CStream &file, CStream::StringType names);
-void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers);
+/// They keep the numbers by which the loops of an instrument in the metadata know them.
+void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariantMap &metadata);
 
 /// The length of the chunk with the samples, whatever a recorder that was interrupted has left there. None:
 /// there is no such chunk.

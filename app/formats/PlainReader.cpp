@@ -29,7 +29,7 @@ Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString
 std::optional<QVariantMap> PlainReader::readMetadata(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     QVariantMap metadata;
-    if (!file.IsValid() || !readAllButSamples(file, metadata))
+    if (!file.IsValid() || (!readAllButSamples(file, metadata) && !_hasOtherCodec))
         return {};
     return metadata;
 }

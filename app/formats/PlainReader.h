@@ -27,6 +27,12 @@ protected:
         return {};
     }
 
+    /// Called by readHead when it fails at the samples alone, which a codec has made that nobody here knows.
+    void noteOtherCodec() { _hasOtherCodec = true; }
+    bool hasOtherCodec() const { return _hasOtherCodec; }
+
 private:
     platform::Result<Contents> readAllButSamples(CFile &file, QVariantMap &metadata);
+
+    bool _hasOtherCodec = false;
 };

@@ -3,6 +3,8 @@
 #include "app/formats/QMAIFFReader.h"
 #include "app/formats/QMAIFFWriter.h"
 #include "app/formats/SampleDecoder.h"
+#include "framework/formats/KeptChunks.h"
+#include "framework/formats/QMid3Converter.h"
 #include "platform/audio/StreamDescription.h"
 
 #include <algorithm>
@@ -15,6 +17,8 @@ bool QMAIFFFormat::recognises(QByteArrayView beginning) const {
     const QByteArrayView type = beginning.sliced(std::min<qsizetype>(beginning.size(), 8));
     return beginning.startsWith("FORM") && (type.startsWith("AIFF") || type.startsWith("AIFC"));
 }
+
+QStringList QMAIFFFormat::otherTags() const { return {QMid3Converter::UnknownTags, KeptAiffChunks}; }
 
 std::unique_ptr<QMSoundFormatReader> QMAIFFFormat::reader() const { return std::make_unique<QMAIFFReader>(); }
 

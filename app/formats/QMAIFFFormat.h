@@ -13,6 +13,7 @@ public:
     std::vector<uint32_t> fileTypes() const override;
     bool recognises(QByteArrayView beginning) const override;
 
+    QStringList otherTags() const override;
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
     std::vector<uint32_t> codecs() const override;

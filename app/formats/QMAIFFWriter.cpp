@@ -33,7 +33,7 @@ Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &qual
     startForm(compression ? fourChars("AIFC") : fourChars("AIFF"));
     writeFormat(compression);
     writeAiffSpeakers(file(), speakers());
-    writeAiffMarkers(file(), markers());
+    writeAiffMarkers(file(), markers(), metadata());
     if (savesTags())
         for (const ChunkRole role : {ChunkRole::Tags, ChunkRole::Other})
             writeKeptAiffChunks(file(), metadata(), role);
@@ -141,7 +141,7 @@ Result<> QMAIFFWriter::copySamples(const QString &path, bool keepsMarkers, QMPro
         from.CloseChunk();
     }
     if (!keepsMarkers)
-        writeAiffMarkers(file(), markers());
+        writeAiffMarkers(file(), markers(), metadata());
     if (savesTags())
         writeKeptAiffChunks(file(), metadata(), ChunkRole::Tags);
     const std::optional<int64_t> samples = openAiffSamples(from);

@@ -30,6 +30,7 @@ public:
     std::vector<uint32_t> fileTypes() const override { return {Type}; }
     bool recognises(QByteArrayView beginning) const override { return beginning.startsWith("velm"); }
     Properties properties() const override { return {.hasSettings = true}; }
+    QStringList otherTags() const override { return {"QM"}; } // all
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     std::unique_ptr<QMSoundFormatReader> reader() const override;

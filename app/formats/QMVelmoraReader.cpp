@@ -227,7 +227,8 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
             return track.error();
         file.CloseChunkList();
         tracks.push_back(*track);
-        metadata["QMCodec"] = QMSoundFormat::stringForFormat(fourChars("fl32"));
+        if (metadata.value("QMBitdepth", 32).toInt() == 32) // of which its floats are worth less otherwise
+            metadata["QMCodec"] = QMSoundFormat::stringForFormat(fourChars("fl32"));
         splitter.startNextTask();
     }
     if (const int code = file.LastError(); code > 0)

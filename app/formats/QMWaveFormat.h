@@ -14,6 +14,7 @@ public:
 
     bool recognises(QByteArrayView beginning) const override;
 
+    QStringList otherTags() const override;
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
 

@@ -5,6 +5,7 @@
 #include "app/formats/WaveTags.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMid3Converter.h"
@@ -112,19 +113,22 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
     const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
     const std::optional<Chunk> formatChunk = find(fourChars("fmt ")), data = find(fourChars("data"));
     if (!formatChunk || !data)
-        return platform::errorWithText(tr("This is not a WAV file."));
+        return platform::errorWithText(tr("There is no sound in this file that Velmora can read."));
     readWaveTags(file, *chunks, metadata);
 
     const Format format = readFormat(contentsOf(file, *formatChunk));
     const std::optional<StreamDescription> description = descriptionOf(format);
-    _isCompressed = !description;
-    if (!description)
+    if (!description) {
+        noteOtherCodec();
         return platform::errorWithText(tr("This kind of WAV file cannot be read."));
+    }
     if (chunks->missing >= description->bytesPerPacket)
         notePartsMissing();
     describeSamples(*description, format.bits, metadata);
     if (!description->isPcm() && description->framesPerPacket == 1)
         metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // which the next save takes
+    else if (!description->isPcm())
+        notePart(metadata, FilePart::Encoding);
     if (const auto bext = find(fourChars("bext")))
         metadata[TimeReferenceKey] = double(timeReference(contentsOf(file, *bext))) / description->rate;
     QMid3Converter::moveMarkers(metadata, description->rate);
@@ -136,13 +140,14 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
 std::optional<Result<QMWaveReader::Tracks>>
 QMWaveReader::readOtherwise(const QString &path, QVariantMap &metadata, QMProcessing &task) {
     const auto format = QMSoundFormatManager::sharedInstance().formatForName("FFMpeg - WMA");
-    if (!_isCompressed || !format)
+    if (!hasOtherCodec() || !format)
         return {};
     QVariantMap sound;
     const std::unique_ptr<QMSoundFormatReader> reader = format->reader();
     const Result<Tracks> tracks = reader->readSoundFromFile(path, sound, task);
     if (reader->missesParts())
         notePartsMissing();
+    notePart(metadata, FilePart::Encoding);
     if (tracks)
         for (const char *fact : {"QMCodec", "QMBitdepth"})
             metadata[fact] = sound[fact];

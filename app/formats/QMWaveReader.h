@@ -12,7 +12,4 @@ protected:
     platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) override;
     std::optional<platform::Result<Tracks>> readOtherwise(const QString &path, QVariantMap &metadata,
                                                           QMProcessing &task) override;
-
-private:
-    bool _isCompressed = false; ///< by a codec that nobody here knows
 };

@@ -2,6 +2,7 @@
 
 #include "app/formats/FileFragment.h"
 #include "app/formats/SampleDecoder.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/PackedFragment.h"
 #include "framework/services/QMProcessing.h"
@@ -194,4 +195,6 @@ void describeSamples(const StreamDescription &format, int bits, QVariantMap &met
     metadata["QMCodec"] = QMSoundFormat::stringForFormat(code);
     metadata["QMCodecID"] = qint64(format.formatId);
     metadata["QMBitdepth"] = qint64(format.isPcm() ? bits : 16);
+    if (bits > (format.isFloat() ? 32 : 24)) // than floats tell
+        notePart(metadata, FilePart::FineSamples);
 }

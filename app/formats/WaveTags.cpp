@@ -35,16 +35,6 @@ constexpr Key InfoKeys[] = {
 /// What other programs write.
 constexpr Key OtherInfoKeys[] = {{fourChars("PODC"), "QMPodcastURL"}, {fourChars("IPRT"), "QMTrack"}};
 
-/// Some programs write names of chunks in small letters.
-quint32 inCapitals(quint32 id) {
-    for (int shift = 0; shift < 32; shift += 8) {
-        const quint32 letter = id >> shift & 0xFF;
-        if (letter >= 'a' && letter <= 'z')
-            id -= quint32('a' - 'A') << shift;
-    }
-    return id;
-}
-
 const char *keyOf(quint32 id) {
     for (const auto keys : {std::span<const Key>(InfoKeys), std::span<const Key>(OtherInfoKeys)})
         if (const auto found = std::ranges::find(keys, inCapitals(id), &Key::id); found != keys.end())
@@ -186,31 +176,7 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
 } // namespace
 
 ChunkRole roleOf(CFile &file, const Chunk &chunk) {
-    switch (inCapitals(chunk.id)) {
-    case fourChars("DATA"):
-    case fourChars("DS64"):
-    case fourChars("JUNK"):
-        return ChunkRole::Layout;
-    case fourChars("ID3 "):
-        return ChunkRole::Tags;
-    case fourChars("CUE "):
-        return ChunkRole::Markers;
-    case fourChars("FMT "):
-    case fourChars("FACT"):
-    case fourChars("PEAK"):
-    case fourChars("LEVL"): // peaks for a waveform
-    case fourChars("SMPL"): // loops
-    case fourChars("PLST"): // parts to be played
-    case fourChars("SLNT"):
-    case fourChars("STRC"): // slices
-    case fourChars("PAD "):
-    case fourChars("FLLR"):
-        return ChunkRole::Sound;
-    }
-    const quint32 type = listTypeOf(file, chunk);
-    return type == fourChars("INFO")   ? ChunkRole::Tags
-           : type == fourChars("ADTL") ? ChunkRole::Markers
-                                       : ChunkRole::Other;
+    return roleOfWaveChunk(chunk.id, listTypeOf(file, chunk));
 }
 
 void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
@@ -225,13 +191,7 @@ void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) 
     readOthers(file, chunks, metadata);
 }
 
-static void writeMarkerEntries(CFile &file, quint32 number, const QMMarker &marker) {
-    file.StartWriteChunk(fourChars("labl"));
-    file << number << CString(marker.name);
-    file.FinishWriteChunk();
-    file.StartWriteChunk(fourChars("mcol"));
-    file << number << qint16(markerColorCode(marker.colorIndex));
-    file.FinishWriteChunk();
+static void writeNotes(CFile &file, quint32 number, const QMMarker &marker) {
     if (const QByteArray note = marker.notes[Note].toByteArray(); !note.isEmpty()) {
         file.StartWriteChunk(fourChars("note"));
         file << number;
@@ -262,8 +222,20 @@ void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers) {
 
     file.StartWriteChunk(fourChars("LIST"));
     file.WriteData("adtl", 4);
+    const auto writeEntries = [&](quint32 id, const auto &write) {
+        for (quint32 number = 0; number < markers.size(); number++) {
+            file.StartWriteChunk(id);
+            file << number;
+            write(markers[number]);
+            file.FinishWriteChunk();
+        }
+    };
+    // Some players stop at the first entry that they don't know.
+    writeEntries(fourChars("labl"), [&](const QMMarker &marker) { file << CString(marker.name); });
     for (quint32 number = 0; number < markers.size(); number++)
-        writeMarkerEntries(file, number, markers[number]);
+        writeNotes(file, number, markers[number]);
+    writeEntries(fourChars("mcol"),
+                 [&](const QMMarker &marker) { file << qint16(markerColorCode(marker.colorIndex)); });
     file.FinishWriteChunk();
 }
 

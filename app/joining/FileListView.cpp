@@ -1,5 +1,6 @@
 #include "app/joining/FileListView.h"
 
+#include "app/shell/DropPlace.h"
 #include "app/shell/FileDrops.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -13,6 +14,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QPainter>
 #include <QPointer>
 #include <algorithm>
 
@@ -29,6 +31,13 @@ FileListView::FileListView(QWidget *parent) : OrderedList(parent) {
     setDragDropMode(DragDrop);
     setDefaultDropAction(Qt::MoveAction);
     setAccessibleName(tr("Files"));
+}
+
+void FileListView::paintEvent(QPaintEvent *event) {
+    if (count() > 0)
+        return OrderedList::paintEvent(event);
+    QPainter painter(viewport());
+    DropPlace{tr("Drop sound files here")}.paint(painter, *this, viewport()->rect().adjusted(8, 8, -8, -8));
 }
 
 QStringList FileListView::paths() const {

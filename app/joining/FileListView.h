@@ -16,6 +16,7 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 protected:
+    void paintEvent(QPaintEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;
     QStringList mimeTypes() const override;
     bool dropMimeData(int row, const QMimeData *data, Qt::DropAction action) override;

@@ -63,7 +63,7 @@ QMJoinFilesController::QMJoinFilesController() {
     platform::loadForm("JoinFiles", form);
     setWindowTitle(form->windowTitle());
     setCentralWidget(form);
-    fill(findChild<QComboBox *>("bytes"), {tr("8 bits"), tr("16 bits"), tr("24 bits"), tr("32 bits")});
+    fill(findChild<QComboBox *>("bytes"), {tr("8 bit"), tr("16 bit"), tr("24 bit"), tr("32 bit")});
     fill(findChild<QComboBox *>("channels"), {tr("Mono"), tr("Stereo")});
     auto *binder = new platform::Binder(form, &_settings);
 

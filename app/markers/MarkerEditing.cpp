@@ -23,13 +23,17 @@ void addMarker(QMMarkerList &markers, const QMMarker &marker) {
     marker.save();
 }
 
-void addMarkerColors(QComboBox *box) {
+QString markerColorName(int colorIndex) {
     constexpr const char *names[QMMarker::Colors] = {
         QT_TRANSLATE_NOOP("MarkerColors", "Standard"), QT_TRANSLATE_NOOP("MarkerColors", "Red"),
         QT_TRANSLATE_NOOP("MarkerColors", "Green"),    QT_TRANSLATE_NOOP("MarkerColors", "Blue"),
         QT_TRANSLATE_NOOP("MarkerColors", "Cyan"),     QT_TRANSLATE_NOOP("MarkerColors", "Magenta")};
+    return QCoreApplication::translate("MarkerColors", names[colorIndex]);
+}
+
+void addMarkerColors(QComboBox *box) {
     for (int index = 0; index < QMMarker::Colors; ++index)
-        box->addItem(markerColorIcon(index), QCoreApplication::translate("MarkerColors", names[index]));
+        box->addItem(markerColorIcon(index), markerColorName(index));
 }
 
 QIcon markerColorIcon(int colorIndex) {

@@ -18,6 +18,7 @@ void addMarker(QMMarkerList &markers, const QMMarker &marker);
 /// An entry for each colour that markers have, in their order.
 void addMarkerColors(QComboBox *box);
 QIcon markerColorIcon(int colorIndex);
+QString markerColorName(int colorIndex);
 
 /// Names for several markers: "Song 09" is followed by "Song 10". Without a number all have the same.
 class MarkerNames {

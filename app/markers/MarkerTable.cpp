@@ -73,6 +73,8 @@ QVariant MarkerTable::data(const QModelIndex &index, int role) const {
         return markerColorIcon(marker.colorIndex);
     if (role == Qt::EditRole && index.column() == Color)
         return marker.colorIndex;
+    if ((role == Qt::ToolTipRole || role == Qt::AccessibleTextRole) && index.column() == Color)
+        return markerColorName(marker.colorIndex);
     if (role == Qt::ToolTipRole && index.column() == Name)
         return "<p>" + marker.name.toHtmlEscaped() + "</p>";
     if ((role != Qt::DisplayRole && role != Qt::EditRole) || index.column() == Color)

@@ -8,10 +8,8 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/desktop/Refresh.h"
-#include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
-#include <QGuiApplication>
 #include <QHeaderView>
 #include <QScreen>
 #include <QStyledItemDelegate>
@@ -64,6 +62,7 @@ QMMarkerController::QMMarkerController() :
     layout->setContentsMargins({});
     layout->addWidget(_table);
 
+    _table->setAccessibleName(tr("Markers"));
     _table->setModel(_markers);
     _table->setItemDelegateForColumn(MarkerTable::Color, new ColorDelegate(_table));
     _table->setAlternatingRowColors(true);
@@ -82,28 +81,17 @@ QMMarkerController::QMMarkerController() :
     awake();
 }
 
-/// Later it comes back where the user had it.
-void QMMarkerController::showEvent(QShowEvent *event) {
-    QWidget *document = platform::frontWindow();
-    const bool canPlace =
-        !QGuiApplication::platformName().startsWith("wayland"); // which places windows itself
-    if (document && canPlace && !platform::UserDefaults::standard().value("QMMarkerController").isValid())
-        placeBeside(*document);
-    QMPaletteDelegate::showEvent(event);
-}
-
 /// Where the screen has no room beside the document, that makes some for as long as the palette is open.
 void QMMarkerController::placeBeside(QWidget &document) {
     const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
-    const int top = document.geometry().top(), missing = width() - (screen.right() - taken.right());
-    if (missing > 0 && taken.left() - screen.left() >= width())
-        return move(taken.left() - width(), top);
-    if (missing > 0 && !document.isMaximized() && !document.isFullScreen()) {
+    const int needed = frameSize(document).width(), missing = needed - (screen.right() - taken.right());
+    if (missing > 0 && taken.left() - screen.left() < needed && !document.isMaximized() &&
+        !document.isFullScreen()) {
         _narrowed = &document;
         _lent = missing;
         document.resize(document.width() - missing, document.height());
     }
-    move(std::min(taken.right(), screen.right() - width()) + 1, top);
+    QMPaletteDelegate::placeBeside(document);
 }
 
 void QMMarkerController::closeEvent(QCloseEvent *event) {

@@ -16,11 +16,10 @@ public:
     QMMarkerController();
 
 protected:
-    void showEvent(QShowEvent *event) override;
+    void placeBeside(QWidget &document) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:
-    void placeBeside(QWidget &document);
     void showFront();
     void goTo(const QItemSelection &chosen);
     void removeChosen();

@@ -78,13 +78,27 @@ QRect QMMarkerView::boundsForLocation(int64_t position) const {
     return bounds.toAlignedRect();
 }
 
+/// Round at the end that flies. Narrow ones, of which there may be thousands, are plain.
+static void fillFlag(QPainter &painter, const QRectF &flag, const QColor &colour) {
+    constexpr double Corner = 3;
+    if (flag.width() < 2 * Corner)
+        return painter.fillRect(flag, colour);
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setClipRect(flag, Qt::IntersectClip);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(colour);
+    painter.drawRoundedRect(flag.adjusted(-Corner, 0, 0, 0), Corner, Corner);
+    painter.restore();
+}
+
 void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const {
     const QColor colour = QMMarker::colorForIndex(marker.colorIndex, platform::Appearance::shared().isDark());
     QColor light = colour, pole = colour;
     light.setAlphaF(0.2f);
     pole.setAlphaF(markerOpacity(_markers->markers(), *this));
-    painter.fillRect(flag, palette().window()); // hides what a dragged one is over
-    painter.fillRect(flag, light);
+    fillFlag(painter, flag, palette().color(QPalette::Window)); // hides what a dragged one is over
+    fillFlag(painter, flag, light);
     painter.fillRect(QRectF(flag.x(), 0, 1, height()), pole);
     const QRectF text = flag.adjusted(5, 0, -3, 0);
     if (text.width() < SmallestText)

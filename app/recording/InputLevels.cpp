@@ -35,7 +35,7 @@ public:
 protected:
     void paintEvent(QPaintEvent *) override {
         QPainter painter(this);
-        painter.setPen(palette().color(QPalette::Disabled, QPalette::WindowText));
+        painter.setPen(palette().color(QPalette::PlaceholderText));
         int free = width();
         for (const int decibels : {0, -3, -6, -12, -18, -24, -40}) { // a narrow one leaves out the quiet ones
             const QString text = QString::number(decibels);

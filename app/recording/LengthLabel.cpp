@@ -55,7 +55,7 @@ QSize LengthLabel::sizeHint() const {
 
 QColor LengthLabel::colour() const {
     if (!_recorder || !_recorder->isRecording() || _recorder->isStuck())
-        return palette().color(QPalette::Disabled, QPalette::WindowText);
+        return palette().color(QPalette::PlaceholderText);
     if (_recorder->isPaused())
         return palette().color(QPalette::WindowText);
     return platform::Appearance::shared().isDark() ? QColor::fromRgbF(1, 0.45f, 0.4f)

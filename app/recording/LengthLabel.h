@@ -16,6 +16,7 @@ public:
     void follow(QMSoundRecorder *recorder);
 
     QSize sizeHint() const override;
+    QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -68,6 +68,7 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     _timer.start(500ms);
     selectPane(RecordPane);
     showState();
+    find<QPushButton>("record")->setFocus();
 }
 
 /// What is in it uses the document to its end.

@@ -302,8 +302,9 @@ void Document::decideToLeave() {
     QMErrorPresenter::showInfo(
         {.message = isSaved ? missingInFile()
                             : tr("Do you want to save the changes made to “%1”?").arg(displayName()),
-         .description = isSaved ? tr("All else is lost if you don't save it in another format, too.")
-                                : tr("They are lost if you don't save them."),
+         .description =
+             isSaved ? tr("What it lacks is lost when you close it, unless you save all of it as well.")
+                     : tr("They are lost if you don't save them."),
          .buttons = {isSaved ? tr("Save As...") : tr("Save"), tr("Don't Save"), tr("Cancel")}},
         _window, answered);
 }

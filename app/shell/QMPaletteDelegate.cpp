@@ -9,8 +9,11 @@
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
+#include <QScreen>
 #include <QTimer>
 #include <QWindow>
+#include <algorithm>
+#include <chrono>
 
 using platform::CommandTable;
 using platform::UserDefaults;
@@ -24,11 +27,30 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
 /// On Wayland, and without a screen, each window that appears has the focus.
 static bool canAppearQuietly() { return QGuiApplication::platformName() == "xcb"; }
 
+/// Some desktops on Wayland take a window that belongs to another for its dialog: who clicks on the document
+/// gets the palette, and the document stays behind others. There palettes are windows by themselves.
+static bool standsAlone = false;
+static constexpr std::chrono::milliseconds UntilFocused(100);
+
+bool QMPaletteDelegate::eventFilter(QObject *, QEvent *event) {
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::NonClientAreaMouseButtonPress)
+        QTimer::singleShot(UntilFocused, this, &QMPaletteDelegate::leaveOwner);
+    return false;
+}
+
+void QMPaletteDelegate::leaveOwner() {
+    if (standsAlone || !isActiveWindow())
+        return;
+    standsAlone = true;
+    hide();
+    show();
+}
+
 /// Desktops keep a window above the one that it belongs to, and look at that when it appears. Nothing here
 /// may ask for the focus: while two documents open, each would take it from the other again and again.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
-    if (!isVisible() || isActiveWindow() || !front || front == _owner)
+    if (!isVisible() || isActiveWindow() || !front || front == _owner || standsAlone)
         return;
     // There a window that appears comes to the middle and has the keyboard, so it does that as rarely as it
     // can.
@@ -39,6 +61,21 @@ void QMPaletteDelegate::stayAboveFront() {
     destroy(); // some put a window that comes back a title bar higher each time, but not a new one
     setGeometry(place);
     show();
+}
+
+/// How much a place would hide of the document, above all of its menus and tools, and of other palettes.
+qint64 QMPaletteDelegate::hiddenBy(const QRect &place, const QWidget &document) const {
+    constexpr int ToolsHeight = 110;
+    const auto hidden = [&](const QRect &window) {
+        const QRect common = place.intersected(window);
+        return qint64(common.width()) * common.height();
+    };
+    const QRect whole = document.frameGeometry();
+    qint64 sum = hidden(whole) + 4 * hidden({whole.topLeft(), QSize(whole.width(), ToolsHeight)});
+    for (const QWidget *other : QApplication::topLevelWidgets())
+        if (other != this && other->isVisible() && dynamic_cast<const QMPaletteDelegate *>(other))
+            sum += 4 * hidden(other->frameGeometry());
+    return sum;
 }
 
 void QMPaletteDelegate::awake() {
@@ -69,13 +106,40 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
     UserDefaults::standard().setValue(_className + "Visible", visible);
 }
 
+QSize QMPaletteDelegate::frameSize(const QWidget &document) const {
+    return size() + document.frameGeometry().size() - document.size();
+}
+
+/// Where it hides least, rather to the right, and rather at the height of the document.
+void QMPaletteDelegate::placeBeside(QWidget &document) {
+    constexpr int Step = 10;
+    const QRect screen = document.screen()->availableGeometry();
+    const QSize size = frameSize(document);
+    const QPoint last(screen.right() + 1 - size.width(), screen.bottom() + 1 - size.height());
+    QPoint best(last.x(), std::min(document.frameGeometry().top(), last.y()));
+    qint64 least = hiddenBy({best, size}, document);
+    for (int y = best.y(); y <= last.y(); y += Step)
+        for (int x = last.x(); x >= screen.left(); x -= Step)
+            if (const qint64 hidden = hiddenBy({{x, y}, size}, document); hidden < least) {
+                least = hidden;
+                best = {x, y};
+            }
+    move(best);
+}
+
 void QMPaletteDelegate::showEvent(QShowEvent *) {
     _owner = platform::frontWindow();
-    if (_owner)
+    const bool canPlace =
+        !QGuiApplication::platformName().startsWith("wayland"); // which places windows itself
+    if (_owner && canPlace && !UserDefaults::standard().value(_className).isValid())
+        placeBeside(*_owner);
+    if (_owner && !standsAlone)
         windowHandle()->setTransientParent(_owner->windowHandle());
     // On Wayland, Qt closes a window with its owner. The desktop has been told by then, and won't forget.
     if (!canAppearQuietly())
         QTimer::singleShot(0, this, [this] { windowHandle()->setTransientParent(nullptr); });
+    if (_owner && !canPlace)
+        _owner->windowHandle()->installEventFilter(this);
     rememberVisible(true);
 }
 

@@ -21,13 +21,21 @@ protected:
     /// Opens it if it was open. To be called when its controls are there.
     void awake();
     void togglePalette();
+    /// Called when it opens for the first time. Later it comes back where the user had it. It lies where it
+    /// covers no menus of the document.
+    virtual void placeBeside(QWidget &document);
+    /// With what the desktop puts around it, which is the same as around the document.
+    QSize frameSize(const QWidget &document) const;
 
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override; ///< what is typed is for the document
+    bool eventFilter(QObject *document, QEvent *event) override;
 
 private:
     void stayAboveFront();
+    void leaveOwner();
+    qint64 hiddenBy(const QRect &place, const QWidget &document) const;
     void rememberVisible(bool visible);
 
     const QString _className;

@@ -15,6 +15,7 @@
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/FileDialogs.h"
 #include "platform/desktop/OutlinedStyle.h"
+#include "platform/desktop/OwnViews.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
@@ -41,6 +42,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     setApplicationDisplayName("Velmora Pro");
     platform::OutlinedStyle::installIfNeeded();
     platform::Appearance::shared();
+    platform::announceOwnViews();
     platform::arrangeFileDialogs();
     QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     setApplicationVersion(VELMORA_VERSION);

@@ -1,12 +1,14 @@
 #include "app/shell/StartWindow.h"
 
 #include "app/shell/Documents.h"
+#include "app/shell/DropPlace.h"
 #include "app/shell/FileDrops.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "app/shell/RecentFiles.h"
 #include "platform/base/Text.h"
 
 #include <QLabel>
+#include <QPainter>
 #include <QPushButton>
 #include <QVBoxLayout>
 #include <algorithm>
@@ -18,22 +20,34 @@ static QPushButton *button(const QString &title, const platform::CommandItem &it
     return button;
 }
 
+/// Where one may drop sounds: in all of the window.
+class DropHint : public QWidget {
+public:
+    DropHint() {
+        setAccessibleName(_look.text);
+        setFixedSize(420, DropPlace::LeastHeight);
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override {
+        QPainter painter(this);
+        _look.paint(painter, *this, rect());
+    }
+
+private:
+    const DropPlace _look = {QMVelmoraApplication::tr("Drop sounds here")};
+};
+
 StartWindow::StartWindow() {
     setAttribute(Qt::WA_DeleteOnClose);
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     openDroppedFiles(this);
 
-    auto *hint = new QLabel(QMVelmoraApplication::tr("Drop sounds here"));
-    hint->setForegroundRole(QPalette::PlaceholderText);
-    QFont large = font();
-    large.setPointSizeF(large.pointSizeF() * 1.6);
-    hint->setFont(large);
-
     setCentralWidget(new QWidget);
     auto *column = new QVBoxLayout(centralWidget());
     column->setSpacing(16);
     column->addStretch();
-    column->addWidget(hint, 0, Qt::AlignCenter);
+    column->addWidget(new DropHint, 0, Qt::AlignCenter);
     auto *buttons = new QHBoxLayout;
     auto *open = button(QMVelmoraApplication::tr("Open..."), {.command = "openDocument:"});
     open->setFocus();

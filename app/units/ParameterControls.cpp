@@ -95,6 +95,7 @@ public:
         _slider->setPageStep(std::max(1, _slider->maximum() / 10));
         _slider->setMinimumWidth(160);
         _slider->setAccessibleName(parameter.name);
+        _number->setAccessibleName(parameter.name);
         _slider->setDisplay([this](double) { return _number->text(); });
         _slider->installEventFilter(this);
         auto *row = new QHBoxLayout(this);

@@ -6,6 +6,7 @@
 #include "app/units/QMAUContainer.h"
 #include "app/units/QMAUWrapper.h"
 #include "app/units/QMEffectsTableView.h"
+#include "app/units/UnitMenu.h"
 #include "app/units/UnitValues.h"
 #include "platform/events/Threads.h"
 
@@ -19,7 +20,7 @@ QMAURackController::QMAURackController() :
     _rows(new EffectRows(false, this)),
     _list(new EffectList(_rows)),
     _place(new QVBoxLayout),
-    _hint(new QLabel(tr("Add an effect with +"))) {
+    _hint(new QLabel(hintWithoutEffects())) {
     _list->setFixedWidth(ListWidth);
     _list->table().setHint({});
     _list->table().setMinimumHeight(200);
@@ -80,7 +81,7 @@ void QMAURackController::showSelected() {
     const QList<int> selected = _list->table().selectedRows();
     const auto effect = selected.isEmpty() ? nullptr : _rows->effects()[size_t(selected.last())];
     const auto unit = std::dynamic_pointer_cast<QMAUWrapper>(effect);
-    _hint->setText(!effect ? tr("Add an effect with +") : tr("%1 is not installed.").arg(effect->name()));
+    _hint->setText(!effect ? hintWithoutEffects() : tr("%1 is not installed.").arg(effect->name()));
     if (unit && unit->isInstalled() && !_views[unit])
         _views[unit] = newView(unit);
     showView(unit ? _views.value(unit) : nullptr);

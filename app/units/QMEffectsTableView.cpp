@@ -1,6 +1,7 @@
 #include "app/units/QMEffectsTableView.h"
 
 #include "app/units/EffectRows.h"
+#include "app/units/UnitMenu.h"
 #include "framework/sources/QMEffectUnit.h"
 #include "platform/audio/units/InstalledUnits.h"
 
@@ -34,7 +35,7 @@ QMEffectsTableView::QMEffectsTableView(EffectRows *rows) : _rows(*rows) {
     platform::Notifications::observe(this, platform::InstalledUnits::Changed, nullptr,
                                      &QMEffectsTableView::unitsKnown);
     setItemDelegate(new Delegate(_rows, this));
-    setHint(tr("Add an effect with +"));
+    setHint(hintWithoutEffects());
     setAccessibleName(tr("Effects"));
     horizontalHeader()->hide();
     horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);

@@ -22,6 +22,15 @@ struct Texts {
 };
 } // namespace
 
+/// Their names are the same on all desktops that have them.
+static QString someUnits() { return Texts::tr("Install mda-lv2, x42-plugins or lsp-plugins-lv2"); }
+
+QString hintWithoutEffects() {
+    const bool isNone = platform::InstalledUnits::areKnown() && platform::InstalledUnits::all().empty();
+    return isNone ? Texts::tr("No effect units are installed") + ".\n" + someUnits() + '.'
+                  : Texts::tr("Add an effect with +");
+}
+
 static void addAll(QMenu &menu, const Units &units, const AddUnit &add) {
     for (const QMAudioUnitsHolder &unit : units)
         add(menu, platform::asTitle(unit.name), unit);
@@ -106,10 +115,11 @@ private:
             delete entry->menu();
             delete entry;
         }
-        if (units.empty())
-            _menu.addAction(whenEmpty)->setEnabled(false);
-        else
-            addUnits(_menu, units, _add);
+        if (!units.empty())
+            return addUnits(_menu, units, _add);
+        _menu.addAction(whenEmpty)->setEnabled(false);
+        if (platform::InstalledUnits::areKnown())
+            _menu.addAction(someUnits())->setEnabled(false);
     }
 
     QMenu &_menu;

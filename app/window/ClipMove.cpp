@@ -61,3 +61,10 @@ void ClipMove::apply(QMTrack &track, int64_t distance) const {
     track.sound()->setSelection(selection);
     track.sound()->stopUndoSequence(QCoreApplication::translate("ClipMove", "Move Clip"));
 }
+
+QMSoundSelection roomForClip(const QMTrackContent &content, int64_t place, int64_t length) {
+    for (const QMGap &gap : content.gaps)
+        if (gap.position <= place && place < gap.end())
+            return {place, std::min(place + length, gap.end())};
+    return {place, place};
+}

@@ -27,3 +27,7 @@ private:
     // Clip i lies between the gaps i - 1 and i.
     size_t _first, _last;
 };
+
+/// What a clip of this length replaces at a place of a track: the silence of the gap there, so that what lies
+/// later stays where it is.
+QMSoundSelection roomForClip(const QMTrackContent &content, int64_t place, int64_t length);

@@ -13,7 +13,6 @@
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
-#include "platform/desktop/Appearance.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QGuiApplication>
@@ -329,15 +328,19 @@ public:
         _catches(view.catches()) {
         view.setCursor(Qt::ClosedHandCursor);
     }
-    ~ClipDrag() override { _view.unsetCursor(); }
+    ~ClipDrag() override {
+        showLanding(nullptr);
+        _view.unsetCursor();
+    }
 
     void moveTo(const QPointF &point) override {
         const int64_t way = caught(_view.frameAt(point.x()) - _pressed);
         QWidget *const under = _view.window()->childAt(_view.mapTo(_view.window(), point.toPoint()));
         auto *const other = dynamic_cast<QMDocumentSoundView *>(under);
-        _target = other && &other->_document == &_view._document && other != &_view ? other : nullptr;
-        _distance = _target ? 0 : _move.possible(way);
+        const bool isTarget = other && &other->_document == &_view._document && other != &_view;
         _copiedTo = std::max<int64_t>(0, _start + way);
+        showLanding(isTarget ? other : nullptr);
+        _distance = _target ? 0 : _move.possible(way);
         _view.setCursor(_target ? Qt::DragCopyCursor : Qt::ClosedHandCursor);
         _view.show(_move.moved(_distance));
         _view.showValue(point, _view.timeText(_target ? _copiedTo : _start + _distance));
@@ -352,6 +355,14 @@ public:
     void cancel() override { _view.showTrack(); }
 
 private:
+    void showLanding(QMDocumentSoundView *target) {
+        if (_target && _target != target)
+            _target->setLanding({});
+        _target = target;
+        if (_target)
+            _target->setLanding({_copiedTo, _copiedTo + _move.clip().length()});
+    }
+
     /// The way there, or to where an end of the clip meets something close by, unless the user holds Shift.
     int64_t caught(int64_t way) const {
         if (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier)
@@ -374,10 +385,14 @@ private:
     QPointer<QMDocumentSoundView> _target;
 };
 
+void QMDocumentSoundView::setLanding(const QMSoundSelection &place) {
+    if (std::exchange(_landing, place) != place)
+        update();
+}
+
 void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position) {
     const QMTrackPiece piece = _track->copy({clip.start, clip.end}).value();
-    const int64_t place = position - to.shift();
-    to.sound()->setSelection({place, place});
+    to.sound()->setSelection(roomForClip(to._track->content(), position - to.shift(), clip.length()));
     _document.setCurrentTrack(to._track);
     const auto paste = [piece](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         return track->paste(range, piece, &task);
@@ -509,35 +524,43 @@ void QMDocumentSoundView::keyPressEvent(QKeyEvent *event) {
 // Drawing
 
 void QMDocumentSoundView::paintOver(QPainter &painter, const QRect &exposed) {
+    if (_document.length() == 0)
+        paintInvitation(painter);
     if (UserDefaults::standard().boolean("QMShowMarkers"))
-        paintMarkers(painter, exposed);
+        paintMarkers(painter, *_document.markers(), *this, exposed);
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     if (envelope())
         paintEnvelope(painter, exposed);
     paintLocks(painter);
+    paintLanding(painter);
     painter.restore();
 }
 
-/// There may be thousands. Translucent lines take long by themselves, so all are drawn as one picture with a
-/// single row, which becomes as high as the view.
-void QMDocumentSoundView::paintMarkers(QPainter &painter, const QRect &exposed) const {
-    const auto from = int64_t(screenToPos(exposed.left() - 1)),
-               to = int64_t(screenToPos(exposed.right() + 2));
-    const bool dark = platform::Appearance::shared().isDark();
-    const QMMarkerList::Markers markers = _document.markers()->markersFrom(from, to);
-    if (markers.empty())
+/// A document without any sound says how it gets some.
+void QMDocumentSoundView::paintInvitation(QPainter &painter) const {
+    painter.fillRect(rect(), ground());
+    if (!isActive())
         return;
-    QImage row(int(std::ceil(width() * devicePixelRatio())), 1, QImage::Format_ARGB32_Premultiplied);
-    row.fill(Qt::transparent);
-    row.setDevicePixelRatio(devicePixelRatio());
-    QPainter columns(&row);
-    for (const QMMarker &marker : markers)
-        columns.fillRect(lineAt(double(marker.position)), QMMarker::colorForIndex(marker.colorIndex, dark));
-    columns.end();
-    painter.setOpacity(markerOpacity(_document.markers()->markers(), *this));
-    painter.drawImage(QRectF(0, 0, row.width() / devicePixelRatio(), height()), row, QRectF(row.rect()));
-    painter.setOpacity(1);
+    QFont large = font();
+    large.setPointSizeF(large.pointSizeF() * 1.3);
+    painter.save();
+    painter.setFont(large);
+    painter.setPen(faintText(*this, 0.7F));
+    painter.drawText(rect(), Qt::AlignCenter, tr("Record or paste a sound"));
+    painter.restore();
+}
+
+void QMDocumentSoundView::paintLanding(QPainter &painter) const {
+    if (_landing.isEmpty())
+        return;
+    const double left = columnAt(double(_landing.start())), right = columnAt(double(_landing.end()));
+    const QRectF outline = QRectF(left, 0, std::max(3.0, right - left), height()).adjusted(1, 1, -1, -1);
+    QColor colour = palette().color(QPalette::Highlight);
+    painter.setPen(QPen(colour, 2));
+    colour.setAlphaF(0.15F);
+    painter.setBrush(colour);
+    painter.drawRoundedRect(outline, 3, 3);
 }
 
 void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed) const {
@@ -546,8 +569,11 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
                                    frameAt(exposed.right() + 2 * Knob) - shift() + 2);
     const QMTrackContent::Envelope &envelope = _content.envelopes[size_t(this->envelope()->type())];
     const QMVolumeList shown(envelope.kind, envelope.points);
-    const QColor colour = QMVelmoraController::colorForKey("QMVolumesColor");
-    const QColor ground = QMVelmoraController::colorForKey("QMBackgroundColor");
+    const QColor colour = QMVelmoraController::colorForKey("QMVolumesColor"), ground = this->ground();
+    QColor faint = colour;
+    faint.setAlphaF(0.4F);
+    // What the user has drawn is to be seen on a loud waveform, too.
+    const QList<QPen> pens = hasKnobs() ? QList<QPen>{{ground, 4}, {colour, 2}} : QList<QPen>{faint};
     for (const QMClip &clip : _content.clips()) {
         const int64_t from = std::max(clip.start, visible.start()), to = std::min(clip.end, visible.end());
         if (from >= to)
@@ -556,7 +582,7 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
         for (const QMVolume &point : shown.volumesWithEnds({from, to}))
             line << placeOf(point);
         painter.setBrush(Qt::NoBrush);
-        for (const QPen &pen : {QPen(ground, 4), QPen(colour, 1.5)}) { // to be seen on a loud waveform, too
+        for (const QPen &pen : pens) {
             painter.setPen(pen);
             painter.drawPolyline(line);
         }

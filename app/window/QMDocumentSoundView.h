@@ -64,6 +64,8 @@ private:
     void toggleLock(const QMGap &gap);
     void togglePoint(const QPointF &place);
     void addMarker(bool edits);
+    /// Shows the outline of a clip that would come there from another track. Empty: none.
+    void setLanding(const QMSoundSelection &place);
     void copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position);
 
     /// The envelope that is shown. Null: none.
@@ -72,12 +74,14 @@ private:
     QMVolume volumeAt(const QPointF &point) const;
     QRectF lockRect(const QMGap &gap) const;
     void paintEnvelope(QPainter &painter, const QRect &exposed) const;
-    void paintMarkers(QPainter &painter, const QRect &exposed) const;
     void paintLocks(QPainter &painter) const;
+    void paintLanding(QPainter &painter) const;
+    void paintInvitation(QPainter &painter) const;
 
     const std::shared_ptr<QMTrack> _track;
     QMSoundDocument &_document;
     QMTrackContent _content; ///< the track's, or what it would become
     std::vector<std::shared_ptr<QMVolumeList>> _followed;
-    int64_t _hoveredGap = -1; ///< where it begins
+    int64_t _hoveredGap = -1;  ///< where it begins
+    QMSoundSelection _landing; ///< on the timeline
 };

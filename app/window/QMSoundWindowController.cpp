@@ -42,6 +42,7 @@ using platform::CommandTable;
 using platform::UserDefaults;
 
 static constexpr double Margin = QMWholeSoundView::Margin;
+static constexpr double EmptySeconds = 60; ///< that a window without sound shows
 
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(Margin),
@@ -202,17 +203,20 @@ void QMSoundWindowController::showTitle() {
 void QMSoundWindowController::showChange() {
     showTitle(); // one that has got its first sound counts as edited
     const double rate = _document->rate();
-    const double growth = rate == _scaleView->rate() ? 1 : double(_document->length()) / length();
+    const bool isEmpty = _document->length() == 0;
+    const double length = isEmpty ? EmptySeconds * rate : double(_document->length());
+    const bool stays = rate == _scaleView->rate() || this->length() == 0;
+    const double growth = stays ? 1 : length / this->length();
     const double left = leftPos() * growth, zoom = zoomLevel() * growth;
     const float beats = _document->beats();
     _scaleView->setRate(rate);
     _scaleView->setBeats(beats);
     _markerView->setRate(rate);
     _markerView->setBeats(beats);
-    setLength(double(_document->length()));
-    if (std::exchange(_isEmpty, _document->length() == 0) && !_isEmpty)
+    setLength(length);
+    if (std::exchange(_isEmpty, isEmpty) != isEmpty)
         fitToView();
-    else if (growth != 1 && !_isEmpty)
+    else if (growth != 1)
         scrollToZoom(left, zoom); // the same moments stay in sight
 }
 
@@ -261,6 +265,12 @@ void QMSoundWindowController::resizeEvent(QResizeEvent *event) {
     const bool isOwn = !event->spontaneous(), mayBeAnswer = std::exchange(_hasAskedForSize, isOwn);
     if (!isOwn && !mayBeAnswer && isVisible() && !isMaximized() && !isFullScreen())
         rememberDocumentSize({width(), height() - _overview->height()});
+}
+
+void QMSoundWindowController::changeEvent(QEvent *event) {
+    QMStandardSoundWindowController::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange && isVisible() && !isMinimized() && !isFullScreen())
+        rememberDocumentMaximized(isMaximized());
 }
 
 void QMSoundWindowController::showOverview(bool longEnough) {

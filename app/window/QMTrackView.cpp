@@ -10,6 +10,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QEvent>
+#include <QLineEdit>
 #include <QToolButton>
 #include <QVBoxLayout>
 
@@ -33,9 +34,21 @@ QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument 
     connect(&document, &QMSoundDocument::currentTrackChanged, this, showCurrent);
     showCurrent();
     connect(&_bar->settings(), &TrackSettings::changed, this, &QMTrackView::fold);
+    connect(&_bar->settings(), &TrackSettings::changed, this, &QMTrackView::announce);
+    for (const auto signal : {&QMSoundDocument::trackAdded, &QMSoundDocument::trackMoved})
+        connect(&document, signal, this, &QMTrackView::announce);
+    connect(&document, &QMSoundDocument::trackRemoved, this, &QMTrackView::announce);
+    announce();
     connect(_bar->effectsButton(), &QToolButton::toggled, this, &QMTrackView::showPanel);
     platform::UserDefaults::standard().observe(this, "QMMinSizeView", &QMTrackView::leastHeightChanged);
     fold();
+}
+
+/// To screen readers: which of the tracks it is.
+void QMTrackView::announce() {
+    const QString name = textView()->text().isEmpty() ? textView()->placeholderText() : textView()->text();
+    _bar->setAccessibleName(name);
+    _soundView->setAccessibleName(tr("Waveform of %1").arg(name));
 }
 
 // The panel

@@ -32,6 +32,7 @@ protected:
 
 private:
     void leastHeightChanged(const platform::Notice &) { fold(); }
+    void announce();
     void fold();
     void showPanel(bool shown);
     void makePanel();

@@ -6,7 +6,6 @@
 #include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMTrack.h"
-#include "platform/desktop/Appearance.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -53,9 +52,11 @@ void QMWholeSoundView::setPlayHead(std::optional<int64_t> position) {
     updatePlayHead();
 }
 
+QRectF QMWholeSoundView::playLine() const { return {columnAt(double(*_playHead)), 0, 1, double(height())}; }
+
 void QMWholeSoundView::updatePlayHead() {
     if (_playHead)
-        update(int(columnAt(double(*_playHead))) - 1, 0, 3, height());
+        update(withHalo(playLine()).toAlignedRect());
 }
 
 void QMWholeSoundView::addTrack(const std::shared_ptr<QMTrack> &track, int index) {
@@ -119,11 +120,12 @@ void QMWholeSoundView::resizeEvent(QResizeEvent *) {
 void QMWholeSoundView::paintEvent(QPaintEvent *) {
     QPainter painter(this);
     painter.drawPixmap(0, 0, picture());
-    drawMarkers(painter);
+    if (_markers)
+        paintMarkers(painter, *_markers, *this, rect());
     drawVisiblePart(painter);
     if (_playHead)
-        painter.fillRect(QRectF(columnAt(double(*_playHead)), 0, 1, height()),
-                         QMVelmoraController::colorForKey("QMPlaybackColor"));
+        paintHaloed(painter, playLine(), QMVelmoraController::colorForKey("QMPlaybackColor"),
+                    _colours.background);
 }
 
 /// The tracks. They are kept as a picture, because the frame and the play head move all the time.
@@ -148,40 +150,28 @@ const QPixmap &QMWholeSoundView::picture() {
     return _picture;
 }
 
-/// Its clips as blocks, with the waveform in them.
+/// Its clips as blocks, with the waveform in them, and nothing between them.
 void QMWholeSoundView::drawLane(QPainter &painter, const WholeSound::Lane &lane, double top,
                                 double bottom) const {
-    for (const QMClip &clip : lane.clips) {
-        const double left = columnAt(double(clip.start)), right = columnAt(double(clip.end));
-        painter.fillRect(QRectF(left, top, std::max(1.0, right - left), bottom - top), _colours.background);
-    }
+    if (lane.clips.empty())
+        return;
+    const auto fill = [&](int64_t start, int64_t end, double least, const QColor &colour) {
+        const double left = columnAt(double(start)), right = columnAt(double(end));
+        painter.fillRect(QRectF(left, top, std::max(least, right - left), bottom - top), colour);
+    };
+    fill(lane.clips.front().start, lane.clips.back().end, 1, _colours.background);
     const double width = std::max(lane.step / zoomLevel(), 1 / devicePixelRatioF());
     for (size_t column = 0; column < lane.peaks.size(); ++column) {
         const double x = posToScreen(double(column) * lane.step);
         paintPeak(painter, lane.peaks[column], {x, top, width, bottom - top}, _colours.waveform);
     }
+    for (size_t clip = 1; clip < lane.clips.size(); clip++)
+        fill(lane.clips[clip - 1].end, lane.clips[clip].start, 0, _colours.window);
 }
 
 void QMWholeSoundView::redraw() {
     _picture = {};
     update();
-}
-
-void QMWholeSoundView::drawMarkers(QPainter &painter) const {
-    if (!_markers)
-        return;
-    const bool dark = platform::Appearance::shared().isDark();
-    const float opacity = 0.6f * markerOpacity(_markers->markers(), *this);
-    double last = -1;
-    for (const QMMarker &marker : _markers->markers()) {
-        const double x = columnAt(double(marker.position));
-        if (x == last)
-            continue;
-        QColor colour = QMMarker::colorForIndex(marker.colorIndex, dark);
-        colour.setAlphaF(opacity);
-        painter.fillRect(QRectF(x, 0, 1, height()), colour);
-        last = x;
-    }
 }
 
 QRectF QMWholeSoundView::visiblePart() const {
@@ -190,10 +180,13 @@ QRectF QMWholeSoundView::visiblePart() const {
     return {(left + right - width) / 2, 0, width, double(height())};
 }
 
+/// Nothing where all is to be seen.
 void QMWholeSoundView::drawVisiblePart(QPainter &painter) const {
     if (!_controller)
         return;
     const QRectF part = visiblePart();
+    if (part.left() <= Margin && part.right() >= width() - Margin)
+        return;
     QColor veil = palette().color(QPalette::Window);
     veil.setAlphaF(0.55f);
     painter.fillRect(QRectF(0, 0, part.left(), height()), veil);

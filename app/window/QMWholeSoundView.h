@@ -68,11 +68,11 @@ private:
     const QPixmap &picture();
     void drawLane(QPainter &painter, const WholeSound::Lane &lane, double top, double bottom) const;
     void redraw();
-    void drawMarkers(QPainter &painter) const;
     void drawVisiblePart(QPainter &painter) const;
     QRectF visiblePart() const;
     Part partAt(double x) const;
     void updatePlayHead();
+    QRectF playLine() const;
 
     WholeSound _sound;
     QPixmap _picture;

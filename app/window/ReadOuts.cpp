@@ -43,6 +43,7 @@ struct ReadOuts::Range {
 static QToolButton *smallButton(const QString &toolTip) {
     auto *button = new QToolButton;
     button->setToolTip(toolTip);
+    button->setAccessibleName(toolTip);
     button->setAutoRaise(true);
     return button;
 }

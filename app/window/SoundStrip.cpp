@@ -29,7 +29,7 @@ static const platform::Arrangement &arrangement() {
         .choice = {{"Play", SoundStrip::tr("Play")},
                    {"Record", SoundStrip::tr("Record")},
                    {"Sound", SoundStrip::tr("Playback Position")},
-                   {"Infos", SoundStrip::tr("Infos")},
+                   {"Infos", SoundStrip::tr("Information")},
                    {"Zoom", SoundStrip::tr("Zoom")},
                    {"Full", SoundStrip::tr("Full Screen")},
                    {Strip::Space, SoundStrip::tr("Flexible Space")}},
@@ -95,7 +95,7 @@ void addSoundStrip(QMSoundWindowController &window, QMScrubberController &scrubb
                 window, "recordGeneric:", [] { return SoundStrip::tr("Record"); },
                 QColor::fromRgbF(0.7F, 0, 0));
         if (item == "Infos")
-            return commandButton(window, "getInfos:", [] { return SoundStrip::tr("Infos"); });
+            return commandButton(window, "getInfos:", [] { return SoundStrip::tr("Information"); });
         if (item == "Full")
             return commandButton(window, "goFullScreen:", [&] {
                 return window.isFullScreen() ? SoundStrip::tr("Leave Full Screen")

@@ -54,7 +54,7 @@ std::vector<ArrangedToolBar::Item> SoundToolBar::itemsFor(QMSoundDocument &docum
     return {
         {"QMSoundDocumentSave", tr("Save"), tr("Saves this sound"), "save", "saveDocument:"},
         {"QMSoundDocumentPrint", tr("Print"), tr("Prints this sound"), "print", "printDocument:"},
-        {"QMSoundDocumentInfos", tr("Infos"), tr("Information about this sound"), "info", "getInfos:"},
+        {"QMSoundDocumentInfos", tr("Information"), tr("Information about this sound"), "info", "getInfos:"},
         {.identifier = "QMPlaybackControl",
          .title = tr("Playback Control"),
          .add =

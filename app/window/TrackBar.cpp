@@ -57,8 +57,10 @@ protected:
         painter.drawPrimitive(isChecked() ? QStyle::PE_IndicatorArrowDown : QStyle::PE_IndicatorArrowRight,
                               option);
         if (hasFocus()) {
-            option.rect = rect();
-            painter.drawPrimitive(QStyle::PE_FrameFocusRect, option);
+            QStyleOptionFocusRect focus;
+            focus.initFrom(this);
+            focus.state |= QStyle::State_KeyboardFocusChange;
+            painter.drawPrimitive(QStyle::PE_FrameFocusRect, focus);
         }
     }
 };
@@ -70,6 +72,10 @@ static QToolButton *prepared(QToolButton *button, const char *key, const QString
     button->setToolTip(name);
     button->setAccessibleName(name);
     return button;
+}
+
+static QString effectsTitle(size_t count) {
+    return count == 0 ? TrackBar::tr("Effects") : TrackBar::tr("Effects %1").arg(count);
 }
 
 TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
@@ -89,18 +95,19 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     _name->setAccessibleName(tr("Name"));
     _name->setToolTip(tr("Double-click to change the name"));
     _name->setFocusPolicy(Qt::TabFocus);
-    _name->setCursor(Qt::ArrowCursor);
     _name->setFrame(false);
     _name->setMaximumWidth(220);
-    QPalette clear = _name->palette();
-    clear.setColor(QPalette::Base, Qt::transparent);
-    _name->setPalette(clear);
+    showTyping(false);
+    QFont bold = _name->font();
+    bold.setWeight(QFont::DemiBold);
+    _name->setFont(bold);
 
     _effects->setCheckable(true);
-    _effects->setAutoRaise(true);
     _effects->setToolTip(tr("Effects that the track is heard through"));
     if (!makeTrackPanel)
         _effects->hide();
+    _effects->setText(effectsTitle(9));
+    _effects->setMinimumWidth(_effects->sizeHint().width());
     countEffects();
 
     auto *volume = new QMDisplaySlider;
@@ -114,6 +121,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     volume->setDisplay(gainText);
 
     QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
+    mute->setAutoRaise(false);
     mute->setText(tr("M", "on the button that mutes a track"));
     connect(mute, &QToolButton::toggled, mute, [mute](bool isMute) {
         QPalette palette;
@@ -134,11 +142,11 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     row->addWidget(fold);
     row->addWidget(_name, 1);
     row->addStretch(1);
+    row->addWidget(_location); // as wide as its names, so that all others stand in columns
     row->addWidget(_effects);
     row->addWidget(mute);
     row->addWidget(volume);
-    row->addWidget(_location);
-    for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, _effects, mute, volume, _location})
+    for (QWidget *control : std::initializer_list<QWidget *>{fold, _name, _location, _effects, mute, volume})
         control->installEventFilter(this);
     new platform::Binder(this, _settings);
     platform::Notifications::observe(this, QMSound::Changed, track->sound(), &TrackBar::soundChanged);
@@ -153,10 +161,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
 /// Where there is no name.
 void TrackBar::showNumber() { _name->setPlaceholderText(tr("Track %1").arg(_document.indexOf(_track) + 1)); }
 
-void TrackBar::countEffects() {
-    const size_t count = _track->effects().size();
-    _effects->setText(count == 0 ? tr("Effects") : tr("Effects %1").arg(count));
-}
+void TrackBar::countEffects() { _effects->setText(effectsTitle(_track->effects().size())); }
 
 /// They change when a track becomes mono or stereo.
 void TrackBar::listLocations() {
@@ -188,11 +193,20 @@ void TrackBar::paintEvent(QPaintEvent *) {
     painter.fillRect(0, height() - 1, width(), 1, line);
 }
 
+/// The name is a field as long as it has the focus.
+void TrackBar::showTyping(bool types) {
+    QPalette colours;
+    if (!types)
+        colours.setColor(QPalette::Base, Qt::transparent);
+    _name->setPalette(colours);
+    _name->setCursor(types ? Qt::IBeamCursor : Qt::ArrowCursor);
+}
+
 /// Until it is typed into, the name is a label: it belongs to the bar, by which a track is chosen and
 /// dragged.
 bool TrackBar::filterName(QEvent *event) {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
-        _name->setCursor(event->type() == QEvent::FocusIn ? Qt::IBeamCursor : Qt::ArrowCursor);
+        showTyping(event->type() == QEvent::FocusIn);
     const bool isMouse = dynamic_cast<QMouseEvent *>(event) || event->type() == QEvent::ContextMenu;
     if (!isMouse || _name->hasFocus())
         return false;

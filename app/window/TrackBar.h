@@ -47,6 +47,7 @@ protected:
     bool eventFilter(QObject *control, QEvent *event) override;
 
 private:
+    void showTyping(bool types);
     bool filterName(QEvent *event);
     void soundChanged(const platform::Notice &) { listLocations(); }
     void effectsChanged(const platform::Notice &) { countEffects(); }

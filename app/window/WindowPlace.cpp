@@ -16,11 +16,16 @@
 using platform::UserDefaults;
 
 static constexpr auto Key = "QMSoundDocumentFrame"; ///< "{width, height}"
+static constexpr auto MaximizedKey = "QMSoundDocumentMaximized";
 static constexpr int SmallestWidth = 100;
 static constexpr int Cascade = 28; ///< about the height of a title bar
 
 void rememberDocumentSize(const QSize &size) {
     UserDefaults::standard().setValue(Key, QString("{%1, %2}").arg(size.width()).arg(size.height()));
+}
+
+void rememberDocumentMaximized(bool isMaximized) {
+    UserDefaults::standard().setValue(MaximizedKey, isMaximized);
 }
 
 static QSize rememberedSize() {
@@ -29,12 +34,30 @@ static QSize rememberedSize() {
     return {int(size.captured(1).toDouble()), int(size.captured(2).toDouble())};
 }
 
-/// Palettes stay above documents, and hide the buttons of their title bars.
-static bool isUnderPalette(const QRect &place) {
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [&place](const QWidget *other) {
-        return dynamic_cast<const QMPaletteDelegate *>(other) && other->isVisible() &&
-               other->frameGeometry().intersects(place);
-    });
+static int areaOf(const QRect &place) { return place.isValid() ? place.width() * place.height() : 0; }
+
+/// Palettes stay above documents, and would hide a part of them. What is left has to be large enough.
+static QRect besidePalettes(QRect place) {
+    for (const QWidget *other : QApplication::topLevelWidgets()) {
+        const QRect palette = other->frameGeometry();
+        if (!other->isVisible() || !palette.intersects(place) ||
+            !dynamic_cast<const QMPaletteDelegate *>(other))
+            continue;
+        QRect left = place, right = place, above = place;
+        left.setRight(palette.left() - 1);
+        right.setLeft(palette.right() + 1);
+        above.setBottom(palette.top() - 1);
+        const QRect free = std::ranges::max({left, right, above}, {}, areaOf);
+        if (2 * free.width() >= place.width() && 2 * free.height() >= place.height())
+            place = free;
+    }
+    return place;
+}
+
+/// Below and to the right of the window in front, or in the corner.
+static QPoint corner(const QWidget *front, const QRect &room) {
+    return front ? front->frameGeometry().topLeft() + QPoint(Cascade, Cascade)
+                 : room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
 }
 
 void placeDocumentWindow(QWidget &window, int overviewHeight) {
@@ -47,17 +70,17 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     QSize size = rememberedSize();
     if (size.width() <= SmallestWidth)
         size = {room.width() - 80, room.height() * 2 / 3};
-    const int title = window.style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    size = QSize(size.width(), size.height() + overviewHeight).boundedTo(room.size() - QSize(0, title));
-
-    QPoint place = room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
-    if (front && !isFirst) {
-        place = front->frameGeometry().topLeft() + QPoint(Cascade, Cascade);
-        if (isUnderPalette({place, size}))
-            place.rx() -= Cascade;
-    }
-    window.resize(size);
+    const QSize title(0, window.style()->pixelMetric(QStyle::PM_TitleBarHeight));
+    const bool isCascaded = front && !isFirst && !front->isMaximized();
+    QRect place(corner(isCascaded ? front : nullptr, room),
+                (size + title + QSize(0, overviewHeight)).boundedTo(room.size()));
     // One that would end below the screen begins at the top again.
-    window.move(std::clamp(place.x(), room.left(), std::max(room.left(), room.right() + 1 - size.width())),
-                place.y() + title + size.height() > room.bottom() + 1 ? room.top() : place.y());
+    place.moveLeft(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()));
+    if (place.bottom() > room.bottom())
+        place.moveTop(room.top());
+    place = besidePalettes(place);
+    window.resize(place.size() - title);
+    window.move(place.topLeft());
+    if (UserDefaults::standard().boolean(MaximizedKey))
+        window.setWindowState(Qt::WindowMaximized);
 }

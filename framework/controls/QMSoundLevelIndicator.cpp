@@ -94,7 +94,7 @@ void QMSoundLevelIndicator::drawPeak(QPainter &painter, const QRectF &unlit) con
     font.setBold(true);
     font.setPixelSize(std::max(6, height() * 5 / 8));
     painter.setFont(font);
-    const QString text = QString("%1dB").arg(peakDecibels());
+    const QString text = QString("%1 dB").arg(peakDecibels());
     const int width = painter.fontMetrics().horizontalAdvance(text);
     const bool fits = x + width <= this->width() - 10;
     const auto draw = [&](const QColor &colour, const QRectF &part) {

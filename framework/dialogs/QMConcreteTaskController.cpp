@@ -146,6 +146,7 @@ QMConcreteTaskController::QMConcreteTaskController(QWidget *parent) :
     views->layout()->setSpacing(0);
     _scrollArea->setWidget(views);
     _scrollArea->setWidgetResizable(true);
+    _scrollArea->setAccessibleName(windowTitle());
     _scrollArea->setFrameShape(QFrame::NoFrame);
     _scrollArea->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 

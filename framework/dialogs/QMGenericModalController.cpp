@@ -13,22 +13,20 @@
 
 using platform::Strip;
 
-/// What a title needs: the desktop puts the program's name behind it, and buttons around it.
-static int widthOfTitle(const QWidget &window) {
-    const QString title = window.windowTitle() + " — " + QApplication::applicationDisplayName();
-    return window.fontMetrics().horizontalAdvance(title) + 120;
-}
-
 QMGenericModalController::QMGenericModalController(const QString &form) :
-    _formName(form), _form(new QWidget(this)), _footer(new QHBoxLayout) {
+    _formName(form),
+    _form(new QWidget(this)),
+    _widthOfTitle(new QSpacerItem(0, 0)),
+    _footer(new QHBoxLayout) {
     platform::loadForm(form, _form);
-    setWindowTitle(_form->windowTitle());
     if (_form->layout())
         _form->layout()->setContentsMargins({});
     auto *layout = new QVBoxLayout(this);
-    layout->addStrut(widthOfTitle(*this));
+    layout->addItem(_widthOfTitle);
     layout->addWidget(_form);
     layout->addLayout(_footer);
+    connect(this, &QWidget::windowTitleChanged, this, &QMGenericModalController::makeRoomForTitle);
+    setWindowTitle(_form->windowTitle());
 
     _buttons = _form->findChild<QDialogButtonBox *>();
     if (!_buttons) {
@@ -39,6 +37,15 @@ QMGenericModalController::QMGenericModalController(const QString &form) :
         close->setAutoDefault(false); // the Enter key only ends what is being typed
     connect(_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+/// The desktop puts the program's name behind it, and buttons around it.
+void QMGenericModalController::makeRoomForTitle() {
+    QFont bold = font(); // as many desktops have it
+    bold.setBold(true);
+    const QString title = windowTitle() + " — " + QApplication::applicationDisplayName();
+    _widthOfTitle->changeSize(QFontMetrics(bold).horizontalAdvance(title) + 120, 0);
+    layout()->invalidate();
 }
 
 void QMGenericModalController::runModalWithParent(QWidget *window, const Completion &completion) {

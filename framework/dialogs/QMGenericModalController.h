@@ -7,6 +7,7 @@
 
 class QAbstractButton;
 class QDialogButtonBox;
+class QSpacerItem;
 
 namespace platform {
 class Binder;
@@ -64,11 +65,13 @@ protected:
     QHBoxLayout *footer() const { return _footer; }
 
 private:
+    void makeRoomForTitle();
     void run(Qt::WindowModality modality, const Completion &completion);
     void focusFirstField();
 
     const QString _formName;
     QWidget *_form;
+    QSpacerItem *_widthOfTitle;
     QHBoxLayout *_footer;
     QDialogButtonBox *_buttons;
     platform::Binder *_binder = nullptr;

@@ -20,6 +20,17 @@ QMSettingsDialog::QMSettingsDialog(const QString &form, const QString &settingsN
         addPresets();
 }
 
+/// For the Tab key, as it is for the eye. What lies below the form follows the last field.
+void QMSettingsDialog::putBeforeFields(QPushButton &button) {
+    QList<QWidget *> order = {&button};
+    for (QWidget *each = form()->nextInFocusChain(); each != form(); each = each->nextInFocusChain())
+        if (form()->isAncestorOf(each) && each->focusPolicy() & Qt::TabFocus && !each->focusProxy() &&
+            each != &button)
+            order += each;
+    for (qsizetype i = 1; i < order.size(); i++)
+        setTabOrder(order[i - 1], order[i]);
+}
+
 /// In the first row of the form, where that has rows.
 void QMSettingsDialog::addPresets() {
     auto *button = new QPushButton;
@@ -27,7 +38,7 @@ void QMSettingsDialog::addPresets() {
     if (!rows)
         static_cast<QBoxLayout *>(layout())->insertLayout(0, rows = new QFormLayout);
     rows->insertRow(0, tr("&Preset:"), button);
-    setTabOrder(form(), button);
+    putBeforeFields(*button);
     _presets = new QMSettingsController(this, button);
     connect(_settings.get(), &DictionarySettings::changed, _presets, &QMSettingsController::followSettings);
 }

@@ -45,6 +45,7 @@ protected:
 
 private:
     void addPresets();
+    void putBeforeFields(QPushButton &button);
     void callUpdate();
 
     const QString _settingsName;

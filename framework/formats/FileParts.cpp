@@ -10,7 +10,9 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(FileParts)
 };
 
-QString sentence(FilePart part) {
+} // namespace
+
+QString sentenceFor(FilePart part) {
     switch (part) {
     case FilePart::CueSheet:
         return Texts::tr("The cue sheet will be lost.");
@@ -30,11 +32,14 @@ QString sentence(FilePart part) {
         return Texts::tr("Other sounds in the file will be missing.");
     case FilePart::Loops:
         return Texts::tr("Loops and other hints for samplers will be lost.");
+    case FilePart::FineSamples:
+        return Texts::tr("The samples will be rounded to 24 bits.");
+    case FilePart::Encoding:
+        return Texts::tr(
+            "The sound will be encoded in another way, since Velmora cannot write the present one.");
     }
     return {};
 }
-
-} // namespace
 
 void notePart(QVariantMap &metadata, FilePart part) {
     QVariantList parts = metadata[Key].toList();
@@ -48,6 +53,6 @@ void forgetParts(QVariantMap &metadata) { metadata.remove(Key); }
 QStringList partsLost(const QVariantMap &metadata) {
     QStringList sentences;
     for (const QVariant &part : metadata[Key].toList())
-        sentences += sentence(FilePart(part.toInt()));
+        sentences += sentenceFor(FilePart(part.toInt()));
     return sentences;
 }

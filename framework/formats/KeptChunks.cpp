@@ -10,6 +10,43 @@
 
 using platform::fourChars;
 
+quint32 inCapitals(quint32 id) {
+    for (int shift = 0; shift < 32; shift += 8) {
+        const quint32 letter = id >> shift & 0xFF;
+        if (letter >= 'a' && letter <= 'z')
+            id -= quint32('a' - 'A') << shift;
+    }
+    return id;
+}
+
+ChunkRole roleOfWaveChunk(quint32 id, quint32 listType) {
+    switch (inCapitals(id)) {
+    case fourChars("DATA"):
+    case fourChars("DS64"):
+    case fourChars("JUNK"):
+        return ChunkRole::Layout;
+    case fourChars("ID3 "):
+        return ChunkRole::Tags;
+    case fourChars("CUE "):
+        return ChunkRole::Markers;
+    case fourChars("FMT "):
+    case fourChars("FACT"):
+    case fourChars("PEAK"):
+    case fourChars("LEVL"): // peaks for a waveform
+    case fourChars("SMPL"): // loops
+    case fourChars("PLST"): // parts to be played
+    case fourChars("SLNT"):
+    case fourChars("STRC"): // slices
+    case fourChars("PAD "):
+    case fourChars("FLLR"):
+        return ChunkRole::Sound;
+    }
+    const quint32 type = inCapitals(listType);
+    return type == fourChars("INFO")   ? ChunkRole::Tags
+           : type == fourChars("ADTL") ? ChunkRole::Markers
+                                       : ChunkRole::Other;
+}
+
 KeptChunks keptChunks(const QVariantMap &metadata, const char *key) {
     KeptChunks chunks;
     for (const QVariant &value : metadata[key].toList()) {

@@ -16,6 +16,11 @@ enum class ChunkRole {
     Other    ///< always stays
 };
 
+/// Some programs write names of chunks in small letters.
+quint32 inCapitals(quint32 id);
+/// In a WAV file. Of a "LIST" its type matters, too.
+ChunkRole roleOfWaveChunk(quint32 id, quint32 listType);
+
 /// A chunk that another program put into a file. Metadata keeps it, so that the file gets it again when it is
 /// written anew after an edit.
 struct KeptChunk {

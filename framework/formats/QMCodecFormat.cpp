@@ -62,7 +62,7 @@ SoundEncoding QMCodecFormat::encodingFor(const QVariantMap &metadata, const QMSo
     const double highest = _descriptor.highestRate > 0 ? _descriptor.highestRate : quality.rate();
     const bool hasBitRate = encodingKeys().contains("QMBitrate");
     return {.isLossless = _descriptor.isLossless,
-            .rate = std::min(quality.rate(), highest),
+            .rate = std::clamp(quality.rate(), _descriptor.lowestRate, highest),
             .bits = settings["QMBitdepth"].toInt(),
             .bitRate = hasBitRate ? metadata["QMBitrate"].toInt() : 0};
 }

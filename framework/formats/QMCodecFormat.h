@@ -14,8 +14,8 @@ struct CFormatDescriptor {
     bool keepsMovies = false;     ///< the picture of the film from which a sound comes
     bool canEditMetadata = false; ///< its format has a copyWithMetadata()
     bool isLossless = false;
-    double highestRate = 0;  ///< 0: any can be
-    int maximalChannels = 2; ///< all tracks are mixed where more are needed
+    double lowestRate = 0, highestRate = 0; ///< 0: any can be
+    int maximalChannels = 2;                ///< all tracks are mixed where more are needed
     bool keepsSpeakers =
         false; ///< it can tell whose channels they are, where these aren't the usual speakers
 
@@ -24,6 +24,8 @@ struct CFormatDescriptor {
     QVariantMap settings = {};
     QString settingsForm = {};
     QString settingsKey = {};
+
+    QStringList otherTags = {}; ///< as QMSoundFormat has them
 
     /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
     QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
@@ -50,6 +52,7 @@ public:
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList encodingKeys() const override;
+    QStringList otherTags() const override { return _descriptor.otherTags; }
     SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 

@@ -1,6 +1,7 @@
 #include "framework/formats/QMSoundFormat.h"
 
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMSoundFormatReader.h"
 #include "framework/formats/QMSoundFormatWriter.h"
@@ -21,10 +22,11 @@ bool QMSoundFormat::settingsForMetadata(QVariantMap &, const QMSoundQuality &) c
 
 QVariantMap QMSoundFormat::metadataFrom(const std::shared_ptr<const QMSoundFormat> &other,
                                         QVariantMap metadata) const {
-    if (other && other.get() != this)
-        for (const QString &key : other->encodingKeys())
-            metadata.remove(key);
-    return metadata;
+    if (other.get() == this)
+        return metadata;
+    for (const QString &key : other ? other->encodingKeys() : QStringList())
+        metadata.remove(key);
+    return withOtherTagsFor(otherTags(), metadata);
 }
 
 SoundEncoding QMSoundFormat::encodingFor(const QVariantMap &, const QMSoundQuality &quality) const {

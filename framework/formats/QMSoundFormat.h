@@ -69,8 +69,10 @@ public:
     /// The keys of the metadata that tell how this format encodes sound, such as "QMBitrate". They mean
     /// nothing to other formats.
     virtual QStringList encodingKeys() const { return {}; }
+    /// Where metadata has what this format writes beyond the keys that all share (OtherTags.h).
+    virtual QStringList otherTags() const { return {}; }
     /// Metadata that came with another format (null: with none), without what tells only that one how to
-    /// encode.
+    /// encode, and with its tags where this format looks for them.
     QVariantMap metadataFrom(const std::shared_ptr<const QMSoundFormat> &other, QVariantMap metadata) const;
 
     /// Returns how a sound of that quality is written with the settings in this metadata.

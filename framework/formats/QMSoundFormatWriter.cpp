@@ -92,17 +92,24 @@ struct Snapshot {
 
 } // namespace
 
+Result<> QMSoundFormatWriter::replace(const QString &path,
+                                      const std::function<Result<>(const QString &)> &write) {
+    return replaceSoundFile(path, [&](const QString &file) {
+        Result<> written = write(file);
+        return written && _mayReplace && !_mayReplace() ? Error::cancelled() : written;
+    });
+}
+
 Result<> QMSoundFormatWriter::writeTracks(const Tracks &tracks, const QString &path,
                                           const QVariantMap &metadata, QMProcessing &task) {
     const Snapshot now(tracks, metadata);
-    return replaceSoundFile(
-        path, [&](const QString &file) { return writeNewFile(now.tracks, file, now.metadata, task); });
+    return replace(path,
+                   [&](const QString &file) { return writeNewFile(now.tracks, file, now.metadata, task); });
 }
 
 Result<> QMSoundFormatWriter::writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,
                                           const QVariantMap &metadata, QMProcessing &task) {
-    return replaceSoundFile(path,
-                            [&](const QString &file) { return writeNewFile(source, file, metadata, task); });
+    return replace(path, [&](const QString &file) { return writeNewFile(source, file, metadata, task); });
 }
 
 Result<> QMSoundFormatWriter::writeNewFile(const Tracks &tracks, const QString &path,

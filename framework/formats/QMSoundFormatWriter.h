@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QVariantMap>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -32,6 +33,9 @@ public:
                                    QMProcessing &task);
     platform::Result<> writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,
                                    const QVariantMap &metadata, QMProcessing &task);
+
+    /// Is asked by both when the new file is complete. No: the old one stays, as after a cancel.
+    void setCheck(const std::function<bool()> &mayReplace) { _mayReplace = mayReplace; }
 
     /// Comes first where blocks have the channels of several tracks, in the order of WAV files and with the
     /// mask of one. No: the file has no places for them, and holds one track, or their mix.
@@ -81,6 +85,10 @@ private:
     platform::Result<> writeNewFile(const std::shared_ptr<QMAudioSource> &source, const QString &path,
                                     const QVariantMap &metadata, QMProcessing &task);
 
+    platform::Result<> replace(const QString &path,
+                               const std::function<platform::Result<>(const QString &file)> &write);
+
+    std::function<bool()> _mayReplace;
     int _ditheringLevel = 0;
     std::shared_ptr<PeakMeter> _meter; ///< null: nothing is too loud for the file
 };

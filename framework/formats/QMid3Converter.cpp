@@ -3,6 +3,7 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/Id3Chapters.h"
+#include "framework/formats/Id3Picture.h"
 #include "framework/formats/Id3Text.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/MetadataMarkers.h"
@@ -105,31 +106,6 @@ QByteArray dataOf(quint32 id, const QString &value, int version, const Cid3Tag *
     return written.dataFor(id, version);
 }
 
-// Pictures
-
-struct Picture {
-    static constexpr char FrontCover = 3;
-    QByteArray type, file;
-    QString description;
-    char kind = FrontCover;
-
-    static Picture of(const Cid3Tag &frame) {
-        Picture picture;
-        const Id3Coding coding(frame.data);
-        picture.file = frame.data.mid(1);
-        picture.type = picture.file.left(picture.file.indexOf('\0'));
-        picture.file.remove(0, picture.type.size() + 1);
-        picture.kind = picture.file.isEmpty() ? char(0) : picture.file[0];
-        picture.file.remove(0, 1);
-        picture.description = coding.takeFrom(picture.file);
-        return picture;
-    }
-    QByteArray data() const {
-        const Id3Coding coding = Id3Coding::of(description);
-        return coding.number() + type + '\0' + kind + coding.encode(description) + coding.end() + file;
-    }
-};
-
 // Which frame a key stands for, of several that there may be.
 
 /// The editor's own frame: its name, then chunks.
@@ -155,7 +131,7 @@ Frames::iterator findFrame(Frames &frames, quint32 id) {
     if (id == Comment)
         return findComment(frames);
     const auto rank = [](const Cid3Tag &frame) {
-        const bool isFront = frame.id == PictureFrame && Picture::of(frame).kind == Picture::FrontCover;
+        const bool isFront = frame.id == PictureFrame && Id3Picture::of(frame).kind == Id3Picture::FrontCover;
         return std::pair(isFront, frame.data.size());
     };
     auto best = frames.end();
@@ -298,14 +274,14 @@ void readArtwork(Frames &frames, QVariantMap &metadata) {
     const auto frame = findFrame(frames, PictureFrame);
     if (frame == frames.end())
         return;
-    const QImage artwork = artworkFromFile(Picture::of(*frame).file);
+    const QImage artwork = artworkFromFile(Id3Picture::of(*frame).file);
     if (!artwork.isNull())
         metadata["QMArtwork"] = artwork;
 }
 
 void putArtwork(Frames &frames, const QImage &artwork, const QString &description) {
     const auto old = findFrame(frames, PictureFrame);
-    const QByteArray oldFile = old == frames.end() ? QByteArray() : Picture::of(*old).file;
+    const QByteArray oldFile = old == frames.end() ? QByteArray() : Id3Picture::of(*old).file;
     if (artworkFromFile(oldFile) == artwork) // also where both are none
         return;
     if (old != frames.end())
@@ -314,22 +290,10 @@ void putArtwork(Frames &frames, const QImage &artwork, const QString &descriptio
         return;
     const QByteArray file = fileOfArtwork(artwork);
     const QByteArray type = file.startsWith("\xFF\xD8") ? "image/jpeg" : "image/png";
-    frames.push_back({PictureFrame, Picture{type, file, description}.data()});
+    frames.push_back({PictureFrame, Id3Picture{type, file, description}.data()});
 }
 
 // Frames in metadata
-
-QVariantList listOf(const Frames &frames) {
-    QVariantList list;
-    for (const Cid3Tag &frame : frames) {
-        const QString name = QString::fromLatin1(platform::lettersOf(frame.id));
-        list += QVariantMap{{"type", '\'' + name + '\''},
-                            {"data", frame.data},
-                            {"flags", qint64(frame.flags)},
-                            {"version", qint64(frame.version)}};
-    }
-    return list;
-}
 
 Frames framesOf(const QVariantList &list, int version) {
     Frames frames;
@@ -384,6 +348,18 @@ bool isAboutSound(const Cid3Tag &frame) {
 }
 
 } // namespace
+
+QVariantList QMid3Converter::listOf(const Frames &frames) {
+    QVariantList list;
+    for (const Cid3Tag &frame : frames) {
+        const QString name = QString::fromLatin1(platform::lettersOf(frame.id));
+        list += QVariantMap{{"type", '\'' + name + '\''},
+                            {"data", frame.data},
+                            {"flags", qint64(frame.flags)},
+                            {"version", qint64(frame.version)}};
+    }
+    return list;
+}
 
 void QMid3Converter::setVersion(int version) {
     if (version >= 2 && version <= 4)

@@ -4,8 +4,10 @@
 #include <QStringList>
 #include <QVariantMap>
 #include <optional>
+#include <vector>
 
 struct Cid3Header;
+struct Cid3Tag;
 
 /// Turns metadata into the bytes of an ID3 tag, and back.
 ///
@@ -17,6 +19,8 @@ struct Cid3Header;
 class QMid3Converter {
 public:
     static constexpr char UnknownTags[] = "QMUnknownID3Tags";
+    /// Frames as metadata has them there.
+    static QVariantList listOf(const std::vector<Cid3Tag> &frames);
 
     /// 2, 3 or 4: that of the last tag read, and the one that is written. 3 at first.
     int version() const { return _version; }

@@ -15,6 +15,14 @@
 using platform::Result;
 using platform::StreamDescription;
 
+double secondsOf(const std::vector<std::shared_ptr<QMTrack>> &tracks) {
+    double end = 0;
+    for (const auto &track : tracks)
+        end = std::max(end,
+                       double(track->offset() + track->sound()->length()) / track->sound()->quality().rate());
+    return end;
+}
+
 Result<std::shared_ptr<QMAudioSource>> sourceOfChannels(const std::vector<std::shared_ptr<QMTrack>> &tracks,
                                                         const std::vector<int> &order) {
     if (order.size() > size_t(platform::AudioBuffers::Most))
@@ -22,10 +30,7 @@ Result<std::shared_ptr<QMAudioSource>> sourceOfChannels(const std::vector<std::s
             QCoreApplication::translate("QMSoundFormatWriter", "A file cannot hold that many tracks."));
     // One track alone may be turned down to be heard, and keeps its level.
     const auto loudness = tracks.size() > 1 ? QMTrackVolumeReader::AsHeard : QMTrackVolumeReader::Envelopes;
-    double end = 0; // in seconds
-    for (const auto &track : tracks)
-        end = std::max(end,
-                       double(track->offset() + track->sound()->length()) / track->sound()->quality().rate());
+    const double end = secondsOf(tracks);
     const double rate = tracks.back()->sound()->quality().rate();
     QMSourceCombiner::Sources sources;
     for (const auto &track : tracks) {

@@ -12,3 +12,6 @@ class QMTrack;
 /// (none: as they are), from the start of the timeline to the end of the longest track.
 platform::Result<std::shared_ptr<QMAudioSource>>
 sourceOfChannels(const std::vector<std::shared_ptr<QMTrack>> &tracks, const std::vector<int> &order = {});
+
+/// Returns when the last of some tracks ends on the timeline.
+double secondsOf(const std::vector<std::shared_ptr<QMTrack>> &tracks);

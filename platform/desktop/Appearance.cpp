@@ -1,6 +1,7 @@
 #include "platform/desktop/Appearance.h"
 
 #include "platform/base/Log.h"
+#include "platform/desktop/Contrast.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -60,11 +61,27 @@ Appearance::Appearance(QObject *application) : QObject(application) {
     completePalette();
 }
 
+/// For hints: that of texts, as faint as can be read well in windows and in fields.
+static QColor hintColour(const QPalette &palette) {
+    constexpr double Legible = 4.5;
+    constexpr int Faintest = 128, Full = 255, Step = 8;
+    QColor faint = palette.color(QPalette::Active, QPalette::Text);
+    const auto isLegible = [&](QPalette::ColorRole role) {
+        const QRgb ground = palette.color(QPalette::Active, role).rgb();
+        return contrast(over(ground, faint), ground) >= Legible;
+    };
+    for (int alpha = Faintest; alpha < Full; alpha += Step) {
+        faint.setAlpha(alpha);
+        if (isLegible(QPalette::Window) && isLegible(QPalette::Base))
+            break;
+    }
+    return faint;
+}
+
 /// That of KDE has no colour for the texts in empty fields, which stay black on dark. Answers whether there
 /// is another palette now.
 bool Appearance::completePalette() {
-    QColor faint = QApplication::palette().color(QPalette::Active, QPalette::Text);
-    faint.setAlpha(128);
+    const QColor faint = hintColour(QApplication::palette());
     if (QApplication::palette().color(QPalette::Active, QPalette::PlaceholderText) == faint)
         return false;
     QPalette palette = QApplication::palette(); // in which the desktop goes on to choose the other colours

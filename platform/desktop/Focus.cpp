@@ -82,9 +82,41 @@ Focus::Focus(QObject *parent) : QObject(parent) {
     followWindow();
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { followFocus(now); });
     connect(qApp, &QApplication::focusWindowChanged, this, &Focus::followWindow);
+    connect(qApp, &QApplication::focusWindowChanged, this, [this](const QWindow *now) {
+        if (now)
+            _next = nullptr;
+    });
     // Window managers refuse to move it on before the click has arrived here.
     connect(qApp, &QApplication::focusWindowChanged, this,
             [this] { QTimer::singleShot(UntilClicked, this, keepFocusInDialogs); });
+    qApp->installEventFilter(this);
+}
+
+/// Window managers have ideas of their own about who comes after a dialog: a palette, or another document.
+void Focus::returnFrom(const QWidget &dialog) {
+    const QWindow *window = dialog.windowHandle();
+    QWidget *owner = dialog.isModal() ? frontWindow() : nullptr;
+    if (dialog.parentWidget())
+        owner = dialog.parentWidget()->window();
+    if (!window || window != (_next ? _next.data() : QGuiApplication::focusWindow()) || !owner ||
+        !owner->isVisible())
+        return;
+    _next = usableWindow(owner->windowHandle());
+    _next->requestActivate();
+}
+
+bool Focus::eventFilter(QObject *object, QEvent *event) {
+    if ((event->type() != QEvent::Show && event->type() != QEvent::Hide) || event->spontaneous())
+        return false;
+    const auto *widget = qobject_cast<const QWidget *>(object);
+    if (!widget || !widget->isWindow())
+        return false;
+    if (event->type() == QEvent::Show && widget->windowType() == Qt::Window &&
+        !widget->testAttribute(Qt::WA_ShowWithoutActivating))
+        _next = widget->windowHandle(); // a document that a dialog has opened before it closes
+    if (event->type() == QEvent::Hide && widget->windowType() == Qt::Dialog)
+        returnFrom(*widget);
+    return false;
 }
 
 void Focus::followFocus(QWidget *now) {

@@ -3,10 +3,12 @@
 #include <QObject>
 #include <QPointer>
 #include <QWidget>
+#include <QWindow>
 
 namespace platform {
 
-/// Remembers what the user works in while a menu bar, a palette or a dialog has the focus for a moment.
+/// Remembers what the user works in while a menu bar, a palette or a dialog has the focus for a moment. A
+/// dialog that closes gives the focus back to the window that it belongs to.
 class Focus : public QObject {
 public:
     static Focus &shared();
@@ -18,14 +20,18 @@ public:
 
     QWidget *frontWindow() const;
 
+    bool eventFilter(QObject *object, QEvent *event) override;
+
 private:
     explicit Focus(QObject *parent);
     void followFocus(QWidget *now);
     void followWindow();
+    void returnFrom(const QWidget &dialog);
     QWidget *currentWindow() const;
 
     QPointer<QWidget> _widget;
     QPointer<QWidget> _frontWindow;
+    QPointer<QWindow> _next; ///< is about to have the focus
 };
 
 } // namespace platform

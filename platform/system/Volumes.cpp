@@ -63,10 +63,19 @@ bool hasSharedLocks(const Mount &mount) {
     return isLocal(mount);
 }
 
+/// What the kernel tells about itself. Changed roots and containers have it anywhere.
+bool isOfKernel(const Mount &mount) {
+    static const QStringList types = {"binfmt_misc", "bpf",       "cgroup",     "cgroup2",  "configfs",
+                                      "debugfs",     "devpts",    "devtmpfs",   "efivarfs", "fusectl",
+                                      "hugetlbfs",   "mqueue",    "nsfs",       "proc",     "pstore",
+                                      "rpc_pipefs",  "selinuxfs", "securityfs", "sysfs",    "tracefs"};
+    return types.contains(mount.type);
+}
+
 bool isBrowsable(const Mount &mount) {
     if (isIn(QDir::home().canonicalPath(), mount.path) || isIn(mount.path, "/run/media"))
         return true;
-    if (mount.type == "squashfs" || mount.path.contains("/.") || mount.path == "/tmp")
+    if (isOfKernel(mount) || mount.type == "squashfs" || mount.path.contains("/.") || mount.path == "/tmp")
         return false;
     for (const char *ofSystem : {"/boot", "/dev", "/etc", "/proc", "/run", "/snap", "/sys", "/usr", "/var"})
         if (isIn(mount.path, ofSystem))

@@ -7,6 +7,7 @@
 #include "framework/formats/QMid3Converter.h"
 #include "framework/services/QMProcessing.h"
 #include "plugins/ffmpeg/FileTags.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <algorithm>
 
@@ -90,7 +91,10 @@ public:
         QVariantMap old;
         {
             CFile file(CFileRec(path), CFile::ReadOnly);
-            old = QMid3Converter().tagsFromData(tagOf(file));
+            const QByteArray tag = tagOf(file);
+            if (Result<> sound = MpegFrames::checkSound(file, tag.size()); !sound)
+                return sound;
+            old = QMid3Converter().tagsFromData(tag);
         }
         QMid3Converter converter;
         converter.setVersion(QMid3Converter::versionOf(old));

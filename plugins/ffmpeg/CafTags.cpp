@@ -53,7 +53,7 @@ void readTexts(CFile &file, QVariantMap &metadata) {
             std::ranges::find_if(Texts, [&](const auto &entry) { return name.GetString() == entry.name; });
         if (known != std::end(Texts))
             metadata[known->key] = text.GetString();
-        else if (!name.GetString().isEmpty() && name.GetString() != Encoder)
+        else if (!name.GetString().isEmpty())
             others[name.GetString()] = text.GetString();
     }
     metadata[KeptTexts] = others;
@@ -145,8 +145,7 @@ Extent readExtent(CFile &file) {
 // Writing
 
 void writeTexts(CFile &file, const QVariantMap &metadata) {
-    QVariantMap others = metadata[KeptTexts].toMap();
-    others[Encoder] = "Velmora Pro";
+    const QVariantMap others = metadata[KeptTexts].toMap();
     std::vector<std::pair<QString, QString>> texts;
     for (const auto &[key, name] : Texts)
         if (const QString text = metadata[key].toString(); !text.isEmpty())
@@ -235,6 +234,7 @@ public:
             file.FinishWriteChunk();
         }
         QVariantMap texts = metadata[KeptTexts].toMap();
+        texts[Encoder] = "Velmora Pro";
         texts.remove(BitRate);
         if (extent.bitRate > 0)
             texts[BitRate] = QString::number(extent.bitRate);

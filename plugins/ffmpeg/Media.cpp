@@ -23,19 +23,29 @@ double fractionIn(const QJsonObject &object, const char *key) {
     return text.section('/', 0, 0).toDouble() / std::max(text.section('/', 1, 1).toDouble(), 1.0);
 }
 
+QVariantMap tagsFrom(const QJsonObject &object) {
+    QVariantMap tags;
+    for (auto tag = object.begin(); tag != object.end(); ++tag)
+        tags[tag.key().toLower()] = tag.value().toString();
+    return tags;
+}
+
 Media::Stream streamFrom(const QJsonObject &object) {
     const QJsonObject disposition = object["disposition"].toObject();
     Media::Stream stream{
         .index = object["index"].toInt(),
         .kind = object["codec_type"].toString(),
         .codec = object["codec_name"].toString(),
+        .profile = object["profile"].toString(),
         .tag = object["codec_tag_string"].toString(),
         .isEnabled = disposition["default"].toInt() != 0,
         .isCover = disposition["attached_pic"].toInt() != 0,
         .rate = numberIn(object, "sample_rate"),
         .channels = object["channels"].toInt(),
         .bits = std::max(int(numberIn(object, "bits_per_raw_sample")), object["bits_per_sample"].toInt()),
-        .bitRate = int(std::clamp(numberIn(object, "bit_rate"), 0.0, 1e9))};
+        .bitRate = int(std::clamp(numberIn(object, "bit_rate"), 0.0, 1e9)),
+        .seconds = numberIn(object, "duration"),
+        .tags = tagsFrom(object["tags"].toObject())};
     if (const QString samples = object["sample_fmt"].toString(); stream.bits == 0 && !samples.isEmpty())
         stream.bits = samples.startsWith("s16") ? 16 : samples.startsWith("s32") ? 24 : 32; // as decoded
     if (stream.codec == "mjpeg" && object["nb_frames"].toString() == "1")
@@ -48,13 +58,6 @@ Media::Stream streamFrom(const QJsonObject &object) {
     if (object.contains("duration_ts"))
         stream.frames = framesIn("duration_ts");
     return stream;
-}
-
-QVariantMap tagsFrom(const QJsonObject &object) {
-    QVariantMap tags;
-    for (auto tag = object.begin(); tag != object.end(); ++tag)
-        tags[tag.key().toLower()] = tag.value().toString();
-    return tags;
 }
 
 QString absolute(const QString &path) { return QFileInfo(path).absoluteFilePath(); }

@@ -14,12 +14,14 @@ struct Media {
     struct Stream {
         int index = 0;
         QString kind; ///< "audio", "video", "subtitle", …
-        QString codec, tag;
+        QString codec, profile, tag;
         bool isEnabled = false, isCover = false;
         double rate = 0;
         int channels = 0, bits = 0;
         int bitRate = 0;                ///< in bits a second; 0: not known
         int64_t first = 0, frames = -1; ///< of a sound: where it begins, and its length; -1: not known
+        double seconds = 0;             ///< 0: not known
+        QVariantMap tags;               ///< in small letters, such as its language
 
         bool isChapters() const { return kind == "data" && tag == "text"; }
         /// What a camera stored beside a film, but for a clock.

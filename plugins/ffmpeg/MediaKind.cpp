@@ -1,5 +1,7 @@
 #include "plugins/ffmpeg/MediaKind.h"
 
+#include "framework/formats/OtherTags.h"
+#include "framework/formats/QMid3Converter.h"
 #include "plugins/shared/MpegFrames.h"
 
 #include <QCoreApplication>
@@ -129,6 +131,10 @@ MediaKind readOnly(const QString &name, const QString &localName, const QStringL
 /// What follows from the rest.
 void complete(MediaKind &kind) {
     CFormatDescriptor &format = kind.format;
+    if (kind.isMp4())
+        format.otherTags = {OwnTexts};
+    else if (kind.tags == MediaKind::Tags::Caf || kind.tags == MediaKind::Tags::Adts)
+        format.otherTags = {QMid3Converter::UnknownTags};
     format.keepsMarkers = format.keepsArtwork = format.canEditMetadata = format.canWrite;
     if (kind.codecs.empty())
         return;

@@ -26,6 +26,10 @@ struct MediaKind {
 
     /// In metadata, among the settings of WMA files: their sound is kept without loss.
     static constexpr char LosslessWma[] = "QMWMALossless";
+    /// In metadata: what the file says of the sound alone, such as its language.
+    static constexpr char SoundTags[] = "QMSoundTags";
+    /// In metadata: how long the sound was that came with the picture of a film.
+    static constexpr char SecondsInFilm[] = "QMSecondsInFilm";
 
     bool isMp4() const { return tags == Tags::Mp4; }
     /// Which one to write, whatever the file before had.

@@ -5,6 +5,8 @@
 #include "framework/formats/Artwork.h"
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
+#include "framework/formats/PictureBlock.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/AtomDepth.h"
@@ -60,8 +62,9 @@ QString textOf(const ItemMap &items, const char *name) {
     return item == items.end() ? QString() : textFrom(item->second.toStringList());
 }
 
-QString trackOf(const ItemMap &items) {
-    const auto item = items.find(Track);
+/// Of a track or a disc, with how many there are.
+QString numberOf(const ItemMap &items, const char *name) {
+    const auto item = items.find(name);
     if (item == items.end())
         return {};
     const auto [number, count] = item->second.toIntPair();
@@ -69,6 +72,8 @@ QString trackOf(const ItemMap &items) {
            : number > 0 ? QString::number(number)
                         : QString();
 }
+
+QString trackOf(const ItemMap &items) { return numberOf(items, Track); }
 
 QString tempoOf(const ItemMap &items) {
     const auto item = items.find(Tempo);
@@ -84,6 +89,10 @@ CoverArtList coversIn(const ItemMap &items) {
 QByteArray coverIn(const ItemMap &items) {
     const CoverArtList covers = coversIn(items);
     return covers.isEmpty() ? QByteArray() : bytesFrom(covers.front().data());
+}
+
+CoverArt coverWith(const QByteArray &file) {
+    return CoverArt(file.startsWith("\xFF\xD8") ? CoverArt::JPEG : CoverArt::PNG, bytesFor(file));
 }
 
 // Items in metadata: a file without sound has them.
@@ -130,6 +139,63 @@ bool isAboutSound(const TagLib::String &name) {
     return name == Markers || name == BitRate;
 }
 
+// Texts for which metadata has no key, by the names that other kinds of files have for them.
+
+constexpr char OwnText[] = "----:com.apple.iTunes:", Disc[] = "disk", DiscName[] = "DISCNUMBER";
+constexpr struct {
+    const char *item, *name;
+} Names[] = {{"soar", "ARTISTSORT"},
+             {"soaa", "ALBUMARTISTSORT"},
+             {"soal", "ALBUMSORT"},
+             {"sonm", "TITLESORT"},
+             {"soco", "COMPOSERSORT"}};
+
+void readOwnTexts(const ItemMap &items, QVariantMap &metadata) {
+    const auto put = [&](const QString &name, const QString &text) {
+        if (!text.isEmpty())
+            setOwnText(metadata, name, {text});
+    };
+    put(DiscName, numberOf(items, Disc).remove(' '));
+    for (const auto &[item, name] : Names)
+        put(name, textOf(items, item));
+    const auto hasKey = [](const TagLib::String &name) {
+        return std::ranges::any_of(Texts, [&](const auto &text) { return name == text.item; });
+    };
+    for (const auto &[name, item] : items)
+        if (textFrom(name).startsWith(OwnText) && !hasKey(name) && !isAboutSound(name))
+            put(textFrom(name).mid(qstrlen(OwnText)), textFrom(item.toStringList()));
+}
+
+/// Those that came with a file of another kind.
+void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
+    for (const auto &[name, texts] : ownTexts(metadata).asKeyValueRange()) {
+        const auto known = std::ranges::find(Names, name, [](const auto &entry) { return entry.name; });
+        const TagLib::String item = name == DiscName           ? TagLib::String(Disc)
+                                    : known != std::end(Names) ? TagLib::String(known->item)
+                                                               : textFor(OwnText + name);
+        const QString number = texts.value(0);
+        if (name == PictureText || tag.itemMap().contains(item))
+            continue;
+        if (name == DiscName)
+            tag.setItem(item, Item(number.section('/', 0, 0).toInt(), number.section('/', 1, 1).toInt()));
+        else
+            tag.setItem(item, TagLib::StringList(textFor(texts.join("; "))));
+    }
+}
+
+/// Likewise, behind the cover.
+void addPictures(Tag &tag, const QVariantMap &metadata) {
+    const QStringList pictures = ownTexts(metadata)[PictureText];
+    const auto artwork = metadata["QMArtwork"].value<QImage>();
+    if (pictures.isEmpty() || artwork.isNull() || coversIn(tag.itemMap()).size() > 1)
+        return;
+    CoverArtList covers;
+    covers.append(coverWith(fileOfArtwork(artwork)));
+    for (const QString &picture : pictures)
+        covers.append(coverWith(PictureBlock::fromBytes(QByteArray::fromBase64(picture.toLatin1())).file));
+    tag.setItem(Cover, covers);
+}
+
 // Writing
 
 void put(Tag &tag, const char *name, const QString &text) {
@@ -163,7 +229,7 @@ void putCover(Tag &tag, const QImage &artwork) {
         return;
     if (!covers.isEmpty())
         covers.erase(covers.begin());
-    covers.prepend(CoverArt(file.startsWith("\xFF\xD8") ? CoverArt::JPEG : CoverArt::PNG, bytesFor(file)));
+    covers.prepend(coverWith(file));
     tag.setItem(Cover, covers);
 }
 
@@ -239,6 +305,7 @@ public:
             kept.erase(Cover);
         if (!kept.isEmpty())
             metadata[Kept] = fileWith(kept);
+        readOwnTexts(items, metadata);
         return {.frames =
                     extentFromGapless(textOf(items, Gapless)).frames, // ffmpeg leaves out what is before it
                 .bitRate = textOf(items, BitRate).toInt()};
@@ -254,6 +321,8 @@ public:
             for (const auto &[name, item] : itemsIn(metadata[Kept].toByteArray()))
                 if (!isAboutSound(name))
                     tag.setItem(name, item);
+            addOwnTexts(tag, metadata);
+            addPictures(tag, metadata);
             put(tag, "\251too", "Velmora Pro");
             put(tag, BitRate, extent.bitRate > 0 ? QString::number(extent.bitRate) : QString());
         };

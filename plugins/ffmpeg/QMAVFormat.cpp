@@ -3,6 +3,7 @@
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/TrackSource.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -46,10 +47,19 @@ SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSound
                                                : settings[_kind.rateKey].toInt() / 1000};
 }
 
+/// The picture is copied as it is, whatever became of its sound.
+static bool isOutOfStep(const QMSoundFormat::Tracks &tracks, const QVariantMap &metadata) {
+    constexpr double MostSeconds = 0.04; // a frame of the picture
+    return metadata.contains("QMQuickTimeMovie") && metadata.contains(MediaKind::SecondsInFilm) &&
+           std::abs(secondsOf(tracks) - metadata[MediaKind::SecondsInFilm].toDouble()) > MostSeconds;
+}
+
 QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     if (tracks.empty()) // all of the file stays
         return {};
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
+    if (_kind.format.keepsMovies && isOutOfStep(tracks, metadata))
+        reasons += tr("The sound has another length than before, and may no longer fit the picture.");
     if (metadata[MoreThanStereo].toBool())
         reasons += tr("All sounds and channels of the original will become one sound in stereo.");
     return reasons;

@@ -1,6 +1,7 @@
 #include "plugins/ffmpeg/QMFFMpegReader.h"
 
 #include "framework/formats/CodecTools.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/CTempFile.h"
 #include "framework/model/PackedFragment.h"
@@ -32,13 +33,24 @@ QMSoundQuality qualityOf(const std::vector<Media::Stream> &sounds) {
     return {rate, 4, channels};
 }
 
+/// Times that jump further than this are none.
+int mostSilence(const Media &media) {
+    constexpr double Least = 600, Most = 12 * 3600;
+    double seconds = Least;
+    for (const Media::Stream &stream : media.streams)
+        if (stream.kind == "video" && !stream.isCover)
+            seconds = std::max(seconds, std::min(stream.seconds, Most));
+    return int(seconds);
+}
+
 /// Has ffmpeg mix the sounds. What is missing of a damaged one becomes silence, so that the rest stays in its
-/// place; a sound that begins later than the picture does so here, too. All the silence together lasts ten
-/// minutes at most: times that jump further are none.
-QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, bool isFilm) {
+/// place; a sound that begins later than the picture does so here, too. All the silence together lasts so
+/// many seconds at most.
+QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, bool isFilm, int silence) {
     // Packets of WMA begin somewhere in a frame, and so do their times.
     const QString inPlace =
-        QString(R"(asetpts=min((600+NB_CONSUMED_SAMPLES/SR)/TB\,PTS),aresample=async=1:min_hard_comp=%1%2)")
+        QString(R"(asetpts=min((%1+NB_CONSUMED_SAMPLES/SR)/TB\,PTS),aresample=async=1:min_hard_comp=%2%3)")
+            .arg(silence)
             .arg(kind.tags == MediaKind::Tags::Asf ? "0.1" : "0.02", isFilm ? ":first_pts=0" : "");
     QString filter, mixed;
     for (const Media::Stream &sound : sounds) {
@@ -115,6 +127,13 @@ uint32_t codecFor(const QString &name, const MediaKind &kind) {
                                                                      : codec::Aac;
 }
 
+/// Whether a save can encode it as it is.
+bool canWrite(const Media::Stream &sound, const MediaKind &kind) {
+    if (kind.codecs.empty())
+        return isLossless(sound.codec) || sound.codec == "wmav1" || sound.codec == "wmav2";
+    return codecFor(sound.codec, kind) == codeOf(sound.codec) && !sound.profile.startsWith("HE-");
+}
+
 /// Frames of plain AAC have no times, so those that are missing have to be put in beforehand. Null: none is.
 Result<std::unique_ptr<CTempFile>> mendedCopy(const QString &path, QMProcessing &task) {
     CFile file(CFileRec(path), CFile::ReadOnly);
@@ -146,6 +165,8 @@ QVariantMap encodingOf(const Media::Stream &sound, const MediaKind &kind) {
         if (!kind.rateKey.isEmpty())
             metadata[kind.rateKey] = sound.bitRate;
     }
+    if (kind.format.canWrite && !canWrite(sound, kind))
+        notePart(metadata, FilePart::Encoding);
     if (kind.tags == MediaKind::Tags::Asf) {
         metadata["QMWMACodec"] = sound.codec == "wmav1" ? 1 : 2;
         if (keepsAll)
@@ -213,6 +234,8 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     metadata["QMOriginalSampleRate"] = head.quality.rate();
     if (media->hasPicture())
         metadata["QMQuickTimeMovie"] = QFileInfo(path).absoluteFilePath();
+    if (!sounds.back().tags.isEmpty())
+        metadata[MediaKind::SoundTags] = sounds.back().tags;
     if (hasMoreThanStereo(*media))
         metadata[QMSoundFormat::MoreThanStereo] = true;
     return head;
@@ -242,7 +265,8 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     QStringList arguments = {"-nostdin",        "-nostats", "-v", isWma ? "level+verbose" : "error",
                              "-max_error_rate", "1"}; // as much as there is
     arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
-    arguments += {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture())};
+    arguments +=
+        {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
     const int bytes = bytesOf(head.sounds, quality);
     const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
@@ -274,5 +298,7 @@ Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &
         sound->length() < std::max(frames - MostRounding, head->extent.least))
         notePartsMissing();
     const QMSoundData whole = withoutPadding(withoutPadding(*sound, {0, frames}), head->extent);
+    if (isFilm)
+        metadata[MediaKind::SecondsInFilm] = double(whole.length()) / head->quality.rate();
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(whole))};
 }

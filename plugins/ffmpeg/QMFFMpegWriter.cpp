@@ -83,6 +83,12 @@ Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &
     return {};
 }
 
+/// In fragments, subtitles don't say how long they last: up to the next one. Each needs a time of its own.
+const QStringList SubtitleArguments = {
+    "-c:s", "copy", "-bsf:s",
+    "setts=ts=max(TS\\,PREV_OUTDTS+1):duration=if(gt(DURATION\\,0)\\,DURATION"
+    "\\,if(eq(NEXT_PTS\\,NOPTS)\\,1\\,max(NEXT_PTS-PTS\\,1)))"};
+
 /// What of a film ffmpeg puts into the file: its picture and its subtitles.
 Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
     QMTaskController none;
@@ -97,7 +103,7 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
         for (const Media::Stream &stream : media->streams)
             if (stream.kind == kind && !stream.isCover)
                 arguments += {"-map", QString("1:%1").arg(stream.index)};
-    return arguments + QStringList{"-c:v", "copy", "-c:s", "copy"} + media->factArguments();
+    return arguments + QStringList{"-c:v", "copy"} + SubtitleArguments + media->factArguments();
 }
 
 /// The film and the chapters, where there are any, and what is taken from where.
@@ -117,6 +123,16 @@ Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
         inputs += openingChapters(_chapters->GetFileRec().GetFullName());
     const QString chapters = !_chapters ? "-1" : film.isEmpty() ? "1" : "2";
     return inputs + parts + QStringList{"-map", "0:a", "-map_chapters", chapters};
+}
+
+/// Players offer the sounds of a film by their languages and names.
+QStringList QMFFMpegWriter::tagArguments() const {
+    QStringList arguments;
+    const QVariantMap tags = _metadata[MediaKind::SoundTags].toMap();
+    for (const char *name : {"language", "title", "handler_name"})
+        if (const QString text = tags[name].toString(); _kind.isMp4() && !text.isEmpty())
+            arguments += {"-metadata:s:a:0", QString("%1=%2").arg(name, text)};
+    return arguments;
 }
 
 QStringList QMFFMpegWriter::outputArguments() {
@@ -145,7 +161,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     QStringList arguments = {"-nostdin", "-v", "error", "-xerror", "-y"};
     arguments += {"-f", samples[encoding.bits / 8 - 1], "-ar", QString::number(std::lround(quality.rate()))};
     arguments += {"-ac", QString::number(quality.channels()), "-i", "pipe:0"};
-    arguments += *inputs + encoding.arguments;
+    arguments += *inputs + encoding.arguments + tagArguments();
     arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments();
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;

@@ -26,6 +26,7 @@ private:
     Encoding encodingFor(const QMSoundQuality &quality) const;
     platform::Result<QStringList> partsOf(const QString &film) const;
     platform::Result<QStringList> inputArguments(int64_t frames);
+    QStringList tagArguments() const;
     QStringList outputArguments();
     bool isLosslessWma() const { return _metadata[MediaKind::LosslessWma].toBool(); }
     bool needsSilence() const { return _kind.tags == MediaKind::Tags::Asf && !isLosslessWma(); }

@@ -2,31 +2,38 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "platform/base/FourChars.h"
+#include "plugins/flac/ArchivedMarkers.h"
 #include "plugins/flac/FlacTags.h"
 
 #include <QtEndian>
 #include <algorithm>
-#include <span>
 
 namespace {
 
 constexpr char Wave[] = "riff", Aiff[] = "aiff", DataChunk[] = "riffdata";
 constexpr qsizetype NameAt = 4, ContentAt = 12;
 
-/// Those without which there is no WAV file, and those that are read as tags from the file that comes back.
-constexpr const char *Needed[] = {"RIFF", "RF64", "ds64", "fmt ", "data", "LIST", "id3 ", "ID3 "};
-constexpr const char *OfSound[] = {"cue ", "smpl", "plst", "slnt", "strc", "fact", "PEAK",
-                                   "levl", "JUNK", "PAD ", "FLLR", "MARK", "INST"};
+/// Without these there is no WAV file.
+constexpr const char *Needed[] = {"RIFF", "RF64", "ds64", "fmt ", "data"};
 
-bool isOneOf(const QByteArray &block, std::span<const char *const> names) {
-    return std::ranges::any_of(names,
-                               [name = block.mid(NameAt, 4)](const char *other) { return name == other; });
+/// Layout: it stays, whatever it is.
+ChunkRole roleOf(const QByteArray &block) {
+    const QByteArray name = block.mid(NameAt, 4);
+    if (block.startsWith(Aiff))
+        return name == "MARK" || name == "INST" ? ChunkRole::Markers : ChunkRole::Layout;
+    const bool isNeeded = std::ranges::any_of(Needed, [&](const char *needed) { return name == needed; });
+    if (!block.startsWith(Wave) || block.size() < ContentAt || isNeeded)
+        return ChunkRole::Layout;
+    const auto type =
+        block.size() < ContentAt + 4 ? 0 : qFromBigEndian<quint32>(block.constData() + ContentAt);
+    const ChunkRole role = roleOfWaveChunk(qFromBigEndian<quint32>(block.constData() + NameAt), type);
+    return role == ChunkRole::Layout ? ChunkRole::Sound : role; // such as "JUNK"
 }
 
 bool isOfSound(const QByteArray &block) {
-    return (block.startsWith(Wave) || block.startsWith(Aiff)) &&
-           (isOneOf(block, OfSound) || block.mid(ContentAt).startsWith("adtl"));
+    return roleOf(block) == ChunkRole::Sound || roleOf(block) == ChunkRole::Markers;
 }
 
 KeptChunk chunkIn(const QByteArray &block) {
@@ -55,7 +62,7 @@ void readArchivedChunks(QVariantMap &metadata, double rate) {
     KeptChunks chunks;
     for (const QVariant &application : metadata[ApplicationsKey].toList()) {
         const QByteArray block = application.toByteArray();
-        if (!block.startsWith(Wave) || block.size() < ContentAt || isOneOf(block, Needed) || isOfSound(block))
+        if (roleOf(block) != ChunkRole::Other)
             others += block;
         else
             chunks.push_back(chunkIn(block));
@@ -77,9 +84,13 @@ QVariantList applicationsFor(const QVariantMap &metadata, double rate) {
     });
     const KeptChunks chunks = keptChunksNow(metadata, rate);
     const auto isData = [](const QVariant &block) { return block.toByteArray().startsWith(DataChunk); };
-    if (!chunks.empty() && std::ranges::none_of(blocks, isData))
+    const QMMarkerList::Markers markers = markersIn(metadata);
+    const auto hasNotes = [](const QMMarker &marker) {
+        return marker.notes.contains("note") || marker.notes.contains("ltxt");
+    };
+    if ((!chunks.empty() || std::ranges::any_of(markers, hasNotes)) && std::ranges::none_of(blocks, isData))
         blocks += emptyWave();
     for (const KeptChunk &chunk : chunks)
         blocks.insert(std::ranges::find_if(blocks, isData), blockOf(chunk));
-    return blocks;
+    return withArchivedMarkers(blocks, markers);
 }

@@ -1,15 +1,18 @@
 #include "plugins/flac/CFLACDecoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
+#include "plugins/flac/ArchivedMarkers.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/flac/FlacPieces.h"
 #include "plugins/flac/FlacTags.h"
 #include "plugins/shared/ChannelOrder.h"
 #include "plugins/shared/OggComments.h"
-#include "plugins/shared/PictureBlock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,6 +34,28 @@ static QByteArray commentFor(const FLAC__StreamMetadata_Picture &picture) {
                              picture.colors,
                              bytesOf(picture.data, picture.data_length)};
     return PictureBlock::CommentName + block.bytes().toBase64();
+}
+
+/// Comments have all markers, unless another program made the file. The other places know more of each.
+static void addMarkers(QVariantMap &metadata, double rate,
+                       std::initializer_list<QMMarkerList::Markers> others) {
+    QMMarkerList::Markers markers = markersIn(metadata);
+    const bool isWhole = !markers.empty();
+    for (const QMMarkerList::Markers &said : others)
+        for (const QMMarker &other : said) {
+            const auto same = std::ranges::find_if(markers, [&](const QMMarker &marker) {
+                return std::abs(double(marker.position - other.position)) * 1000 <= rate;
+            });
+            if (same != markers.end()) {
+                same->position = other.position;
+                same->length = std::max(same->length, other.length);
+                same->notes.insert(other.notes);
+            } else if (!isWhole) {
+                markers.push_back(other);
+            }
+        }
+    if (!markers.empty())
+        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
 }
 
 /// What the library calls while it decodes.
@@ -88,7 +113,7 @@ struct CFLACDecoder::Callbacks {
         } else if (block->type == FLAC__METADATA_TYPE_PICTURE) {
             self._comments.push_back(commentFor(block->data.picture));
         } else if (block->type == FLAC__METADATA_TYPE_CUESHEET) {
-            readCueSheet(block->data.cue_sheet, self._tracks);
+            self._tracks = readCueSheet(block->data.cue_sheet, self._disc);
         } else if (block->type == FLAC__METADATA_TYPE_APPLICATION && block->length >= 4) {
             const FLAC__StreamMetadata_Application &application = block->data.application;
             self._applications.push_back(bytesOf(application.id, 4) +
@@ -117,8 +142,13 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
         return decoded.error();
     if (!_quality || _quality->rate() <= 0 || (_samples.empty() && !isEmpty))
         return damaged();
-    metadata.insert(_tracks);
+    metadata.insert(_disc);
+    if (_bits > 24)
+        notePart(metadata, FilePart::FineSamples);
+    if (_isOgg && !_disc.isEmpty())
+        notePart(metadata, FilePart::CueSheet);
     readVorbisComments(_comments, _quality->rate(), metadata);
+    addMarkers(metadata, _quality->rate(), {_tracks, archivedMarkers(_applications)});
     metadata["QMCodec"] = "FLAC";
     if (!_applications.isEmpty())
         metadata[ApplicationsKey] = _applications;
@@ -130,12 +160,12 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
 
 bool CFLACDecoder::start() {
     const int64_t some = std::min<int64_t>(QMSoundFormat::bytesToRecognise, _file.GetStreamLength());
-    const bool isOgg = isOggOf(_file.ReadBytes(some), FlacInOgg);
+    _isOgg = isOggOf(_file.ReadBytes(some), FlacInOgg);
     _file.SetMarker(0);
     for (const auto type : {FLAC__METADATA_TYPE_VORBIS_COMMENT, FLAC__METADATA_TYPE_PICTURE,
                             FLAC__METADATA_TYPE_APPLICATION, FLAC__METADATA_TYPE_CUESHEET})
         FLAC__stream_decoder_set_metadata_respond(_decoder, type);
-    const auto init = isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
+    const auto init = _isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
     return init(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr, Callbacks::write,
                 Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/formats/CFilePlug.h"
+#include "framework/model/QMMarkerList.h"
 #include "plugins/shared/ChannelMix.h"
 #include "plugins/shared/VorbisComments.h"
 
@@ -33,12 +34,14 @@ private:
 
     CFile &_file;
     FLAC__StreamDecoder *const _decoder;
+    bool _isOgg = false;
     VorbisComments _comments;   ///< with the pictures
     QVariantList _applications; ///< blocks of other programs
     int _bits = 0;              ///< of a sample
     std::optional<FLAC__StreamMetadata_StreamInfo> _info;
     std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
-    QVariantMap _tracks;                    ///< of a disc
+    QVariantMap _disc;                      ///< what a cue sheet says beside its tracks
+    QMMarkerList::Markers _tracks;          ///< of a disc
     std::optional<ChannelMix> _mix;         ///< of all frames from the first on that has another one
     QMSoundQuality _mixed;                  ///< of the last of these
     std::vector<float> _samples;            ///< of the next frame; none at the end

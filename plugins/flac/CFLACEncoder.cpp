@@ -1,11 +1,11 @@
 #include "plugins/flac/CFLACEncoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/PictureBlock.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/flac/FlacTags.h"
-#include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
 
 #include <FLAC/metadata.h>
@@ -117,6 +117,7 @@ CFLACEncoder::~CFLACEncoder() {
 
 Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) {
     _channels = quality.channels();
+    _metadata = metadata;
     _bits = std::clamp(metadata["QMBitdepth"].toInt(), 4, 24);
     _rate = quality.rate();
     _level = std::clamp(metadata["QMFlacquality"].toInt(), 0, int(std::size(Levels)) - 1);
@@ -128,7 +129,7 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
         comments.push_back(SpeakersComment + QByteArray("0x") + QByteArray::number(_speakers, 16));
     _blocks = blocksFor(comments, isOgg());
     std::ranges::copy(applicationBlocks(metadata, quality.rate()), std::back_inserter(_blocks));
-    addCueSheet(metadata);
+    addCueSheet();
     FLAC__stream_encoder_set_metadata(_encoder, _blocks.data(), unsigned(_blocks.size()));
 
     if (!start())
@@ -136,14 +137,13 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     return {};
 }
 
-/// It comes first, so that its place in the file is known.
-void CFLACEncoder::addCueSheet(const QVariantMap &metadata) {
-    constexpr int64_t Start = InfoAt + FLAC__STREAM_METADATA_STREAMINFO_LENGTH + 4, LastTrackBytes = 36;
-    FLAC__StreamMetadata *sheet = isOgg() ? nullptr : cueSheetFor(metadata);
-    if (!sheet)
+/// It comes first, so that its place in the file is known. What it says depends on how long the sound gets.
+void CFLACEncoder::addCueSheet() {
+    _sheetBytes = isOgg() ? 0 : cueSheetFor(_metadata, _rate, 0).size();
+    if (_sheetBytes == 0)
         return;
-    _blocks.insert(_blocks.begin(), sheet);
-    _endOfTracks = Start + sheet->length - LastTrackBytes;
+    _blocks.insert(_blocks.begin(), FLAC__metadata_object_new(FLAC__METADATA_TYPE_PADDING));
+    _blocks.front()->length = unsigned(_sheetBytes);
 }
 
 /// A file that is called one of Ogg becomes one.
@@ -204,10 +204,12 @@ Result<> CFLACEncoder::FinishSaveSound() {
         _file.SetMarker(InfoAt);
         _file.WriteData(info.constData(), info.size());
     }
-    if (_endOfTracks > 0) {
-        _file.SetMarker(_endOfTracks);
+    if (_sheetBytes > 0) {
+        const QByteArray sheet = cueSheetFor(_metadata, _rate, _frames);
+        _file.SetMarker(InfoAt + FLAC__STREAM_METADATA_STREAMINFO_LENGTH);
         _file.SetNumberType(CStream::BigEndian);
-        _file << quint64(_frames);
+        _file << quint32(FLAC__METADATA_TYPE_CUESHEET << 24 | sheet.size());
+        _file.WriteData(sheet.constData(), sheet.size());
     }
     return result(finished);
 }

@@ -23,7 +23,7 @@ private:
     bool isOgg() const;
     void configure(FLAC__StreamEncoder *encoder) const;
     bool start();
-    void addCueSheet(const QVariantMap &metadata);
+    void addCueSheet();
     platform::Result<> result(bool done) const;
 
     CFile &_file;
@@ -36,6 +36,7 @@ private:
     int _level = 0;
     double _rate = 0;
     int64_t _frames = 0;
-    int64_t _endOfTracks = 0;          ///< where the cue sheet tells how long the sound is. 0: it has none
+    QVariantMap _metadata;
+    qsizetype _sheetBytes = 0;         ///< of a cue sheet, which has its place before the sound
     std::vector<FLAC__int32> _samples; ///< a block
 };

@@ -1,4 +1,6 @@
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/KeptChunks.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMGenericFormat.h"
 #include "platform/base/FourChars.h"
 #include "plugins/flac/CFLACDecoder.h"
@@ -26,7 +28,8 @@ public:
                  .keepsSpeakers = true,
                  .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},
                  .settingsForm = "FLACSettings",
-                 .settingsKey = "QMFLACSettings"}};
+                 .settingsKey = "QMFLACSettings",
+                 .otherTags = {OwnTexts, KeptWaveChunks, MarkerNotes}}};
     }
     std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {
         return std::make_unique<CFLACDecoder>(file);
@@ -48,7 +51,8 @@ public:
 protected:
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                         QMProcessing &task) const override {
-        return copyFlacWithTags(path, copy, {fileTypes().front(), fourChars("VLPR")}, metadata, task);
+        return copyFlacWithTags(path, copy, {fileTypes().front(), fourChars("VLPR")}, metadata,
+                                metadataForFile(path).value_or(QVariantMap()), task);
     }
 };
 

@@ -1,71 +1,153 @@
 #include "plugins/flac/CueSheet.h"
 
+#include "framework/base/CIOHandle.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 
-#include <FLAC/metadata.h>
+#include <QtEndian>
 #include <algorithm>
 #include <span>
 
+using Markers = QMMarkerList::Markers;
+using Track = FLAC__StreamMetadata_CueSheet_Track;
+
 namespace {
 
-// In metadata: the number of the disc, those of its recordings, and the markers that they became.
-constexpr char Disc[] = "QMFlacDisc", Recordings[] = "QMFlacRecordings", Tracks[] = "QMFlacTracks";
-constexpr size_t MostTracks = 254;
-constexpr int End = 255; ///< the number of the last track, which only has a place
+// What the sheet says beside its tracks, in metadata, and what it says of one, in the notes of its marker.
+constexpr char Disc[] = "QMFlacDisc";
 
-/// An index may begin later than its track, behind a pause.
-int64_t startOf(const FLAC__StreamMetadata_CueSheet_Track &track) {
-    for (const auto &index : std::span(track.indices, track.num_indices))
-        if (index.number == 1)
-            return int64_t(track.offset + index.offset);
-    return int64_t(track.offset);
+constexpr size_t MostTracks = 254, MostOnDisc = 99;
+constexpr int64_t SectorFrames = 588;
+constexpr qsizetype LastTrackBytes = 36;
+
+/// Where its sound begins, counted from its own start, where there may be a pause.
+int64_t pauseOf(const Track &track) {
+    const std::span indices(track.indices, track.num_indices);
+    const auto first = std::ranges::find(indices, 1, &FLAC__StreamMetadata_CueSheet_Index::number);
+    return first == indices.end() ? 0 : int64_t(first->offset - indices.front().offset);
 }
 
-void setText(char *field, const QByteArray &text, qsizetype most) {
-    std::ranges::copy(text.left(most), field);
+int64_t startOf(const Track &track) {
+    return int64_t(track.offset + (track.num_indices ? track.indices[0].offset : 0)) + pauseOf(track);
+}
+
+QVariantMap notesOf(const Track &track) {
+    QVariantList parts; // of a long recording, from its start on
+    for (const auto &index : std::span(track.indices, track.num_indices))
+        if (index.number > 1)
+            parts += qint64(track.offset + index.offset) - startOf(track);
+    return {{"recording", QString(track.isrc)},
+            {"isData", track.type != 0},
+            {"isEmphasised", track.pre_emphasis != 0},
+            {"pause", qint64(pauseOf(track))},
+            {"parts", parts}};
+}
+
+/// A track as it will be.
+struct NewTrack {
+    QVariantMap notes;
+    int64_t pause = 0, start = 0; ///< where both begin
+    int64_t end = INT64_MAX;
+
+    /// Those that have an index.
+    std::vector<int64_t> places() const {
+        std::vector<int64_t> places = {start};
+        if (pause < start)
+            places.insert(places.begin(), pause);
+        for (const QVariant &part : notes["parts"].toList())
+            if (const int64_t place = start + part.toLongLong(); place < end)
+                places.push_back(place);
+        return places;
+    }
+};
+
+std::vector<NewTrack> tracksFrom(const Markers &markers) {
+    std::vector<NewTrack> tracks;
+    int64_t end = 0; // of the track before
+    for (const QMMarker &marker : markers) {
+        if (!marker.notes.contains(TrackOfDisc) || marker.position < 0 || tracks.size() == MostTracks)
+            continue;
+        const QVariantMap notes = marker.notes[TrackOfDisc].toMap();
+        if (tracks.empty())
+            end = marker.position - notes["pause"].toLongLong();
+        const int64_t pause = std::clamp<int64_t>(end, 0, marker.position);
+        if (!tracks.empty())
+            tracks.back().end = pause;
+        tracks.push_back({notes, pause, marker.position});
+        end = marker.length > 0 ? marker.position + marker.length : INT64_MAX;
+    }
+    return tracks;
+}
+
+/// Players of discs count in sectors.
+bool fitsDisc(const std::vector<NewTrack> &tracks, double rate, int64_t frames) {
+    return rate == 44100 && frames % SectorFrames == 0 && tracks.size() <= MostOnDisc &&
+           std::ranges::all_of(tracks, [](const NewTrack &track) {
+               return std::ranges::all_of(track.places(),
+                                          [](int64_t place) { return place % SectorFrames == 0; });
+           });
+}
+
+void writeText(CStream &stream, const QString &text, qsizetype bytes) {
+    stream.WriteData(text.toLatin1().leftJustified(bytes, '\0', true).constData(), bytes);
+}
+
+void writeZeros(CStream &stream, qsizetype bytes) { writeText(stream, {}, bytes); }
+
+void writeTrack(CStream &stream, const NewTrack &track, size_t number) {
+    const std::vector<int64_t> places = track.places();
+    stream << places.front() << quint8(number);
+    writeText(stream, track.notes["recording"].toString(), 12);
+    stream << quint8(track.notes["isData"].toBool() << 7 | track.notes["isEmphasised"].toBool() << 6);
+    writeZeros(stream, 13);
+    stream << quint8(places.size());
+    for (quint8 index = places.front() < track.start ? 0 : 1; const int64_t place : places) {
+        stream << place - places.front() << index++;
+        writeZeros(stream, 3);
+    }
 }
 
 } // namespace
 
-void readCueSheet(const FLAC__StreamMetadata_CueSheet &sheet, QVariantMap &metadata) {
-    QMMarkerList::Markers markers;
-    QStringList recordings;
-    for (const auto &track :
+Markers readCueSheet(const FLAC__StreamMetadata_CueSheet &sheet, QVariantMap &metadata) {
+    metadata[Disc] = QVariantMap{{"catalog", QString(sheet.media_catalog_number)},
+                                 {"leadIn", qint64(sheet.lead_in)},
+                                 {"isDisc", sheet.is_cd != 0}};
+    Markers markers;
+    for (const Track &track :
          std::span(sheet.tracks, sheet.num_tracks).first(sheet.num_tracks ? sheet.num_tracks - 1 : 0)) {
-        markers.push_back({QMMarker::nameWithNumber(markers.size() + 1), startOf(track)});
-        recordings += track.isrc;
+        if (!markers.empty() && pauseOf(track) > 0)
+            markers.back().length = startOf(track) - pauseOf(track) - markers.back().position;
+        markers.push_back({QMMarker::nameWithNumber(markers.size() + 1),
+                           startOf(track),
+                           0,
+                           0,
+                           {{TrackOfDisc, notesOf(track)}}});
     }
-    metadata[Disc] = QString(sheet.media_catalog_number);
-    metadata[Recordings] = recordings;
-    metadata["QMMarkerList"] = metadata[Tracks] =
-        platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    return markers;
 }
 
-QVariantMap withoutTracks(QVariantMap metadata) {
-    const auto tracks = platform::archivedObject<QMMarkerList>(metadata[Tracks]);
-    if (tracks && tracks->markers() == markersIn(metadata))
-        metadata.remove("QMMarkerList");
-    return metadata;
+QByteArray cueSheetFor(const QVariantMap &metadata, double rate, int64_t frames) {
+    const std::vector<NewTrack> tracks = tracksFrom(markersIn(metadata));
+    if (!metadata.contains(Disc) || tracks.empty())
+        return {};
+    const QVariantMap disc = metadata[Disc].toMap();
+    const bool isDisc = disc["isDisc"].toBool() && fitsDisc(tracks, rate, frames);
+    CIOHandle stream;
+    writeText(stream, disc["catalog"].toString(), 128);
+    stream << (isDisc ? disc["leadIn"].toLongLong() : 0) << quint8(isDisc << 7);
+    writeZeros(stream, 258);
+    stream << quint8(tracks.size() + 1);
+    for (size_t i = 0; i < tracks.size(); i++)
+        writeTrack(stream, tracks[i], i + 1);
+    constexpr int EndOfDisc = 170, End = 255;
+    stream << frames << quint8(isDisc ? EndOfDisc : End);
+    writeZeros(stream, LastTrackBytes - 9);
+    return stream.GetDatas();
 }
 
-FLAC__StreamMetadata *cueSheetFor(const QVariantMap &metadata) {
-    const QMMarkerList::Markers markers = markersIn(metadata);
-    if (!metadata.contains(Recordings) || markers.empty() || markers.size() > MostTracks)
-        return nullptr;
-    FLAC__StreamMetadata *block = FLAC__metadata_object_new(FLAC__METADATA_TYPE_CUESHEET);
-    FLAC__StreamMetadata_CueSheet &sheet = block->data.cue_sheet;
-    setText(sheet.media_catalog_number, metadata[Disc].toString().toLatin1(), 128);
-    const QStringList recordings = metadata[Recordings].toStringList();
-    FLAC__metadata_object_cuesheet_resize_tracks(block, unsigned(markers.size() + 1));
-    for (size_t i = 0; i < markers.size(); i++) {
-        FLAC__StreamMetadata_CueSheet_Track &track = sheet.tracks[i];
-        track.offset = FLAC__uint64(markers[i].position);
-        track.number = FLAC__byte(i + 1);
-        if (recordings.size() == qsizetype(markers.size()))
-            setText(track.isrc, recordings[qsizetype(i)].toLatin1(), 12);
-        FLAC__metadata_object_cuesheet_track_insert_blank_index(block, unsigned(i), 0);
-        track.indices[0].number = 1;
-    }
-    sheet.tracks[markers.size()].number = End;
-    return block;
+int64_t framesIn(const QByteArray &cueSheet) {
+    return cueSheet.size() < LastTrackBytes
+               ? 0
+               : qFromBigEndian<qint64>(cueSheet.constData() + cueSheet.size() - LastTrackBytes);
 }

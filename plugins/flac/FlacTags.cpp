@@ -2,12 +2,14 @@
 
 #include "framework/base/CFile.h"
 #include "framework/formats/Cid3Header.h"
+#include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/flac/ArchivedMarkers.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/shared/OggComments.h"
-#include "plugins/shared/PictureBlock.h"
 #include "plugins/shared/VorbisComments.h"
 
 #include <algorithm>
@@ -20,7 +22,7 @@ namespace {
 /// A part of the file before its sound. It begins with its type and its size.
 using Block = QByteArray;
 using Blocks = std::vector<Block>;
-enum Type { Info, Comments = 4, Picture = 6 };
+enum Type { Info, Application = 2, Comments = 4, CueSheet, Picture };
 
 constexpr qsizetype HeaderBytes = 4, MostBytes = (1 << 24) - 1;
 constexpr char IsLast = char(0x80);
@@ -98,10 +100,40 @@ double rateOf(const Block &info) {
     return byte(14) << 12 | byte(15) << 4 | byte(16) >> 4;
 }
 
+/// What a file says of markers elsewhere than in its comments changes with them.
+Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rate) {
+    QVariantList applications;
+    for (const Block &block : blocks)
+        if (typeOf(block) == Application)
+            applications += block.mid(HeaderBytes);
+    Blocks changed;
+    for (const Block &block : blocks) {
+        const QByteArray sheet =
+            typeOf(block) == CueSheet ? cueSheetFor(metadata, rate, framesIn(block)) : QByteArray();
+        if (!sheet.isEmpty())
+            changed.push_back(makeBlock(CueSheet, sheet));
+        else if (typeOf(block) != CueSheet && typeOf(block) != Application)
+            changed.push_back(block);
+    }
+    for (const QVariant &application : withArchivedMarkers(applications, markersIn(metadata)))
+        changed.push_back(makeBlock(Application, application.toByteArray()));
+    return changed;
+}
+
 /// No: there is no room for all that.
-bool changeBlocks(Blocks &blocks, const QVariantMap &metadata) {
-    blocks = withComments(
-        blocks, changedVorbisComments(commentsOf(blocks), withoutTracks(metadata), rateOf(blocks.front())));
+bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &before) {
+    const double rate = rateOf(blocks.front());
+    const VorbisComments comments = commentsOf(blocks);
+    if (markersIn(metadata) == markersIn(before)) { // those that have no comment need none
+        QVariantMap said;
+        readVorbisComments(comments, rate, said);
+        metadata["QMMarkerList"] = said["QMMarkerList"];
+    } else {
+        QVariantMap withDisc = before;
+        withDisc["QMMarkerList"] = metadata["QMMarkerList"];
+        blocks = withMarkers(blocks, withDisc, rate);
+    }
+    blocks = withComments(blocks, changedVorbisComments(comments, metadata, rate));
     for (Block &block : blocks)
         block[0] = char(typeOf(block) | (&block == &blocks.back() ? IsLast : 0));
     return std::ranges::all_of(blocks,
@@ -109,7 +141,7 @@ bool changeBlocks(Blocks &blocks, const QVariantMap &metadata) {
 }
 
 /// In an Ogg file each block is a packet. Before the first one stands how many follow.
-bool changePackets(Blocks &packets, const QVariantMap &metadata) {
+bool changePackets(Blocks &packets, const QVariantMap &metadata, const QVariantMap &before) {
     constexpr qsizetype Count = 7, InfoStart = 13;
     if (!packets.front().startsWith(FlacInOgg) || packets.front().size() < InfoStart + HeaderBytes)
         return false;
@@ -117,7 +149,7 @@ bool changePackets(Blocks &packets, const QVariantMap &metadata) {
     packets.front().remove(0, InfoStart);
     const bool changed =
         std::ranges::all_of(packets, [](const Block &block) { return block.size() >= HeaderBytes; }) &&
-        changeBlocks(packets, metadata);
+        changeBlocks(packets, metadata, before);
     start[Count] = char((packets.size() - 1) >> 8);
     start[Count + 1] = char(packets.size() - 1);
     packets.front().prepend(start);
@@ -127,12 +159,13 @@ bool changePackets(Blocks &packets, const QVariantMap &metadata) {
 } // namespace
 
 Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
-                          const QVariantMap &metadata, QMProcessing &task) {
+                          const QVariantMap &metadata, const QVariantMap &before, QMProcessing &task) {
     const auto progress = [&](double fraction) { return task.progressTask(fraction); };
     CFile from(CFileRec(path), CFile::ReadOnly);
     if (from.ReadBytes(4) == "OggS")
         return copyOggWithHeaders(
-            path, copy, type, [&](Blocks &packets) { return changePackets(packets, metadata); }, progress);
+            path, copy, type, [&](Blocks &packets) { return changePackets(packets, metadata, before); },
+            progress);
 
     CFile to(CFileRec(copy, type), CFile::ReadWrite);
     from.SetMarker(0);
@@ -142,7 +175,7 @@ Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::Fi
     if (Result<> copied = copyBytes(from, start, to, progress); !copied)
         return copied;
     Blocks blocks = readBlocks(from);
-    if (blocks.empty() || !changeBlocks(blocks, metadata))
+    if (blocks.empty() || !changeBlocks(blocks, metadata, before))
         return platform::errorWithCode(ENOTSUP);
     to.WriteData("fLaC", 4);
     for (const Block &block : blocks)

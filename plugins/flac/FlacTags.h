@@ -14,7 +14,8 @@ inline constexpr char SpeakersComment[] = "WAVEFORMATEXTENSIBLE_CHANNEL_MASK=";
 /// which its program is known.
 inline constexpr char ApplicationsKey[] = "QMFlacApplications";
 
-/// Copies a FLAC file with other tags, markers and cover. The sound and all else stay as they are. Fails
-/// where something else lies in the file.
+/// Copies a FLAC file with other tags, markers and cover than it had before. The sound and all else stay as
+/// they are. Fails where something else lies in the file.
 platform::Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
-                                    const QVariantMap &metadata, QMProcessing &task);
+                                    const QVariantMap &metadata, const QVariantMap &before,
+                                    QMProcessing &task);

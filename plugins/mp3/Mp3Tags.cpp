@@ -1,6 +1,7 @@
 #include "plugins/mp3/Mp3Tags.h"
 
 #include "framework/base/CFile.h"
+#include "framework/base/CString.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
@@ -60,9 +61,7 @@ QVariantMap tagsFromTrailing(const QByteArray &tag) {
     for (const Field &field : Fields) {
         const QByteArray text(tag.mid(field.start, roomFor(field, tag)).constData()); // to the first zero
         const auto unicode = platform::decodeText(text, Encoding::Utf8);
-        const QString value = (unicode ? unicode : platform::decodeText(text, Encoding::WindowsLatin1))
-                                  .value_or(QString())
-                                  .trimmed();
+        const QString value = unicode.value_or(CString(text, Encoding::WindowsLatin1).GetString()).trimmed();
         if (!value.isEmpty())
             tags[field.key] = value;
     }
@@ -222,6 +221,8 @@ Result<> copyWithTags(const QString &path, const QString &copy, const QVariantMa
     CFile from(CFileRec(path), CFile::ReadOnly);
     if (!from.IsValid())
         return platform::errorWithCode(from.LastError());
+    if (Result<> sound = MpegFrames::checkSound(from, Mp3Audio::in(from).start); !sound)
+        return sound;
     const QVariantMap old = readMp3Tags(path), tags = QMid3Converter::withUnknownTags(metadata, old);
     const QByteArray leading = makeLeading(tags, false, secondsOf(from, tags));
     QByteArray trailing = trailingTag(from, Mp3Audio::in(from).start);

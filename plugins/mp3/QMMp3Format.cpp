@@ -2,6 +2,7 @@
 
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/services/QMProcessing.h"
 #include "plugins/mp3/Mp3Settings.h"
 #include "plugins/mp3/Mp3Tags.h"
@@ -28,8 +29,10 @@ QMMp3Format::QMMp3Format() :
                    .keepsMarkers = true,
                    .keepsArtwork = true,
                    .canEditMetadata = true,
+                   .lowestRate = Mp3Rates.front(),
                    .highestRate = Mp3Rates.back(),
-                   .settingsForm = "Mp3Settings"}) {}
+                   .settingsForm = "Mp3Settings",
+                   .otherTags = {QMid3Converter::UnknownTags}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::make_unique<QMMp3Reader>(); }
 

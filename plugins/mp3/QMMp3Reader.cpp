@@ -1,6 +1,7 @@
 #include "plugins/mp3/QMMp3Reader.h"
 
 #include "framework/formats/CodecTools.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/CTempFile.h"
@@ -92,6 +93,8 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
     metadata = withMp3Settings(stream->metadata);
     metadata.insert(mp3EncodingOf(frames));
     metadata.insert(readMp3Tags(path));
+    if (!metadata["QMCodec"].toString().endsWith(" III"))
+        notePart(metadata, FilePart::Encoding);
     QMid3Converter::moveMarkers(metadata, quality.rate());
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(*sound))};
 } catch (const QMStorageError &error) {

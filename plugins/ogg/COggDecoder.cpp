@@ -5,6 +5,7 @@
 #include "plugins/ogg/COggEncoder.h"
 #include "plugins/ogg/VorbisPieces.h"
 #include "plugins/shared/OggComments.h"
+#include "plugins/shared/OggPages.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,8 +36,12 @@ COggDecoder::~COggDecoder() {
 Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
     // Without seeking, parts are told from each other even if they have the same number.
     _open = ov_open_callbacks(&_file, &_vorbis, nullptr, 0, {read, nullptr, nullptr, nullptr}) == 0;
-    if (!_open)
-        return platform::errorWithText(tr("This is not an Ogg Vorbis file."));
+    if (!_open) {
+        _file.SetMarker(0);
+        return platform::errorWithText(_file.ReadBytes(4) == "OggS"
+                                           ? tr("This kind of Ogg file cannot be read.")
+                                           : tr("This is not an Ogg Vorbis file."));
+    }
     const vorbis_info &info = *ov_info(&_vorbis, 0);
     _quality = QMSoundQuality(double(info.rate), 4, info.channels > MostChannels ? 2 : info.channels);
 
@@ -87,8 +92,11 @@ Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
             if (std::exchange(_hasHole, false) && frames <= 0)
                 _missing = 1; // nobody can tell how much. Between two files it means nothing.
         }
-        if (frames <= 0)
+        if (frames <= 0) {
+            if (_block.empty() && endsInsidePage(_file))
+                _missing = 1;
             break;
+        }
         if (!_mix) {
             const vorbis_info &info = *ov_info(&_vorbis, link);
             _mix.emplace(double(info.rate), info.channels, _quality);

@@ -1,5 +1,6 @@
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMGenericFormat.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/FourChars.h"
@@ -41,7 +42,8 @@ public:
                               {"QMOggquality", 8},
                               {"QMBitrate", 128}},
                  .settingsForm = "OggSettings",
-                 .settingsKey = "QMOggSettings"}};
+                 .settingsKey = "QMOggSettings",
+                 .otherTags = {OwnTexts}}};
     }
     bool EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const override {
         return QMFormatController(format.settingsForm, std::make_unique<Settings>())

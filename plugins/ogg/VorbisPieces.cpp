@@ -55,14 +55,15 @@ private:
     const bool _open;
 };
 
-/// The library takes streams with the same number for one, and would leave out all but the last.
+/// The library takes streams with the same number for one, and would leave out all but the last. 0: the end
+/// of the file is missing.
 int streamsIn(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);
     int streams = 0;
     for (ogg_page page; pages.next(page);)
         streams += ogg_page_bos(&page) ? 1 : 0;
-    return streams;
+    return endsInsidePage(file) ? 0 : streams;
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMProcessing.h"
 #include "plugins/opus/QMOpusReader.h"
@@ -27,7 +28,8 @@ QMOpusFormat::QMOpusFormat() :
                    .maximalChannels = MostChannels,
                    .settings = {{"QMOpusencodingtype", 1}, {"QMBitrate", 128}},
                    .settingsForm = "OpusSettings",
-                   .settingsKey = "QMOpusSettings"}) {}
+                   .settingsKey = "QMOpusSettings",
+                   .otherTags = {OwnTexts}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMOpusFormat::reader() const { return std::make_unique<QMOpusReader>(); }
 

@@ -7,6 +7,7 @@
 #include "plugins/opus/OpusPieces.h"
 #include "plugins/opus/QMOpusFormat.h"
 #include "plugins/shared/ChannelOrder.h"
+#include "plugins/shared/OggPages.h"
 #include "plugins/shared/OpusPages.h"
 
 #include <QRegularExpression>
@@ -133,7 +134,8 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     if (quality.channels() == 2)
         arguments += "--force-stereo";
     const OpusPages pages = OpusPages::read(path);
-    if (!pages.holes.empty())
+    CFile whole(CFileRec(path), CFile::ReadOnly);
+    if (!pages.holes.empty() || endsInsidePage(whole))
         notePartsMissing();
     metadata = encodingOf(*said, numberBehind(streams, "w/o overhead:"));
     readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);

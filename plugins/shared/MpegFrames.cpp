@@ -4,7 +4,9 @@
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/CTempFile.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/base/Errors.h"
 
+#include <QCoreApplication>
 #include <QtEndian>
 #include <algorithm>
 #include <cmath>
@@ -130,6 +132,14 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     std::erase_if(found.gaps, [](const Gap &gap) { return gap.frames == 0; });
     found.seconds = seconds * (1 + missing * share / frames);
     return found;
+}
+
+Result<> MpegFrames::checkSound(CFile &file, int64_t start) {
+    constexpr int64_t MostBefore = 1 << 20;
+    if (find(file, start, std::min(file.GetStreamLength(), start + MostBefore)).count > 0)
+        return {};
+    return platform::errorWithText(QCoreApplication::translate(
+        "MpegFrames", "There is no sound in this file, whatever its name says. It was left as it was."));
 }
 
 /// It ends before its first channel. Decoders have no sound for it then, and its time passes.

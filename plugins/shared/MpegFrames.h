@@ -35,6 +35,9 @@ struct MpegFrames {
     /// Looks through a part. Tags in the middle, as in files that were put together, are no damage.
     static MpegFrames find(CFile &file, int64_t start, int64_t end);
 
+    /// Fails with a text for the user where none begin soon: any file may have the name of a sound.
+    static platform::Result<> checkSound(CFile &file, int64_t start);
+
     /// That part with silence in its gaps, so that what is behind them stays in its place. Null: there are no
     /// gaps. Throws a QMStorageError where there is no room.
     platform::Result<std::unique_ptr<CTempFile>> mendedCopy(CFile &file, QMProcessing &task) const;

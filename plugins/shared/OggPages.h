@@ -19,6 +19,9 @@ private:
     ogg_sync_state _sync;
 };
 
+/// Whether the end of the file is missing: a part of the last page, and whatever followed.
+bool endsInsidePage(CFile &file);
+
 /// Makes packets of pages, or pages of packets.
 struct OggStream : ogg_stream_state {
     explicit OggStream(int serial) { ogg_stream_init(this, serial); }

@@ -4,8 +4,8 @@
 #include "framework/base/CString.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/PictureBlock.h"
 #include "plugins/shared/Chapters.h"
-#include "plugins/shared/PictureBlock.h"
 
 #include <algorithm>
 
@@ -42,6 +42,8 @@ constexpr Key Keys[] = {
 };
 const QString OtherKeys = "QMVorbisComment-", Separator = "; ";
 const QString Picture = QString(PictureBlock::CommentName).chopped(1);
+/// In metadata: the block of the cover, which also says what it shows.
+constexpr char CoverBlock[] = "QMVorbisCover";
 
 /// How the names of comments begin that only hold for one encoding of a sound. They stay as long as it does.
 constexpr const char *OfEncoding[] = {"CREATOR",
@@ -109,7 +111,7 @@ public:
     }
 
     /// The front cover, or else the first of the pictures.
-    QImage takeArtwork() {
+    void takeArtwork(QVariantMap &metadata) {
         auto found = _comments.end();
         QImage artwork;
         for (auto comment = _comments.begin(); comment != _comments.end(); ++comment) {
@@ -126,9 +128,11 @@ public:
                     break;
             }
         }
-        if (found != _comments.end())
-            _comments.erase(found);
-        return artwork;
+        if (found == _comments.end())
+            return;
+        metadata["QMArtwork"] = artwork;
+        metadata[CoverBlock] = QByteArray::fromBase64(found->value.toLatin1());
+        _comments.erase(found);
     }
 
     void putRest(QVariantMap &metadata) const {
@@ -143,6 +147,11 @@ public:
 private:
     std::vector<Comment> _comments;
 };
+
+QByteArray coverBlockFor(const QImage &artwork, const QByteArray &old) {
+    const bool isSame = !old.isEmpty() && artworkFromFile(PictureBlock::fromBytes(old).file) == artwork;
+    return isSame ? old : PictureBlock::ofArtwork(artwork).bytes();
+}
 
 std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, CommentName name) {
     std::vector<Comment> comments;
@@ -163,7 +172,8 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
     for (const auto &[called, value] : chaptersFromMarkers(markersIn(metadata), rate))
         add(called, value);
     if (const auto artwork = metadata["QMArtwork"].value<QImage>(); !artwork.isNull())
-        add(Picture, QString::fromLatin1(PictureBlock::ofArtwork(artwork).bytes().toBase64()));
+        add(Picture,
+            QString::fromLatin1(coverBlockFor(artwork, metadata[CoverBlock].toByteArray()).toBase64()));
     for (auto entry = metadata.lowerBound(OtherKeys);
          entry != metadata.end() && entry.key().startsWith(OtherKeys); ++entry)
         for (const QVariant &value :
@@ -199,8 +209,7 @@ void readVorbisComments(const VorbisComments &comments, double rate, QVariantMap
         put(key.key, reader.take(key.name));
     if (const QMMarkerList::Markers markers = reader.takeMarkers(rate); !markers.empty())
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-    if (const QImage artwork = reader.takeArtwork(); !artwork.isNull())
-        metadata["QMArtwork"] = artwork;
+    reader.takeArtwork(metadata);
     reader.putRest(metadata);
 }
 
@@ -211,10 +220,11 @@ VorbisComments vorbisComments(const QVariantMap &metadata, double rate, CommentN
     return lines;
 }
 
-VorbisComments changedVorbisComments(const VorbisComments &old, const QVariantMap &metadata, double rate,
+VorbisComments changedVorbisComments(const VorbisComments &old, QVariantMap metadata, double rate,
                                      CommentName name) {
     QVariantMap before;
     readVorbisComments(old, rate, before, name);
+    metadata[CoverBlock] = before[CoverBlock];
     const auto then = groupsOf(commentsFrom(before, rate, name));
     const std::vector<Comment> comments = commentsFrom(metadata, rate, name);
     const auto now = groupsOf(comments);

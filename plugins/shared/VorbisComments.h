@@ -27,7 +27,7 @@ VorbisComments vorbisComments(const QVariantMap &metadata, double rate,
                               CommentName name = CommentName::Comment);
 
 /// For a sound that stays as it is. Comments stay, too, unless the metadata says something else.
-VorbisComments changedVorbisComments(const VorbisComments &old, const QVariantMap &metadata, double rate,
+VorbisComments changedVorbisComments(const VorbisComments &old, QVariantMap metadata, double rate,
                                      CommentName name = CommentName::Comment);
 
 /// What stands behind a beginning such as "ENCODER=", in the first comment that has it. Empty: none has.

@@ -72,10 +72,6 @@
         <translation>The copy carries another margin for cross-fades than this track uses. Its ends may be audible. Copy the sound again to avoid this.</translation>
     </message>
     <message>
-        <source>Infos</source>
-        <translation>Info</translation>
-    </message>
-    <message>
         <source>Export to iTunes Library</source>
         <translation>Add to Music Library</translation>
     </message>

@@ -58,8 +58,10 @@ static QWidget *opened(QMEffectController *dialog) {
     return dialog;
 }
 
+/// Where it isn't installed, the rack shows what to do.
 static QWidget *windowOf(const char *uri) {
-    return opened(new QMAUController(std::dynamic_pointer_cast<QMAUWrapper>(unit(uri))));
+    const auto installed = std::dynamic_pointer_cast<QMAUWrapper>(unit(uri));
+    return installed ? opened(new QMAUController(installed)) : emptyRack();
 }
 
 QWidget *plainUnitWindow() { return windowOf(Delay); }

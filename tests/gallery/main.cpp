@@ -202,7 +202,8 @@ QWidget *saveSound() {
 }
 
 QWidget *splitSound() {
-    auto *panel = new SplitPanel({{}, {}, QMSoundFormatManager::sharedInstance().formatForName("WAVE")},
+    const auto track = QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 2, 2}, 441'000));
+    auto *panel = new SplitPanel({{track}, {}, QMSoundFormatManager::sharedInstance().formatForName("WAVE")},
                                  {{"Overture", 0}, {"Aria", 500, 1}}, nullptr);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setName("Concert in the town hall");
@@ -263,7 +264,7 @@ QWidget *activity() {
 }
 
 QWidget *goTo() {
-    auto *dialog = new QMSettingsDialog("GoToTimeWindow", "QMLocationSettings", {{"location", 3682350}});
+    auto *dialog = new QMSettingsDialog("GoToTimeWindow", {}, {{"location", 3682350}});
     dialog->runNonmodal();
     return dialog;
 }

@@ -65,6 +65,13 @@ protected:
         const platform::Result<Tracks> tracks = open(saved);
         return tracks ? tracks->front()->sound()->length() : -1;
     }
+    /// Whether the user hears that parts of such a file are missing.
+    bool missesParts(const QByteArray &file) {
+        EXPECT_TRUE(platform::writeFile(saved, file));
+        const auto reader = format->reader();
+        EXPECT_TRUE(reader->readSoundFromFile(saved, metadata, *task));
+        return reader->missesParts();
+    }
     /// Opens it with ever more wrong bytes, most of them near its start.
     void bearsDamage(const QByteArray &file, int64_t frames, int times = 30) {
         std::mt19937 random;

@@ -107,6 +107,34 @@ TEST_F(BatchRunTest, LosesNoOriginal) {
     }
 }
 
+/// Of which the result has not all.
+TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
+    write("loud.wav", 20'000);
+    add(Double::Works);
+    EXPECT_THAT(run({"loud.wav"}), HasSubstr("'loud.wav': It was too loud, and is cut off by 1.7 dB now."));
+    EXPECT_EQ(sampleIn(path("loud.wav")), 20'000);
+    EXPECT_EQ(sampleIn(path("loud-2.wav")), 32767);
+
+    const QMMarkerList::Markers markers = {{"Verse", 3}};
+    write("a.wav", 5, {{"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(markers))}});
+    _processor.actions.clear();
+    _processor.format = QMSoundFormatManager::sharedInstance().formatForExtension("au");
+    _processor.deleteOriginal = true;
+    EXPECT_THAT(run({"a.wav"}), HasSubstr("lacks something. Markers will be lost."));
+    EXPECT_EQ(sampleIn(path("a.wav")), 5);
+    EXPECT_EQ(sampleIn(path("a.au")), 5);
+    EXPECT_THAT(inTrash(), testing::IsEmpty());
+}
+
+TEST_F(BatchRunTest, ReplacesAFileWithTheEndingOfAnotherKind) {
+    write("a.wav", 5);
+    ASSERT_TRUE(QFile::rename(path("a.wav"), path("a.mp3")));
+    add(Double::Works);
+    EXPECT_EQ(run({"a.mp3"}), "");
+    EXPECT_THAT(names(), ElementsAre("a.wav"));
+    EXPECT_THAT(inTrash(), ElementsAre("a.mp3"));
+}
+
 /// The same folder by another name.
 TEST_F(BatchRunTest, KnowsItsSourcesThroughLinks) {
     write("a.wav", 5);
@@ -150,14 +178,14 @@ TEST_F(BatchRunTest, TellsWhatItCantReadAndDoesTheOthers) {
     ASSERT_EQ(mkfifo(QFile::encodeName(path("in/pipe.wav")), 0600), 0);
     ASSERT_TRUE(QFile::link(path("in"), path("in/deep/loop")));
     ASSERT_TRUE(QFile::link(path("nowhere"), path("in/gone.wav")));
-    for (const char *name :
-         {"in/deep/old.voc", "in/list.m3u", "in/list.pls", "in/deep/\xC5sa.wav", "in/\xC5sa.txt"})
+    for (const char *name : {"in/deep/old.voc", "in/film.mkv", "in/list.m3u", "in/list.pls",
+                             "in/deep/\xC5sa.wav", "in/\xC5sa.txt"})
         ASSERT_EQ(mknod(QFile::encodeName(path(".")) + "/" + name, S_IFREG | 0600, 0), 0);
     _processor.recursive = true;
     _processor.location = path("out");
     EXPECT_THAT(run({"in"}), AllOf(HasSubstr("'damaged.wav'"), HasSubstr("'pipe.wav': This is not a file."),
                                    HasSubstr("'loop'"), HasSubstr("'gone.wav'"), HasSubstr("'deep/old.voc'"),
-                                   HasSubstr("'deep/Åsa.wav': Its name"),
+                                   HasSubstr("'film.mkv'"), HasSubstr("'deep/Åsa.wav': Its name"),
                                    testing::Not(testing::ContainsRegex("notes|list|txt"))));
     EXPECT_THAT(names("out"), ElementsAre("good too.wav", "good.wav"));
 

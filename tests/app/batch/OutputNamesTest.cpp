@@ -24,7 +24,9 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
         {"x.WAVE", "x.WAVE"},
         {"x.wa", "x.wa.wav"},
         {"%album", "Take 12.wav"}, // and not a hidden file
-        {"../%year", "..-.wav"},
+        {"%album - %year", "Take 12.wav"},
+        {"%artist - %year", "Ann - .wav"},
+        {"../%track", "..-3.wav"},
     };
     QMBatchProcessor processor;
     processor.doChangeName = true;
@@ -33,7 +35,8 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
         EXPECT_EQ(outputName(processor, song, QMWaveFormat()), name) << pattern;
     }
     processor.newName = "";
-    for (const auto &[old, name] : {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.wav"}})
+    for (const auto &[old, name] :
+         {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.mp3"}}) // it stays what it is
         EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, QMWaveFormat()), name);
     EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.snd");
     processor.format = std::make_shared<QMAUFormat>();

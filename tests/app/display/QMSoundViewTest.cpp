@@ -1,11 +1,14 @@
 #include "app/display/QMSoundView.h"
 
-#include "framework/editor/QMVelmoraController.h"
 #include "framework/model/QMSound.h"
+#include "platform/desktop/Contrast.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/app/display/WavePixels.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
+#include <QAccessible>
+#include <QApplication>
 #include <cmath>
 
 static constexpr int64_t Click = 300'123;
@@ -21,10 +24,9 @@ static std::shared_ptr<QMSound> soundWithClick(int64_t length = 1'000'000) {
 static std::vector<int> fullColumns(QMSoundView &view) {
     view.setPatient(true);
     const QImage picture = view.grab().toImage();
-    const QRgb wave = QMVelmoraController::colorForKey("QMWaveformColor").rgb();
     std::vector<int> columns;
     for (int x = 0; x < picture.width(); x++)
-        if (picture.pixel(x, picture.height() - 1) == wave)
+        if (isWave(picture.pixel(x, picture.height() - 1)))
             columns.push_back(x);
     return columns;
 }
@@ -58,6 +60,74 @@ TEST(QMSoundView, ShowsMeansInsteadIfTheUserWants) {
     EXPECT_TRUE(fullColumns(view).empty());
     platform::UserDefaults::standard().setValue("QMAverageDisplay", {});
     EXPECT_FALSE(fullColumns(view).empty());
+}
+
+/// The desktop's colours for as long as it lives.
+struct Desktop {
+    explicit Desktop(bool dark) {
+        if (dark)
+            QApplication::setPalette({Qt::white, Qt::black, Qt::gray, Qt::black, Qt::darkGray, Qt::white,
+                                      Qt::white, Qt::black, Qt::black});
+    }
+    ~Desktop() { QApplication::setPalette(before); }
+    const QPalette before = QApplication::palette();
+};
+
+TEST(QMSoundView, PalesTowardsFullScaleWithoutBandsAndStaysLegible) {
+    constexpr int Height = 1000, Loud = 50, Silent = 150;
+    std::vector<int16_t> samples(20'000);
+    for (size_t i = 0; i < 10'000; i++)
+        samples[i] = i % 2 ? 32'767 : -32'768;
+    const auto sound = QMSound::soundWithData(dataOf(samples));
+    for (const bool dark : {false, true}) {
+        const Desktop desktop(dark);
+        QMSoundView view;
+        view.resize(200, Height);
+        view.setSound(sound);
+        view.setPatient(true);
+        view.setZoomLevel(100, 0);
+        for (const int64_t selected : {0, 20'000}) {
+            sound->setSelection({0, selected});
+            const QImage picture = view.grab().toImage();
+            EXPECT_LE(differenceOf(picture.pixel(Loud, Height / 2),
+                                   QMVelmoraController::colorForKey("QMWaveformColor")),
+                      2);
+            for (int y = 2; y < Height - 2; y++) {
+                const QRgb wave = picture.pixel(Loud, y);
+                ASSERT_LE(differenceOf(wave, picture.pixel(Loud, y - 1)), 3) << y;
+                if (std::abs(y - Height / 2) > 2) // where silence is a line
+                    ASSERT_GE(platform::contrast(wave, picture.pixel(Silent, y)), 2.9)
+                        << y << dark << selected;
+            }
+            EXPECT_GT(differenceOf(picture.pixel(Loud, 2), picture.pixel(Loud, Height / 2)), 10);
+        }
+    }
+}
+
+TEST(QMSoundView, ShowsThePlayHeadOnLoudSound) {
+    QMSoundView view;
+    view.resize(100, 100);
+    view.setSound(QMSound::soundWithData(dataOf(std::vector<int16_t>(10'000, 32'767))));
+    view.setPatient(true);
+    view.setZoomLevel(100, 0);
+    view.setPlayHead(5000);
+    view.setShowPlay(true);
+    const QImage picture = view.grab().toImage();
+    for (const int beside : {49, 51})
+        EXPECT_GE(platform::contrast(picture.pixel(50, 20), picture.pixel(beside, 20)), 3) << beside;
+}
+
+TEST(QMSoundView, TellsScreenReadersWhatIsSelected) {
+    QMSoundView view;
+    const auto sound = QMSound::soundWithData(QMSoundData::silence({44100, 2, 1}, 441'000));
+    view.setSound(sound);
+    const QAccessibleInterface *reader = QAccessible::queryAccessibleInterface(&view);
+    EXPECT_EQ(reader->role(), QAccessible::Canvas);
+    EXPECT_EQ(reader->text(QAccessible::Name), "Waveform");
+    sound->setSelection({44'100, 44'100});
+    EXPECT_EQ(reader->text(QAccessible::Description), "Insertion point at 00'01''000");
+    sound->setSelection({44'100, 88'200});
+    EXPECT_EQ(reader->text(QAccessible::Description), "Selected from 00'01''000 to 00'02''000");
 }
 
 TEST(QMSoundView, LooksTheSameHoweverItWasScrolledThere) {

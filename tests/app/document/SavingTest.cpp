@@ -305,32 +305,34 @@ TEST_F(Saving, TellsWhatIsTooLoud) {
         const char *what;
         QMSoundDocument::Tracks tracks;
         const char *excess; ///< null: fits
-    } cases[] = {{"a mix", {steady(int16_t(25'000)), steady(int16_t(25'000))}, "3.7 dB"},
-                 {"a mix that fits", {steady(int16_t(16'000)), steady(int16_t(16'000))}, nullptr},
-                 {"one track of floats", {steady(2.0F)}, "6.0 dB"}};
+    } cases[] = {
+        {"a mix", {steady(int16_t(25'000)), steady(int16_t(25'000))}, "3.7 dB"},
+        {"a mix that is hardly too loud", {steady(int16_t(19'000)), steady(int16_t(19'000))}, "1.3 dB"},
+        {"a mix that fits", {steady(int16_t(16'000)), steady(int16_t(16'000))}, nullptr},
+        {"one track of floats", {steady(2.0F)}, "6.0 dB"}};
     for (const auto &[what, tracks, excess] : cases) {
         const auto document = QMSoundDocument::documentFromTracks(tracks);
         document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveTo, {std::make_shared<MixingFormat>()});
-        EXPECT_TRUE(comesTrue([&] { return !document->isSaving() && (dialogInFront() || !excess); })) << what;
+        EXPECT_TRUE(comesTrue([&] { return dialogInFront() || !document->isSaving(); })) << what;
         const auto *alert = qobject_cast<QMessageBox *>(dialogInFront());
         ASSERT_EQ(alert != nullptr, excess != nullptr) << what;
         if (alert) {
             EXPECT_TRUE(alert->informativeText().contains(excess)) << alert->informativeText().toStdString();
-            click(dialogInFront(), "OK");
+            click(dialogInFront(), "Cancel");
         }
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); })) << what;
+        EXPECT_EQ(QFile::remove(folder.filePath("a.mixing")), !excess) << what;
     }
 }
 
-/// Closed, nobody could turn it down any more.
-TEST_F(Saving, KeepsWhatIsTooLoudOpen) {
+TEST_F(Saving, ClosesWhatIsTooLoudOnceTheUserAgrees) {
     const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector(100, 2.0F)))});
     document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveAs, {std::make_shared<MixingFormat>()});
     std::optional<bool> closed;
     document->askToClose([&](bool isClosed) { closed = isClosed; });
-    EXPECT_TRUE(comesTrue([&] { return closed.has_value() && !document->isSaving() && dialogInFront(); }));
-    EXPECT_FALSE(closed.value_or(true));
-    click(dialogInFront(), "OK");
-    document->askToClose([&](bool isClosed) { closed = isClosed; });
+    EXPECT_TRUE(comesTrue([] { return dialogInFront(); }));
+    EXPECT_FALSE(closed.has_value()) << "nobody could turn it down any more";
+    click(dialogInFront(), "Save");
     EXPECT_TRUE(comesTrue([&] { return closed == true; }));
 }
 

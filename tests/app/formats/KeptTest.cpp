@@ -175,7 +175,7 @@ TEST_F(KeptFile, ChunksOfOtherProgramsStay) {
         const char *extension, *samples;
         std::vector<QByteArray> always, untilAnEdit;
     } cases[] = {{"wav", "data", {wave[0], wave[1], waveList.mid(12)}, {loops, marks, notes}},
-                 {"aiff", "SSND", {aiff[0], aiff[1]}, {instrument}}};
+                 {"aiff", "SSND", {aiff[0], aiff[1], instrument}, {}}};
     for (const auto &[extension, samples, always, untilAnEdit] : cases) {
         SCOPED_TRACE(extension);
         path = folder.filePath(QString("chunks.") + extension);
@@ -230,6 +230,8 @@ TEST_F(KeptFile, NotesAndRegionsFollowTheirMarkers) {
     document->markers()->addMarker({"First", 10});
     save(*document);
     expect(1, 4000);
+    const QByteArray now = *platform::readFile(path);
+    EXPECT_LT(now.lastIndexOf("labl"), now.indexOf("mcol")) << "players stop at what they don't know";
     cut(*document, 6000, 7000); // within the region
     expect(1, 3000);
 }
@@ -272,4 +274,64 @@ TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {
     document->undoManager()->undo();
     save(*document);
     EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000000"));
+}
+
+/// From each kind of file into the next.
+TEST_F(KeptFile, TextsOfOtherProgramsComeIntoOtherKindsOfFiles) {
+    path = folder.filePath("sound.mp3");
+    make({"-metadata", "catalognumber=7", "-metadata", "disc=1/2"});
+    outputOf("/usr/bin/python3", {"-c", R"(
+import mutagen, subprocess, sys
+from mutagen.id3 import APIC
+file = mutagen.File(sys.argv[1])
+for kind, color in ((3, 'red'), (4, 'blue')):
+    picture = ['ffmpeg', '-v', 'error', '-f', 'lavfi', '-i', f'color={color}:s=32x32', '-frames:v', '1']
+    data = subprocess.run(picture + ['-f', 'mjpeg', '-'], capture_output=True).stdout
+    file.tags.add(APIC(encoding=0, mime='image/jpeg', type=kind, desc=color, data=data))
+file.save())",
+                                  path});
+    const auto pictures = [&] {
+        return outputOf("ffprobe", {"-v", "error", "-select_streams", "v", "-show_entries",
+                                    "stream=codec_name", "-of", "csv=p=0", path})
+            .count("mjpeg");
+    };
+    ASSERT_EQ(pictures(), 2);
+    const auto document = open();
+    for (const QString extension : {"flac", "m4a", "wav", "mp3"}) {
+        SCOPED_TRACE(extension.toStdString());
+        path = folder.filePath("sound." + extension);
+        const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
+        EXPECT_EQ(lossesOf(document->contents(), {format}, path), QStringList());
+        document->saveAs(path, Document::SaveKind::SaveAs, {format});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        if (extension == "wav") // where ffprobe looks for less
+            continue;
+        EXPECT_THAT(tags(), testing::IsSupersetOf({"catalognumber=7", "disc=1/2"}));
+        EXPECT_EQ(pictures(), 2);
+    }
+}
+
+TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
+    const struct {
+        const char *from;
+        QStringList making;
+        const char *to, *lost;
+    } cases[] = {
+        {"wav", {"-write_bext", "1", "-metadata", "time_reference=9"}, "flac", ""},
+        {"wav", {"-write_bext", "1", "-metadata", "time_reference=9"}, "mp3", "when the recording began"},
+        {"wav", {"-c:a", "pcm_s32le"}, "flac", "rounded to 24 bits"},
+        {"wav", {"-c:a", "pcm_f64le"}, "wav", "rounded to 24 bits"},
+        {"wav", {"-c:a", "pcm_s32le"}, "mp3", ""},
+        {"wav", {"-ar", "100"}, "mp3", "8,000 hz"},
+        {"flac", {"-metadata", "mood=calm"}, "wma", "mood"},
+    };
+    for (const auto &[from, making, to, lost] : cases) {
+        SCOPED_TRACE(std::string(from) + ' ' + making.join(' ').toStdString() + ' ' + to);
+        path = folder.filePath(QString("sound.") + from);
+        make(making);
+        const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(to);
+        const QStringList losses = lossesOf(open()->contents(), {format}, folder.filePath("new"));
+        EXPECT_THAT(losses.join(' ').toLower().toStdString(),
+                    *lost ? testing::Matcher<std::string>(testing::HasSubstr(lost)) : "");
+    }
 }

@@ -52,6 +52,7 @@ TEST_F(MarkerPalette, RenamesMovesAndRecolorsEachInAStep) {
     QCoreApplication::processEvents();
     const QMMarker moved{"Bridge", 220'500, 1}, black{"End", 300'003, 0};
     EXPECT_THAT(markers(), ElementsAreArray(Markers{before[1], moved, black}));
+    EXPECT_EQ(table->model()->index(1, MarkerTable::Color).data(Qt::AccessibleTextRole), "Red");
     for (const Markers &expected : {Markers{before[1], moved, before[2]},
                                     Markers{{"Bridge", 100'001, 1}, before[1], before[2]}, before}) {
         undo();

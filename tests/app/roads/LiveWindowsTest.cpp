@@ -1,8 +1,6 @@
 #include "tests/app/roads/Roads.h"
-#include "tests/support/FakeDevices.h"
 
 TEST_F(Roads, WatchTheMicrophoneInEachLiveWindowAndHoldThePicture) {
-    FakeDevices devices;
     devices.setSound("microphone", [](int, int64_t frame) { return float(frame / 50 % 7) / 10; });
     for (const char *entry :
          {"Oscilloscope", "Real-Time Spectrum", "Multiband Analyzer", "Waterfall", "Real-Time Waveform"}) {

@@ -2,6 +2,7 @@
 #include "tests/app/roads/Roads.h"
 #include "tests/support/OnScreen.h"
 
+#include <QDialog>
 #include <QWindow>
 #include <algorithm>
 
@@ -30,4 +31,26 @@ TEST_F(Roads, APaletteStaysAboveTheDocumentInFrontAndLeavesItTheFocus) {
     EXPECT_EQ(openPalette(), palette);
     choose(*_document->window(), "Tools", "Markers");
     EXPECT_FALSE(openPalette());
+}
+
+TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
+    if (ranOnScreen("Roads.ADialog*"))
+        return;
+    choose(*_document->window(), "Tools", "Markers");
+    QWidget *palette = openPalette();
+    ASSERT_TRUE(palette);
+    const auto other = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10))});
+    for (QWidget *window : {_document->window(), other->window(), _document->window(), other->window()}) {
+        activate(*window);
+        QDialog panel(window), question(&panel);
+        for (QDialog *dialog : {&panel, &question}) {
+            dialog->open();
+            ASSERT_TRUE(comesTrue([&] { return dialog->isActiveWindow(); }));
+        }
+        question.accept(); // both at once, as when a file is saved
+        panel.accept();
+        EXPECT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
+        EXPECT_FALSE(comesTrue([&] { return !window->isActiveWindow(); }, 0.1));
+    }
+    palette->close();
 }

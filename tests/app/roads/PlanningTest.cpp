@@ -1,12 +1,10 @@
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "tests/app/roads/Roads.h"
-#include "tests/support/FakeDevices.h"
 
 #include <QLineEdit>
 #include <QListWidget>
 
 TEST_F(Roads, PlanARecording) {
-    const FakeDevices devices;
     QMRecordingScheduler &scheduler = QMRecordingScheduler::sharedInstance();
     scheduler.setSchedule({});
     QWidget *window = opened("Tools", "Scheduler...");

@@ -1,8 +1,6 @@
 #include "tests/app/roads/Roads.h"
-#include "tests/support/FakeDevices.h"
 
 TEST_F(Roads, RecordIntoATrack) {
-    FakeDevices devices;
     devices.setSound("microphone", [](int channel, int64_t) { return channel == 0 ? 0.25F : 0; });
     choose(*_document->window(), "Playback", "Record to New Track...");
     auto *panel = _document->window()->findChild<QWidget *>("RecordPanel");

@@ -4,6 +4,7 @@
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
 #include "tests/app/batch/Files.h"
+#include "tests/support/FakeDevices.h"
 #include "tests/support/Hands.h"
 
 #include <QTabBar>
@@ -13,7 +14,7 @@
 class Roads : public FilesTest {
 protected:
     static void SetUpTestSuite() {
-        static const bool loaded = (loadPlugs(), true);
+        static const bool loaded = (sharedDevices(), loadPlugs(), true);
         (void)loaded;
     }
     Roads() { activate(*_document->window()); }
@@ -40,6 +41,13 @@ protected:
         ADD_FAILURE() << "There is no page " << title.toStdString();
     }
 
+    /// They stay to the end, since windows that close may use them for a moment longer than a test lasts.
+    static FakeDevices &sharedDevices() {
+        static auto *devices = new FakeDevices;
+        return *devices;
+    }
+
+    FakeDevices &devices = sharedDevices();
     const std::shared_ptr<QMSoundDocument> _document =
         QMSoundDocument::documentFromTracks({trackOf(steady(0, 10))});
 };

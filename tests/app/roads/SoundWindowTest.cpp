@@ -1,13 +1,11 @@
 #include "app/document/QMDocumentPlayback.h"
 #include "tests/app/roads/Roads.h"
-#include "tests/support/FakeDevices.h"
 
 #include <QLineEdit>
 #include <QToolButton>
 
 /// With two tracks, of which the first one is played in a loop.
 TEST_F(Roads, PlayEditAndNameTracks) {
-    FakeDevices devices;
     const auto voice = trackOf(steady(1000, 441'000)), noise = trackOf(steady(2000, 441'000));
     const auto song = QMSoundDocument::documentFromTracks({voice, noise});
     QWidget *window = song->window();

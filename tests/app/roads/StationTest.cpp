@@ -33,8 +33,6 @@ TEST_F(Roads, RecordAStationOfOnesOwn) {
                              {.content = *platform::readFile(path("a.mp3")),
                               .headers = {"icy-name: The Harbour", "icy-genre: Shanties"},
                               .endless = true}}});
-    FakeDevices devices;
-
     QWidget *preferences = opened("Edit", "Preferences...");
     click(preferences, "Streams");
     click(preferences, "Add...");

@@ -178,6 +178,33 @@ TEST_F(TrackViews, CopyAClipIntoAnotherTrack) {
     EXPECT_TRUE(comesTrue([&] { return clips(1).size() == 4; }));
     EXPECT_THAT(clips(1), ElementsAre(0, 50, 70, 80));
     EXPECT_EQ(clips().size(), 8);
+
+    const auto isDone = [&] { return !document->accessController()->beingAccessed(); };
+    EXPECT_TRUE(comesTrue(isDone));
+    drag(at(35), at(59, 0.4, 1), Qt::ControlModifier);
+    EXPECT_TRUE(comesTrue([&] { return clips(1).size() == 6 && isDone(); }));
+    EXPECT_THAT(clips(1), ElementsAre(0, 50, 54, 64, 70, 80)) << "what lies later stays";
+    document->undoManager()->undo();
+    EXPECT_THAT(clips(1), ElementsAre(0, 50, 70, 80));
+}
+
+TEST_F(TrackViews, ShowWhereAClipOfAnotherTrackWillLie) {
+    const auto changed = [this, before = view(1).grab().toImage()] {
+        const QImage now = view(1).grab().toImage();
+        std::vector<int> columns;
+        for (int x = 0; x < now.width(); x++)
+            if (now.pixel(x, 20) != before.pixel(x, 20))
+                columns.push_back(x);
+        return columns;
+    };
+    press(at(35), Qt::ControlModifier);
+    send(QEvent::MouseMove, at(36), Qt::ControlModifier);
+    send(QEvent::MouseMove, at(70, 0.4, 1), Qt::ControlModifier);
+    ASSERT_EQ(changed().size(), 100);
+    EXPECT_EQ(changed().front(), 650); // the clip was held in its middle
+    send(QEvent::MouseMove, at(35), Qt::ControlModifier);
+    EXPECT_TRUE(changed().empty());
+    send(QEvent::MouseButtonRelease, at(35), Qt::ControlModifier);
 }
 
 TEST_F(TrackViews, KeepADraggedClipInTimeWithTheOthers) {

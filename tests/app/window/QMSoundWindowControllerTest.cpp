@@ -6,6 +6,7 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/document/TrackPanel.h"
 #include "app/markers/QMMarkerView.h"
+#include "app/shell/QMPaletteDelegate.h"
 #include "app/window/OverviewPane.h"
 #include "app/window/Printing.h"
 #include "app/window/QMDocumentSoundView.h"
@@ -20,6 +21,7 @@
 #include "framework/playback/QMMixerPlayer.h"
 #include "platform/desktop/Refresh.h"
 #include "platform/system/UserDefaults.h"
+#include "tests/app/display/WavePixels.h"
 #include "tests/app/window/OpenedWindow.h"
 #include "tests/support/Playing.h"
 #include "tests/support/Samples.h"
@@ -27,6 +29,7 @@
 #include <QContextMenuEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QNativeGestureEvent>
 #include <QPainter>
 #include <QPointingDevice>
@@ -54,8 +57,8 @@ struct SoundWindow : testing::Test {
     }
     ~SoundWindow() override {
         document->close();
-        for (const char *key : {"QMHideWholeSound", "QMSoundDocumentFrame", "QMSoundDocumentToolbar",
-                                "QMZoomLevel3", "QMShowMarkers"})
+        for (const char *key : {"QMHideWholeSound", "QMSoundDocumentFrame", "QMSoundDocumentMaximized",
+                                "QMSoundDocumentToolbar", "QMZoomLevel3", "QMShowMarkers"})
             UserDefaults::standard().setValue(key, {});
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
@@ -204,6 +207,35 @@ TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
     other->close();
 }
 
+TEST_F(SoundWindow, OpensAsLargeAsTheLastAndBesidePalettes) {
+    struct Palette : QMPaletteDelegate {
+        explicit Palette(const QString &name) : QMPaletteDelegate(name) { resize(180, 200); }
+    };
+    const auto covers = [](const QWidget &palette, const QWidget &other) {
+        return palette.frameGeometry().intersects(QRect(other.mapToGlobal(QPoint()), other.size()));
+    };
+    const auto open = [&] { return QMSoundDocument::documentFromSound(document->tracks()[0]->sound()); };
+    Palette first("QMFirstPalette"), second("QMSecondPalette");
+    first.show();
+    second.show();
+    EXPECT_FALSE(covers(first, second));
+    for (const Palette *palette : {&first, &second})
+        EXPECT_FALSE(covers(*palette, *window->menuBar()));
+    second.close();
+    first.setGeometry(100, 450, 300, 300);
+    const auto beside = open();
+    EXPECT_FALSE(covers(first, *beside->window()));
+    beside->close();
+
+    for (const Qt::WindowState state : {Qt::WindowMaximized, Qt::WindowNoState}) {
+        window->setWindowState(state);
+        QCoreApplication::processEvents();
+        const auto next = open();
+        EXPECT_EQ(next->window()->isMaximized(), state == Qt::WindowMaximized);
+        next->close();
+    }
+}
+
 TEST_F(SoundWindow, ShowsTheEndOfTheSoundBesideTheEffects) {
     makeTrackPanel = [](const auto &, auto &) { return new QWidget; };
     const auto restored = qScopeGuard([] { makeTrackPanel = nullptr; });
@@ -317,6 +349,7 @@ TEST_F(SoundWindow, FitsTheFirstSoundAndFollowsTheTracks) {
     const auto empty = QMSoundDocument::newDocument();
     auto *other = dynamic_cast<QMSoundWindowController *>(empty->window());
     QTest::qWait(1);
+    EXPECT_NEAR(other->display(), 60 * 44'100, 1) << "there is room for a minute";
     empty->tracks()[0]->sound()->replace({0, 0}, dataOf(std::vector<float>(88'200), 2));
     EXPECT_TRUE(comesTrue([&] { return std::abs(other->display() - 44'100) < 1; }));
     EXPECT_TRUE(other->isWindowModified());
@@ -369,9 +402,9 @@ TEST_F(SoundWindow, HasTheToolbarThatTheUserArranged) {
                 titles += action->text();
         return titles;
     };
-    EXPECT_THAT(titles(window),
-                ElementsAre("Statistics", "Whole Sound", "Add Track", "Delete Track", "Split Track",
-                            "Split Clip", "Fast Rewind", "Play / Stop", "Fast Forward", "Record", "Info"));
+    EXPECT_THAT(titles(window), ElementsAre("Statistics", "Whole Sound", "Add Track", "Delete Track",
+                                            "Split Track", "Split Clip", "Fast Rewind", "Play / Stop",
+                                            "Fast Forward", "Record", "Information"));
     UserDefaults::standard().setValue("QMSoundDocumentToolbar",
                                       QStringList{"QMZoomIn", "from another time", "QMToolbarSelectionEnd"});
     EXPECT_THAT(titles(window), ElementsAre("Zoom In"));
@@ -461,7 +494,7 @@ TEST_F(SoundWindow, HasAStripOfLargeButtons) {
     QStringList titles;
     for (const QPushButton *button : buttons())
         titles << button->text();
-    EXPECT_THAT(titles, ElementsAre("Play", "Record", "Info", "Zoom", "Full Screen"));
+    EXPECT_THAT(titles, ElementsAre("Play", "Record", "Information", "Zoom", "Full Screen"));
     Q_EMIT platform::Refresh::shared().due();
     EXPECT_TRUE(buttons()[0]->isEnabled() && !buttons()[1]->isEnabled());
 
@@ -496,13 +529,10 @@ TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
 
     const QRectF place(waveform()->mapTo(tracks, QPoint()), waveform()->size());
     const int row = int((place.top() + place.height() / 4) * Scale);
-    const auto isWave = [&](int x) {
-        return page.pixel(x, row) == QMVelmoraController::colorForKey("QMWaveformColor").rgb();
-    };
     const int first = int((place.left() + 90) * Scale), end = int((place.left() + 110) * Scale);
     int lines = 0;
     for (int x = first; x < end; ++x)
-        lines += isWave(x) && !isWave(x - 1);
+        lines += isWave(page.pixel(x, row)) && !isWave(page.pixel(x - 1, row));
     EXPECT_EQ(lines, 2);
 }
 

@@ -127,6 +127,18 @@ TEST_F(QMEffectControllerTest, AppliesWhatWasTypedAndBringsItBackTheNextTime) {
     EXPECT_EQ(open()->settings(), withDelay(250));
 }
 
+TEST_F(QMEffectControllerTest, TheTabKeyGoesThroughItAsOneReadsIt) {
+    Echo *dialog = open();
+    presetButton(dialog)->setFocus();
+    QStringList order;
+    do {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        const auto *button = qobject_cast<QPushButton *>(QApplication::focusWidget());
+        order += button ? button->text().remove('&') : QApplication::focusWidget()->objectName();
+    } while (QApplication::focusWidget() != presetButton(dialog) && order.size() < 20);
+    EXPECT_THAT(order, ElementsAre("level", "unit", "delay", "further", "OK", "Cancel", "Not a Preset"));
+}
+
 TEST_F(QMEffectControllerTest, CancelChangesNothing) {
     Echo *dialog = open();
     typeDelay(dialog, "250");

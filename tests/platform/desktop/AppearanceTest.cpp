@@ -1,5 +1,7 @@
 #include "platform/desktop/Appearance.h"
 
+#include "platform/desktop/Contrast.h"
+
 #include <QApplication>
 #include <QPalette>
 #include <QSignalSpy>
@@ -38,6 +40,12 @@ TEST_F(AppearanceTest, HintsInEmptyFieldsAreLegibleWhereTheDesktopHasNoColourFor
     QApplication::setPalette(dark);
     EXPECT_EQ(QApplication::palette().color(QPalette::PlaceholderText), QColor(255, 255, 255, 128));
     EXPECT_EQ(QApplication::palette().color(QPalette::Base), Qt::black);
+    for (const auto &[text, window] : {std::pair(0x232629, 0xeff0f1), std::pair(0xe6e6e6, 0x353638)}) {
+        setColours(QColor(QRgb(window)), QColor(QRgb(text)));
+        const QColor hint = QApplication::palette().color(QPalette::PlaceholderText);
+        EXPECT_GE(platform::contrast(platform::over(QRgb(window), hint), QRgb(window)), 4.5);
+        EXPECT_LT(hint.alpha(), 200) << "it looks like a text";
+    }
 }
 
 TEST_F(AppearanceTest, TintsIconsAndKeepsThemSharp) {

@@ -146,21 +146,49 @@ TEST_F(KeptMedia, CamerasFindTheirDataAgain) {
     }
 }
 
+TEST_F(KeptMedia, SubtitlesOfFragmentsStayInSight) {
+    writeText("words.srt",
+              "1\n00:00:00,500 --> 00:00:01,000\nOne\n\n2\n00:00:01,200 --> 00:00:01,500\nTwo\n");
+    make(Film + Noise + QStringList{"-i", folder.filePath("words.srt")} + Picture +
+         QStringList{"-c:s", "mov_text", "-movflags", "frag_keyframe"});
+    const auto words = [&] {
+        return outputOf("ffmpeg", {"-v", "error", "-i", saved, "-map", "0:s", "-f", "srt", "-"})
+            .toStdString();
+    };
+    for (int round = 0; round < 2; round++) { // in fragments each lasts up to the next one
+        cut();
+        EXPECT_THAT(words(), testing::ContainsRegex("--> 00:00:01,2..\nOne\n\n2\n.* 00:00:01,5..\nTwo"));
+    }
+}
+
+TEST_F(KeptMedia, ACutSoundIsNoSurpriseInAFilm) {
+    make(Film + Noise + Picture + QStringList{"-metadata:s:a", "language=ger"});
+    const Tracks tracks = *open(saved);
+    EXPECT_EQ(format->unfaithfulReasons(tracks, metadata), QStringList());
+    const QMSoundData sound = tracks.front()->sound()->data();
+    const Tracks shorter = {trackOf(sound.part(9000, sound.length()))};
+    EXPECT_EQ(format->unfaithfulReasons(shorter, metadata).size(), 1) << "it no longer fits the picture";
+    ASSERT_TRUE(save(shorter));
+    EXPECT_THAT(probed("stream_tags=language"), testing::HasSubstr("ger"));
+}
+
 TEST_F(KeptMedia, AnEditEncodesAsBefore) {
     const struct {
         const char *extension;
         QStringList encoding;
         std::string after;
+        bool isAnother = false; ///< which the user hears of before
     } cases[] = {{"caf", {"-c:a", "pcm_mulaw"}, "pcm_mulaw"},
                  {"mov", {"-c:a", "pcm_alaw"}, "pcm_alaw"},
-                 {"mp4", {"-c:a", "flac", "-strict", "-2"}, "alac"},
+                 {"mp4", {"-c:a", "flac", "-strict", "-2"}, "alac", true},
                  {"wma", {"-c:a", "pcm_s24le"}, "pcm_s24le"},
                  {"wma", {"-c:a", "wmav1", "-b:a", "32k"}, "wmav1"}};
-    for (const auto &[extension, encoding, after] : cases) {
+    for (const auto &[extension, encoding, after, isAnother] : cases) {
         SCOPED_TRACE(extension + encoding[1].toStdString());
         use(extension);
         make(Noise + encoding);
         cut();
+        EXPECT_EQ(partsLost(metadata).size(), isAnother);
         EXPECT_EQ(probed("stream=codec_name"), after);
     }
     // No encoder writes as little as voice recorders do.

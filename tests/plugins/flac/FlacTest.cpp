@@ -9,6 +9,9 @@
 #include <random>
 
 using platform::Result;
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -145,38 +148,87 @@ TEST_F(FlacTest, HoldsWhatWasInTheWaveFile) {
 }
 
 TEST_F(FlacTest, TheTracksOfADiscAreMarkers) {
-    makeNoise("16");
     const QString sheet = folder.filePath("sheet.cue");
-    ASSERT_TRUE(platform::writeFile(sheet,
-                                    "CATALOG 1234567890123\nFILE \"sound.wav\" WAVE\n"
-                                    "  TRACK 01 AUDIO\n    ISRC ABCDE1234567\n    INDEX 01 00:00:00\n"
-                                    "  TRACK 02 AUDIO\n    INDEX 00 00:00:50\n    INDEX 01 00:01:00\n"));
+    ASSERT_TRUE(platform::writeFile(
+        sheet, "CATALOG 1234567890123\nFILE \"sound.wav\" WAVE\n"
+               "  TRACK 01 AUDIO\n    FLAGS PRE\n    ISRC ABCDE1234567\n    INDEX 01 00:00:00\n"
+               "  TRACK 02 AUDIO\n    ISRC ABCDE7654321\n    INDEX 00 00:00:50\n    INDEX 01 00:01:00\n"));
     outputOf("sox", {"-V1", "-n", "-R", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "2", "noise"});
     outputOf("flac", {"-s", "-f", "--cuesheet=" + sheet, "-o", saved, wave});
-    const auto tracks = [&] { return outputOf("metaflac", {"--export-cuesheet-to=-", saved}); };
-    const auto starts = [&] {
-        std::vector<int64_t> places;
-        for (const QMMarker &marker : markersIn(metadata))
-            places.push_back(marker.position);
-        return places;
+    const auto tracks = [&] {
+        const QByteArray text = outputOf("metaflac", {"--list", "--block-type=CUESHEET", saved});
+        return text.mid(text.indexOf('\n')).toStdString(); // behind the number of the block
+    };
+    const auto move = [&](int64_t frames, size_t first) {
+        QMMarkerList::Markers markers = markersIn(metadata);
+        markers.erase(markers.begin(), markers.begin() + qsizetype(first));
+        for (QMMarker &marker : markers)
+            marker.position = std::max<int64_t>(marker.position + frames, 0);
+        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     };
 
-    const QByteArray before = tracks();
+    const std::string before = tracks();
     changeTitle();
     EXPECT_EQ(tracks(), before);
     EXPECT_EQ(outputOf("metaflac", {"--export-tags-to=-", saved}).count("CHAPTER"), 0);
-    const Tracks sound = *open(saved);
-    EXPECT_EQ(starts(), (std::vector<int64_t>{0, 44100}));
+    Tracks sound = *open(saved);
+    ASSERT_TRUE(save(sound));
+    EXPECT_EQ(tracks(), before) << "it is encoded anew";
 
-    metadata["QMMarkerList"] = platform::archivedValue(
-        std::make_shared<QMMarkerList>(QMMarkerList::Markers{{"One", 0}, {"Two", 44'001}}));
-    ASSERT_TRUE(save(sound)); // as after an edit
-    const QByteArray blocks = outputOf("metaflac", {"--list", "--block-type=CUESHEET", saved});
-    for (const char *line : {"1234567890123", "ABCDE1234567", "offset: 44001", "offset: 88200"})
-        EXPECT_TRUE(blocks.contains(line)) << line << '\n' << blocks.constData();
+    move(-1, 0); // as after a cut
+    ASSERT_TRUE(save(sound));
     outputOf("flac", {"-s", "-t", saved});
+    QByteArray expected = QByteArray::fromStdString(before);
+    expected.replace("is CD: true", "is CD: false").replace("lead-in: 88200", "lead-in: 0");
+    expected.replace("offset: 14700", "offset: 14699").replace("number: 170", "number: 255");
+    EXPECT_EQ(tracks(), expected.toStdString());
+
+    sound = *open(saved);
+    move(0, 1);
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    EXPECT_THAT(tracks(), AllOf(HasSubstr("ABCDE7654321"), Not(HasSubstr("ABCDE1234567"))));
+    move(0, 1);
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    EXPECT_EQ(tracks(), "");
     ASSERT_TRUE(open(saved));
-    EXPECT_EQ(starts(), (std::vector<int64_t>{0, 44'001}));
+    EXPECT_TRUE(markersIn(metadata).empty());
+}
+
+TEST_F(FlacTest, HoldsTheMarkersOfTheWaveFile) {
+    makeNoise("16");
+    const auto mark = [](quint32 place) {
+        QByteArray point = QByteArray(8, '\0') + "data" + QByteArray(12, '\0');
+        for (const int at : {4, 20})
+            qToLittleEndian(place, point.data() + at);
+        return chunk("cue ", QByteArray("\1\0\0\0", 4) + point);
+    };
+    const QByteArray note = chunk("note", QByteArray(4, '\0') + "A note"),
+                     name = chunk("labl", QByteArray(4, '\0') + QByteArray("Verse\0", 6));
+    QByteArray file = platform::readFile(wave).value() + mark(1000) + chunk("LIST", "adtl" + name + note);
+    qToLittleEndian(quint32(file.size() - 8), file.data() + 4);
+    ASSERT_TRUE(platform::writeFile(wave, file));
+    outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", saved, wave});
+
+    const QString back = folder.filePath("back.wav");
+    const auto expectMarkerAt = [&](quint32 place, const char *how) {
+        SCOPED_TRACE(how);
+        const Tracks sound = *open(saved);
+        ASSERT_EQ(markersIn(metadata).size(), 1);
+        QMMarker marker = markersIn(metadata).front();
+        EXPECT_EQ(marker.name, "Verse");
+        EXPECT_EQ(marker.position, place);
+        outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
+        const QByteArray found = platform::readFile(back).value();
+        EXPECT_TRUE(found.contains(mark(place)) && found.contains(note));
+        marker.position++;
+        metadata["QMMarkerList"] =
+            platform::archivedValue(std::make_shared<QMMarkerList>(QMMarkerList::Markers{marker}));
+    };
+    expectMarkerAt(1000, "archived by flac");
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    expectMarkerAt(1001, "with another marker");
+    ASSERT_TRUE(save(*open(saved)));
+    expectMarkerAt(1001, "encoded anew");
 }
 
 TEST_F(FlacTest, GoesOnWhereTheFormChanges) {

@@ -1,5 +1,6 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/Cid3Header.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
@@ -437,6 +438,16 @@ TEST_F(QMMp3FormatTest, KnowsItsFiles) {
     EXPECT_EQ(opener("a", QByteArray(9000, '\xFF')), "none");
 }
 
+TEST_F(QMMp3FormatTest, TellsWhenASaveEncodesInAnotherWay) {
+    ASSERT_TRUE(save({clickSound(44100, 2)}));
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(partsLost(metadata), QStringList());
+    const QString layer2 = folder.filePath("old.mp2");
+    outputOf("ffmpeg", {"-v", "error", "-i", saved, "-c:a", "mp2", layer2});
+    ASSERT_TRUE(open(layer2));
+    EXPECT_EQ(partsLost(metadata).size(), 1);
+}
+
 TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {
     ASSERT_TRUE(save({clickSound(44100, 2)}));
     const std::string before = audio(saved);
@@ -532,6 +543,8 @@ TEST_F(QMMp3FormatTest, RefusesWhatIsNoMp3) {
         const Result<Tracks> tracks = open(saved);
         ASSERT_FALSE(tracks);
         EXPECT_THAT(tracks.error().text.toStdString(), HasSubstr("not a valid MPEG file"));
+        EXPECT_FALSE(format->setMetadata({{"QMTitle", "Title"}}, saved, saved, *task));
+        EXPECT_EQ(platform::readFile(saved).value(), content);
     }
 }
 

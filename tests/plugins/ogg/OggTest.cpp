@@ -165,6 +165,8 @@ TEST_F(OggTest, MixesWhereMonoBegins) {
 TEST_F(OggTest, OpensWhatIsLeftOfADamagedFile) {
     const QByteArray whole = made({"-c", "2", "-r", "44100"}, {"synth", "2", "noise"});
     EXPECT_GT(lengthOf(whole.left(whole.size() / 2)), 15000);
+    EXPECT_TRUE(missesParts(whole.left(whole.size() / 2)));
+    EXPECT_FALSE(missesParts(whole));
     EXPECT_EQ(lengthOf(whole.left(100)), -1);
     bearsDamage(whole, 2 * 44100);
 }

@@ -96,6 +96,8 @@ TEST_F(QMOpusFormatTest, ReadsFilesThatWerePutTogether) {
     const QByteArray mono = platform::readFile(saved).value();
     ASSERT_TRUE(save({clickSound(44100, 2)}));
     const QByteArray stereo = platform::readFile(saved).value();
+    EXPECT_FALSE(missesParts(stereo));
+    EXPECT_TRUE(missesParts(stereo.left(stereo.size() / 2)));
     for (const auto &[file, rate] : {std::pair(mono + stereo, 48000), {stereo + mono, 44100}}) {
         ASSERT_TRUE(platform::writeFile(saved, file));
         const Result<Tracks> tracks = open(saved);

@@ -63,7 +63,7 @@ file['CHAPTER001URL'] = 'a'
 pictures = []
 for kind, data in ((4, b'back'), (3, open(sys.argv[1] + '.png', 'rb').read())):
     picture = Picture()
-    picture.type, picture.mime, picture.data = kind, 'image/png', data
+    picture.type, picture.mime, picture.desc, picture.data = kind, 'image/png', 'Of the disc', data
     pictures.append(picture)
 if hasattr(file, 'add_picture'):
     for picture in pictures: file.add_picture(picture)
@@ -106,14 +106,11 @@ TEST_P(KeepingTest, ANewTitleChangesNothingElse) {
     const QList<QByteArray> rest = tags();
     for (const char *tag : {"ARTIST=Bert", "MOOD=calm", "MOOD=dark", "CHAPTER001NAME=Verse"})
         EXPECT_TRUE(rest.contains(tag)) << tag;
+    for (const QByteArray &tag : expected)
+        EXPECT_TRUE(!tag.toLower().contains("picture") || rest.contains(tag)) << "a picture is another one";
     for (const QByteArray &tag : rest)
         EXPECT_FALSE(tag.startsWith("REPLAYGAIN") || tag.contains("URL") || tag.contains("Someone"))
             << tag.data();
-    EXPECT_EQ(outputOf("ffprobe", {"-v", "error", "-show_entries", "stream=codec_type", "-of",
-                                   "default=nk=1:nw=1", saved})
-                  .count("video"),
-              2)
-        << "both pictures";
 }
 
 TEST_P(KeepingTest, AllThatUsersEnterComesBack) {
@@ -128,7 +125,8 @@ TEST_P(KeepingTest, AllThatUsersEnterComesBack) {
     QImage cover(5, 7, QImage::Format_RGB32);
     cover.fill(Qt::blue);
     metadata["QMArtwork"] = cover;
-    const QMMarkerList::Markers markers = {{"Verse", 12'345, 0}, {"Chorus = loud", 100'001, 3}};
+    const QMMarkerList::Markers markers = {
+        {"Start", 0, 0}, {"Verse", 12'345, 0}, {"Chorus = loud", 100'001, 3}};
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     const QVariantMap entered = metadata;
 
@@ -157,7 +155,7 @@ TEST_P(KeepingTest, AllThatUsersEnterComesBack) {
                                    "-of", "csv=p=0", saved})
                   .trimmed()
                   .toStdString(),
-              "0.280000,Verse\n2.268000,Chorus = loud");
+              "0.000000,Start\n0.280000,Verse\n2.268000,Chorus = loud");
 }
 
 TEST_P(KeepingTest, AnEditKeepsTheEncoding) {

@@ -1,4 +1,4 @@
-#include "plugins/shared/PictureBlock.h"
+#include "framework/formats/PictureBlock.h"
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"

@@ -1,0 +1,250 @@
+#include "framework/formats/OtherTags.h"
+
+#include "framework/base/CIOHandle.h"
+#include "framework/formats/FileParts.h"
+#include "framework/formats/Id3Picture.h"
+#include "framework/formats/Id3Text.h"
+#include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/PictureBlock.h"
+#include "framework/formats/QMid3Converter.h"
+
+#include <QCoreApplication>
+#include <QImage>
+#include <algorithm>
+
+using platform::fourChars;
+using Frames = Cid3Tag::Frames;
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(OtherTags)
+};
+
+constexpr quint32 OwnText = fourChars("TXXX"), Rating = fourChars("POPM"), Picture = fourChars("APIC");
+
+/// Texts that have a frame of their own in ID3 tags, and a name elsewhere.
+constexpr struct {
+    quint32 id;
+    const char *name;
+} Names[] = {{fourChars("TPOS"), "DISCNUMBER"},
+             {fourChars("TCMP"), "COMPILATION"},
+             {fourChars("TSST"), "DISCSUBTITLE"},
+             {fourChars("TSOP"), "ARTISTSORT"},
+             {fourChars("TSO2"), "ALBUMARTISTSORT"},
+             {fourChars("TSOA"), "ALBUMSORT"},
+             {fourChars("TSOT"), "TITLESORT"},
+             {fourChars("TSOC"), "COMPOSERSORT"},
+             {fourChars("TEXT"), "LYRICIST"},
+             {fourChars("TKEY"), "INITIALKEY"},
+             {fourChars("TLAN"), "LANGUAGE"},
+             {fourChars("TMED"), "MEDIA"},
+             {fourChars("TMOO"), "MOOD"},
+             {fourChars("TOPE"), "ORIGINALARTIST"}};
+
+bool isAmong(const QStringList &keys, const QString &key) {
+    return std::ranges::any_of(keys, [&](const QString &start) { return key.startsWith(start); });
+}
+
+/// Those that stand for no key, and would still hold for the sound if it were encoded anew.
+Frames otherFrames(const QVariantMap &metadata) {
+    if (metadata[QMid3Converter::UnknownTags].toList().isEmpty())
+        return {};
+    QMid3Converter converter;
+    converter.setVersion(QMid3Converter::versionOf(metadata));
+    converter.setNewSound(true);
+    CIOHandle tag(
+        converter.dataFromTags({{QMid3Converter::UnknownTags, metadata[QMid3Converter::UnknownTags]}}));
+    Cid3Header header;
+    header.ParseFromStream(tag);
+    const Frames own = Cid3Header().tags;
+    std::erase_if(header.tags, [&](const Cid3Tag &frame) {
+        return std::ranges::find(own, frame.id, &Cid3Tag::id) != own.end();
+    });
+    return header.tags;
+}
+
+/// By which Ogg and FLAC files know the text of a frame. Empty: it has no such name.
+QString nameOf(const Cid3Tag &frame) {
+    if (frame.id == OwnText) {
+        const QString name = Id3Text(frame).description;
+        const auto isPlain = [](QChar letter) { return letter >= ' ' && letter <= '}' && letter != '='; };
+        return std::ranges::all_of(name, isPlain) ? name : QString();
+    }
+    const auto found = std::ranges::find(Names, frame.id, [](const auto &entry) { return entry.id; });
+    return found == std::end(Names) ? QString() : QString(found->name);
+}
+
+QString blockOf(const Cid3Tag &frame) {
+    const Id3Picture picture = Id3Picture::of(frame);
+    PictureBlock block;
+    block.type = quint8(picture.kind);
+    block.mimeType = picture.type;
+    block.description = picture.description.toUtf8();
+    block.file = picture.file;
+    return QString::fromLatin1(block.bytes().toBase64());
+}
+
+QString textOf(const QImage &cover) {
+    return QString::fromLatin1(PictureBlock::ofArtwork(cover).bytes().toBase64());
+}
+
+Cid3Tag frameOf(const QString &text, int version) {
+    const PictureBlock block = PictureBlock::fromBytes(QByteArray::fromBase64(text.toLatin1()));
+    const Id3Picture picture = {block.mimeType, block.file, QString::fromUtf8(block.description),
+                                char(block.type)};
+    return {Picture, picture.data(), 0, version};
+}
+
+void copyFromFrames(QVariantMap &metadata) {
+    const QStringList there = ownTexts(metadata).keys();
+    QStringList pictures;
+    for (const Cid3Tag &frame : otherFrames(metadata)) {
+        const QString name = nameOf(frame);
+        if (frame.id == Picture)
+            pictures += blockOf(frame);
+        if (!name.isEmpty() && !there.contains(name, Qt::CaseInsensitive))
+            setOwnText(metadata, name, Id3Text(frame).texts);
+    }
+    if (!pictures.isEmpty() && !there.contains(PictureText))
+        setOwnText(metadata, PictureText, pictures);
+}
+
+void copyToFrames(QVariantMap &metadata) {
+    QStringList there;
+    for (const Cid3Tag &frame : otherFrames(metadata))
+        there += frame.id == Picture ? PictureText : nameOf(frame);
+    const int version = QMid3Converter::versionOf(metadata);
+    Frames frames;
+    for (const auto &[name, texts] : ownTexts(metadata).asKeyValueRange()) {
+        if (there.contains(name, Qt::CaseInsensitive))
+            continue;
+        if (name == PictureText) {
+            if (const auto cover = metadata["QMArtwork"].value<QImage>(); !cover.isNull())
+                frames.push_back(frameOf(textOf(cover), version)); // or another would be taken for it
+            for (const QString &picture : texts)
+                frames.push_back(frameOf(picture, version));
+            continue;
+        }
+        const auto known = std::ranges::find_if(Names, [&name = name](const auto &entry) {
+            return name.compare(entry.name, Qt::CaseInsensitive) == 0;
+        });
+        const quint32 id = known == std::end(Names) ? OwnText : known->id;
+        Id3Text text(texts);
+        text.description = name;
+        frames.push_back({id, text.dataFor(id, version), 0, version});
+    }
+    if (!frames.empty())
+        metadata[QMid3Converter::UnknownTags] =
+            metadata[QMid3Converter::UnknownTags].toList() + QMid3Converter::listOf(frames);
+}
+
+/// What is lost, each once.
+class Losses {
+public:
+    void add(const QString &sentence) {
+        if (!_sentences.contains(sentence))
+            _sentences += sentence;
+    }
+    void addPictures() { add(Texts::tr("Pictures beside the cover will be lost.")); }
+    void addOthers() { add(sentenceFor(FilePart::OtherChunks)); }
+    void addText(const QString &name) { _texts += name; }
+
+    QStringList all() const {
+        if (_texts.isEmpty())
+            return _sentences;
+        constexpr qsizetype MostNames = 5;
+        const QString names =
+            _texts.mid(0, MostNames).join(", ") + (_texts.size() > MostNames ? ", ..." : QString());
+        return QStringList(Texts::tr("Tags of other programs will be lost: %1.").arg(names)) + _sentences;
+    }
+
+private:
+    QStringList _sentences, _texts;
+};
+
+void addFrames(const QVariantMap &metadata, bool keepsTexts, Losses &losses) {
+    for (const Cid3Tag &frame : otherFrames(metadata)) {
+        const QString name = nameOf(frame);
+        if (frame.id == Rating)
+            losses.add(Texts::tr("The rating will be lost."));
+        else if (frame.id == Picture && !keepsTexts)
+            losses.addPictures();
+        else if (frame.id != Picture && name.isEmpty())
+            losses.addOthers();
+        else if (!keepsTexts)
+            losses.addText(name);
+    }
+}
+
+void addOwnTexts(const QVariantMap &metadata, Losses &losses) {
+    for (const QString &name : ownTexts(metadata).keys())
+        if (name == PictureText)
+            losses.addPictures();
+        else
+            losses.addText(name);
+}
+
+void addChunks(const QVariantMap &metadata, const char *key, Losses &losses) {
+    constexpr quint32 OfRecorders[] = {fourChars("bext"), fourChars("iXML")}, Software = fourChars("ISFT");
+    for (const KeptChunk &chunk : keptChunks(metadata, key))
+        if (std::ranges::find(OfRecorders, chunk.id) != std::end(OfRecorders))
+            losses.add(Texts::tr(
+                "What the recorder noted will be lost, such as the time when the recording began."));
+        else if (!chunk.content.isNull() && chunk.id != Software)
+            losses.addOthers();
+}
+
+void addNotes(const QVariantMap &metadata, Losses &losses) {
+    for (const QMMarker &marker : markersIn(metadata)) {
+        if (marker.notes.contains(TrackOfDisc)) {
+            losses.add(sentenceFor(FilePart::CueSheet));
+            continue;
+        }
+        if (marker.length > 0)
+            losses.add(sentenceFor(FilePart::Regions));
+        if (marker.notes.contains("note"))
+            losses.add(sentenceFor(FilePart::Notes));
+    }
+}
+
+} // namespace
+
+QMap<QString, QStringList> ownTexts(const QVariantMap &metadata) {
+    QMap<QString, QStringList> texts;
+    for (auto text = metadata.lowerBound(OwnTexts); text != metadata.end() && text.key().startsWith(OwnTexts);
+         ++text)
+        texts[text.key().mid(qstrlen(OwnTexts))] =
+            text->typeId() == QMetaType::QVariantList ? text->toStringList() : QStringList(text->toString());
+    return texts;
+}
+
+void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &texts) {
+    const QVariantList several(texts.begin(), texts.end());
+    metadata[OwnTexts + name] = several.size() == 1 ? several.front() : QVariant(several);
+}
+
+QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata) {
+    const bool hasFrames = isAmong(keys, QMid3Converter::UnknownTags), hasTexts = isAmong(keys, OwnTexts);
+    if (hasTexts && !hasFrames)
+        copyFromFrames(metadata);
+    else if (hasFrames && !hasTexts)
+        copyToFrames(metadata);
+    return metadata;
+}
+
+QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys) {
+    const bool hasFrames = isAmong(keys, QMid3Converter::UnknownTags), hasTexts = isAmong(keys, OwnTexts);
+    Losses losses;
+    if (!hasFrames)
+        addFrames(metadata, hasTexts, losses);
+    if (!hasTexts && !hasFrames)
+        addOwnTexts(metadata, losses);
+    for (const char *key : {KeptWaveChunks, KeptWaveInfo, KeptAiffChunks})
+        if (!isAmong(keys, key))
+            addChunks(metadata, key, losses);
+    if (!isAmong(keys, MarkerNotes))
+        addNotes(metadata, losses);
+    return losses.all();
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QStringList>
+#include <QVariantMap>
+
+// What files say beyond the keys that all formats share: texts with names of their own, ratings, notes of
+// recorders. Metadata has them under keys of the format that they came with, and a format lists those that it
+// writes (QMSoundFormat::otherTags), or how they begin.
+
+/// Before the name of a text that another program uses, such as "CATALOGNUMBER".
+constexpr char OwnTexts[] = "QMVorbisComment-";
+/// Among them: pictures beside the cover, as FLAC files have them in blocks, in Base64.
+constexpr char PictureText[] = "METADATA_BLOCK_PICTURE";
+/// By their names.
+QMap<QString, QStringList> ownTexts(const QVariantMap &metadata);
+void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &texts);
+
+/// Stands for the notes and lengths that markers may have.
+constexpr char MarkerNotes[] = "QMMarkerNotes";
+/// The note of a marker that was a track of a disc.
+constexpr char TrackOfDisc[] = "QMFlacTrack";
+
+/// Returns metadata in which texts with names of their own are where a format with these keys writes them.
+QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata);
+
+/// Returns what a format with these keys leaves out, as sentences for the user.
+QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys);
