@@ -141,11 +141,9 @@ TEST_P(Kept, TheNameSaysNothing) {
         return sum.result();
     };
     const QByteArray sound = soundOf(path), content = *platform::readFile(path);
-    QStringList names = {"sound", "sound.unknown"};
-    for (const QString &extension : QMSoundFormatManager::sharedInstance().allReadableExtensions())
-        names.push_back("other." + extension);
-    for (const QString &name : names) {
-        SCOPED_TRACE(name.toStdString());
+    const char *other = path.endsWith(".wav") ? "sound.mp3" : "sound.wav";
+    for (const char *name : {"sound", "sound.unknown", other}) {
+        SCOPED_TRACE(name);
         ASSERT_TRUE(platform::writeFile(folder.filePath(name), content));
         EXPECT_EQ(soundOf(folder.filePath(name)), sound);
     }

@@ -82,11 +82,14 @@ TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
     const int64_t back = source->frameAt(Devices::shared().now()).value_or(0);
     EXPECT_TRUE(comesTrue([&] { return puller.length() >= back + 24000; }));
     EXPECT_TRUE(comesTrue([&] { return source->level(0) > 0; }));
-    waitForFrames(puller, 9600);
-    const AudioTime end = Devices::shared().now();
+    // A busy machine delivers late, and catches up. What was left out in the gap would stay missing.
+    const auto behind = [&] {
+        const std::chrono::duration<double> passed = Devices::shared().now() - begin;
+        return passed.count() - double(puller.length()) / 48000;
+    };
+    EXPECT_TRUE(comesTrue([&] { return std::abs(behind()) < 0.3; }));
     puller.finish();
     EXPECT_GT(source->lostFrames(), 0);
-    EXPECT_NEAR(double(puller.length()) / 48000, std::chrono::duration<double>(end - begin).count(), 0.3);
     EXPECT_NE(puller.channels[0].back(), 0);
 }
 
