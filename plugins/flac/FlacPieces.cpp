@@ -1,7 +1,8 @@
 #include "plugins/flac/FlacPieces.h"
 
+#include "platform/system/Files.h"
+
 #include <FLAC/stream_decoder.h>
-#include <QFile>
 #include <algorithm>
 #include <cstring>
 
@@ -14,7 +15,7 @@ public:
                      const FLAC__StreamMetadata_StreamInfo &info) :
         _quality(quality), _info(info), _decoder(FLAC__stream_decoder_new()) {
         _failed =
-            FLAC__stream_decoder_init_file(_decoder, QFile::encodeName(path).constData(), write, nullptr,
+            FLAC__stream_decoder_init_file(_decoder, platform::systemPath(path).constData(), write, nullptr,
                                            fail, this) != FLAC__STREAM_DECODER_INIT_STATUS_OK ||
             !FLAC__stream_decoder_process_until_end_of_metadata(_decoder);
     }

@@ -1,6 +1,7 @@
 #include "plugins/mp3/Mp3Pieces.h"
 
-#include <QFile>
+#include "platform/system/Files.h"
+
 #include <algorithm>
 #include <mpg123.h>
 
@@ -33,7 +34,7 @@ Decoder openFile(const QString &path, const QMSoundQuality &quality) {
     mpg123_format(handle, long(quality.rate()), quality.channels(), MPG123_ENC_FLOAT_32);
     long rate = 0;
     int channels = 0, encoding = 0;
-    const bool isOpen = mpg123_open(handle, QFile::encodeName(path).constData()) == MPG123_OK &&
+    const bool isOpen = mpg123_open(handle, platform::systemPath(path).constData()) == MPG123_OK &&
                         mpg123_getformat(handle, &rate, &channels, &encoding) == MPG123_OK;
     return isOpen ? std::move(decoder) : nullptr;
 }

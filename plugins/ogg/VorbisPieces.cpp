@@ -1,9 +1,9 @@
 #include "plugins/ogg/VorbisPieces.h"
 
+#include "platform/system/Files.h"
 #include "plugins/shared/OggPages.h"
 
 #define OV_EXCLUDE_STATIC_CALLBACKS
-#include <QFile>
 #include <algorithm>
 #include <vorbis/vorbisfile.h>
 
@@ -12,7 +12,7 @@ namespace {
 class VorbisPieceDecoder : public PieceDecoder {
 public:
     VorbisPieceDecoder(const QString &path, const QMSoundQuality &quality) :
-        _quality(quality), _open(ov_fopen(QFile::encodeName(path).constData(), &_vorbis) == 0) {}
+        _quality(quality), _open(ov_fopen(platform::systemPath(path).constData(), &_vorbis) == 0) {}
     ~VorbisPieceDecoder() override {
         if (_open)
             ov_clear(&_vorbis);
