@@ -127,8 +127,7 @@ void FileFragment::copy(SourceFile &file) const {
     const auto fill = [&](std::byte *to) {
         read(file, to, 0, frames() * _format.channels, 8 * _storedBytes);
     };
-    const auto copy = _storedBytes < 4 ? PackedFragment::store(quality, frames(), fill)
-                                       : QMDataFragment::store(quality, frames(), fill);
+    const auto copy = PackedFragment::store(quality, frames(), fill);
     if (!_summary)
         _summary = &copy->summary();
     const std::lock_guard storage(_mutex);

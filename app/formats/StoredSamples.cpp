@@ -105,9 +105,8 @@ private:
     void store(size_t track, int64_t block, int64_t packets, const QMDataFragment::Fill &fill) {
         QMSoundQuality quality = qualityOf(track);
         quality.setBytes(int(_sampleBytes));
-        const int64_t frames = packets * _samples.format.framesPerPacket;
-        _fragments[track][size_t(block)] = _sampleBytes < 4 ? PackedFragment::store(quality, frames, fill)
-                                                            : QMDataFragment::store(quality, frames, fill);
+        _fragments[track][size_t(block)] =
+            PackedFragment::store(quality, packets * _samples.format.framesPerPacket, fill);
     }
 
     /// It has all channels of the file, in their order.

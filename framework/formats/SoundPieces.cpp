@@ -53,9 +53,7 @@ private:
         for (int64_t index = first; index < end && isRead && !_stopped; index++) {
             const int64_t frames = startOf(index + 1) - startOf(index);
             const auto read = [&](std::byte *to) { isRead = decoder.read(to, frames); };
-            _fragments[size_t(index)] = _sound.quality.bytes() < 4
-                                            ? PackedFragment::store(_sound.quality, frames, read)
-                                            : QMDataFragment::store(_sound.quality, frames, read);
+            _fragments[size_t(index)] = PackedFragment::store(_sound.quality, frames, read);
             if (_task.progressTask(double(++_done) / double(count())))
                 return false;
         }

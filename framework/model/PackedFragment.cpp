@@ -8,8 +8,8 @@ using platform::StreamDescription;
 
 std::shared_ptr<const QMDataFragment> PackedFragment::store(const QMSoundQuality &quality, int64_t frames,
                                                             const Fill &fill) {
-    return std::make_shared<const PackedFragment>(QMDataFragment::store(quality, frames, fill),
-                                                  quality.bytes());
+    const auto stored = QMDataFragment::store(quality, frames, fill);
+    return quality.bytes() < 4 ? std::make_shared<const PackedFragment>(stored, quality.bytes()) : stored;
 }
 
 PackedFragment::PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes) :

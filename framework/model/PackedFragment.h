@@ -7,7 +7,7 @@
 /// the time, and loses nothing.
 class PackedFragment : public QMDataFragment {
 public:
-    /// Takes interleaved frames of integers, as QMDataFragment::store does.
+    /// Takes interleaved frames of integers, as QMDataFragment::store does. Floats stay what they are.
     static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, int64_t frames,
                                                        const Fill &fill);
     explicit PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes);

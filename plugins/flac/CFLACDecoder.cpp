@@ -104,7 +104,6 @@ struct CFLACDecoder::Callbacks {
         if (block->type == FLAC__METADATA_TYPE_STREAMINFO) {
             const FLAC__StreamMetadata_StreamInfo &info = block->data.stream_info;
             self._quality = QMSoundQuality(info.sample_rate, 4, int(info.channels));
-            self._bits = int(info.bits_per_sample);
             self._info = info;
         } else if (block->type == FLAC__METADATA_TYPE_VORBIS_COMMENT) {
             const FLAC__StreamMetadata_VorbisComment &comments = block->data.vorbis_comment;
@@ -143,7 +142,8 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
     if (!_quality || _quality->rate() <= 0 || (_samples.empty() && !isEmpty))
         return damaged();
     metadata.insert(_disc);
-    if (_bits > 24)
+    const int bits = _info ? int(_info->bits_per_sample) : 0;
+    if (bits > 24)
         notePart(metadata, FilePart::FineSamples);
     if (_isOgg && !_disc.isEmpty())
         notePart(metadata, FilePart::CueSheet);
@@ -153,8 +153,8 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
     if (!_applications.isEmpty())
         metadata[ApplicationsKey] = _applications;
     readArchivedChunks(metadata, _quality->rate());
-    if (_bits)
-        metadata["QMBitdepth"] = _bits;
+    if (bits)
+        metadata["QMBitdepth"] = bits;
     return *_quality;
 }
 

@@ -37,7 +37,6 @@ private:
     bool _isOgg = false;
     VorbisComments _comments;   ///< with the pictures
     QVariantList _applications; ///< blocks of other programs
-    int _bits = 0;              ///< of a sample
     std::optional<FLAC__StreamMetadata_StreamInfo> _info;
     std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
     QVariantMap _disc;                      ///< what a cue sheet says beside its tracks
