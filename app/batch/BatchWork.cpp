@@ -9,6 +9,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "platform/base/Errors.h"
+#include "platform/base/Numbers.h"
 #include "platform/system/Files.h"
 #include "platform/system/Trash.h"
 
@@ -88,7 +89,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     return write(job, [&](const QString &path) {
         return writeContents(contents, path, choice, steps, [&](double decibels) {
             const QString text = tr("It was too loud, and is cut off by %1 dB now. The original stays.");
-            _report.warnOf(nameOf(file), text.arg(decibels, 0, 'f', 1));
+            _report.warnOf(nameOf(file), text.arg(platform::shownNumber(decibels, 1)));
             job.keepsSource = true;
             return true;
         });

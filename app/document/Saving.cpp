@@ -219,7 +219,7 @@ bool QMSoundDocument::askToCutOff(double decibels) {
                             "crackle. Turn it down by as much first.");
     platform::inMain([&] {
         QMErrorPresenter::showInfo({.message = tr("The sound is too loud for this format. Save anyway?"),
-                                    .description = text.arg(decibels, 0, 'f', 1),
+                                    .description = text.arg(platform::shownNumber(decibels, 1)),
                                     .buttons = {tr("Save"), tr("Cancel")}},
                                    window(), [&](QMErrorPresenter::Answer answer) {
                                        mayCutOff = answer == QMErrorPresenter::First;
