@@ -7,6 +7,7 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/Timeline.h"
 #include "framework/playback/QMMixerPlayer.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -254,13 +255,7 @@ void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index
 
 // --- What follows from the tracks
 
-int64_t QMSoundDocument::length() const {
-    int64_t length = 0;
-    for (const auto &track : _tracks)
-        if (track->sound()->length() > 0)
-            length = std::max(length, track->offset() + track->sound()->length());
-    return length;
-}
+int64_t QMSoundDocument::length() const { return timelineLength(_tracks); }
 
 void QMSoundDocument::followSound(const Notice &) { announceChange(); }
 

@@ -8,6 +8,7 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/Timeline.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMFileTaskController.h"
 #include "platform/base/Errors.h"
@@ -132,8 +133,9 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
     const bool numbered = UserDefaults::standard().boolean("QMNameTracks");
     _document.exportCopy(task, [=, this, splitting = Splitting::chosen()](const SoundContents &contents) {
         const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
-        return writeSegments(contents, splitting.segmentsOf(markers->markers(), lengthOf(contents)), folder,
-                             choice, numbered, *task, mayCutOff());
+        return writeSegments(contents,
+                             splitting.segmentsOf(markers->markers(), timelineLength(contents.tracks)),
+                             folder, choice, numbered, *task, mayCutOff());
     });
 }
 

@@ -44,13 +44,6 @@ std::vector<Segment> Splitting::segmentsOf(Markers markers, int64_t length) cons
     return segments;
 }
 
-int64_t lengthOf(const SoundContents &document) {
-    int64_t length = 0;
-    for (const auto &track : document.tracks)
-        length = std::max(length, track->offset() + track->sound()->length());
-    return length;
-}
-
 /// As much of a name as a file can have.
 static QString cleaned(const QString &text, const QString &folder, const QString &otherwise) {
     constexpr qsizetype MostBytes = 230; // with room for a number and the extension

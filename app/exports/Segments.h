@@ -20,9 +20,6 @@ struct Splitting {
     std::vector<Segment> segmentsOf(QMMarkerList::Markers markers, int64_t length) const;
 };
 
-/// To the end of the last track, in frames.
-int64_t lengthOf(const SoundContents &document);
-
 /// A file name for each, with that extension: all differ, and the folder's disk can have them.
 QStringList fileNames(const std::vector<Segment> &segments, const QString &extension, const QString &folder);
 

@@ -5,6 +5,7 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/Timeline.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
@@ -20,10 +21,9 @@
 #include <algorithm>
 
 SplitPanel::SplitPanel(const SoundContents &contents, const QMMarkerList::Markers &markers, QWidget *window) :
-
     QMSoundSaveController(contents, window),
     _markers(markers),
-    _length(lengthOf(contents)),
+    _length(timelineLength(contents.tracks)),
     _rate(contents.tracks.empty() ? 0 : contents.tracks.front()->sound()->quality().rate()),
     _tempo(contents.metadata["QMBeats"].toDouble()) {
     setWindowTitle(tr("Split According to Markers"));

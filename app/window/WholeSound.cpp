@@ -3,6 +3,7 @@
 #include "app/display/WaveColumns.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/Timeline.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/events/Threads.h"
 
@@ -31,12 +32,7 @@ void WholeSound::noticed(const Notice &notice) {
         Q_EMIT changed();
 }
 
-int64_t WholeSound::length() const {
-    int64_t length = 0;
-    for (const auto &track : _tracks)
-        length = std::max(length, track->offset() + track->sound()->length());
-    return length;
-}
+int64_t WholeSound::length() const { return timelineLength(_tracks); }
 
 void WholeSound::collect(double framesAColumn, int64_t columns) {
     _wanted = {framesAColumn, columns};
