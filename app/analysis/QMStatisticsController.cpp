@@ -158,8 +158,7 @@ void QMStatisticsController::show(const Found &found) {
     row(tr("Minimum RMS power"), [&](const Channel &c) { return window(c.leastPower, c); });
     row(tr("Average RMS power"), [&](const Channel &c) { return window(c.power(), c); });
     row(tr("Maximum RMS power"), [&](const Channel &c) { return window(c.mostPower, c); });
-    row(
-        tr("Clipped samples"), [](const Channel &c) { return QString::number(c.clipped); }, isClipped);
+    row(tr("Clipped samples"), [](const Channel &c) { return QString::number(c.clipped); }, isClipped);
     modelOf(_table)->setHorizontalHeaderLabels(QStringList(QString()) + titlesOf(_data, _selection));
     _settings.setValue("text", text());
     fitTable();

@@ -134,8 +134,7 @@ void QMSoundDocument::saveAs(const QString &path, SaveKind kind, const SaveChoic
                              const Answer &saved) {
     if (kind == SaveKind::SaveTo)
         UserDefaults::standard().setValue("QMSaveToFormat", choice.format->formatName());
-    save(
-        path, kind, [this, path, kind, choice] { return savingAs(path, kind, choice); }, saved);
+    save(path, kind, [this, path, kind, choice] { return savingAs(path, kind, choice); }, saved);
 }
 
 Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind) {

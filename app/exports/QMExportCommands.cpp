@@ -55,9 +55,7 @@ void QMExportCommands::saveSelectionAs() {
     const auto track = _document.currentTrack();
     const QMSoundSelection range = track->sound()->selection().shiftedBy(track->offset());
     askWhere(tr("Save Selection As"), tr("Selection"), "QMSelectionDefaultFormat",
-             {nullptr, [range](const SoundContents &) {
-                  return Segment{range.start(), range.end()};
-              }});
+             {nullptr, [range](const SoundContents &) { return Segment{range.start(), range.end()}; }});
 }
 
 /// The format that was chosen last, or else the document's.

@@ -129,8 +129,7 @@ QMAdvancedPrefsPanel::QMAdvancedPrefsPanel() :
                 if (current.isValid() && current.column() == Name)
                     _table->setCurrentIndex(current.siblingAtColumn(Value));
             });
-    new QShortcut(
-        Qt::Key_Return, _table, [this] { explain(_table->currentIndex()); }, Qt::WidgetShortcut);
+    new QShortcut(Qt::Key_Return, _table, [this] { explain(_table->currentIndex()); }, Qt::WidgetShortcut);
 }
 
 void QMAdvancedPrefsPanel::explain(const QModelIndex &index) const {

@@ -90,8 +90,7 @@ void Document::whenSaved(const platform::Job &job) {
 
 void Document::save(const QString &path, SaveKind kind, const Answer &saved) {
     if (kind != SaveKind::Save)
-        return save(
-            path, kind, [this, path, kind] { return writing(path, kind); }, saved);
+        return save(path, kind, [this, path, kind] { return writing(path, kind); }, saved);
     whenSaved([self = shared_from_this(), saved] {
         if (self->_file != FileState::of(self->_path))
             self->askToOverwrite(saved);

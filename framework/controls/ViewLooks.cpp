@@ -25,8 +25,7 @@ private:
 } // namespace
 
 void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw) {
-    new ColourFollower(
-        view, keys, redraw ? redraw : [view] { view->update(); });
+    new ColourFollower(view, keys, redraw ? redraw : [view] { view->update(); });
 }
 
 QFont labelFont(const QWidget &view) {

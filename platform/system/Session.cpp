@@ -32,11 +32,9 @@ struct Guard {
 
 constexpr uint NoLogOut = 1, NoSuspend = 4, NoBlanking = 8;
 
-template <uint Flag>
-constexpr Guard sessionManager = {"org.gnome.SessionManager", "/org/gnome/SessionManager",
-                                  "org.gnome.SessionManager", "Uninhibit", [](const QString &reason) {
-                                      return QVariantList{DesktopFile, 0u, reason, Flag};
-                                  }};
+template <uint Flag> constexpr Guard sessionManager = {
+    "org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager", "Uninhibit",
+    [](const QString &reason) { return QVariantList{DesktopFile, 0u, reason, Flag}; }};
 
 QVariantList programAndReason(const QString &reason) { return {Program, reason}; }
 

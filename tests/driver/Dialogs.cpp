@@ -100,8 +100,7 @@ bool Dialogs::answerNext() {
 
 /// As an event of its own: the dialog may wait for another one in turn, and an exception becomes an alert.
 static void later(QDialog &dialog, void (QDialog::*end)()) {
-    QMetaObject::invokeMethod(
-        &dialog, [&dialog, end] { (dialog.*end)(); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(&dialog, [&dialog, end] { (dialog.*end)(); }, Qt::QueuedConnection);
 }
 
 static QString nameOf(const QDialog &dialog) {

@@ -15,9 +15,8 @@ TEST(FirstStart, GetsTheFilesOfLaterOnes) {
 
     // Another process, as it were: it waits while this thread answers.
     bool taken = false;
-    const std::unique_ptr<QThread> later(QThread::create([&] {
-        taken = FirstStart::handOver({"/a.wav", "/two words.wav"});
-    }));
+    const std::unique_ptr<QThread> later(
+        QThread::create([&] { taken = FirstStart::handOver({"/a.wav", "/two words.wav"}); }));
     later->start();
     EXPECT_TRUE(comesTrue([&] { return later->isFinished(); }));
     EXPECT_TRUE(taken);

@@ -171,8 +171,7 @@ TEST_F(Updater, TakesOnlyWhatTheMakersHaveSigned) {
                                   .bundleVersion = New,
                                   .productURL = server.url("/a.gz"),
                                   .fileSize = content.size()};
-        updater()->download(
-            info, [](const QString &, double) { return false; }, heard.completion());
+        updater()->download(info, [](const QString &, double) { return false; }, heard.completion());
         ASSERT_TRUE(heard.comes()) << name;
         EXPECT_EQ(heard.outcome, isGood ? QMUpdater::Found : QMUpdater::Failed) << name;
         EXPECT_EQ(heard.result.error.text.isEmpty(), isGood) << name;

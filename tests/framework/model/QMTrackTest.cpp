@@ -193,12 +193,8 @@ TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
     setSmartEdits(20);
     const std::function<void(QMTrack &)> moves[] = {
         [](QMTrack &track) { track.resizeGap(track.gaps().front(), 1000); },
-        [](QMTrack &track) {
-            EXPECT_TRUE(track.clear({3000, 4000}));
-        },
-        [](QMTrack &track) {
-            EXPECT_TRUE(track.clear({4000, 5000}));
-        },
+        [](QMTrack &track) { EXPECT_TRUE(track.clear({3000, 4000})); },
+        [](QMTrack &track) { EXPECT_TRUE(track.clear({4000, 5000})); },
         [](QMTrack &track) {
             EXPECT_TRUE(track.clear({3900, 4900})); // what is left can't fade as long
         },
@@ -448,26 +444,14 @@ TEST(QMTrack, MovesSavedSelectionsWithTheirSound) {
         std::vector<int64_t> starts; ///< in the first clip, and in the second
         std::function<void(QMTrack &)> edit;
     } cases[] = {
-        {"a gap grows",
-         {3000, 8000},
-         [](QMTrack &track) {
-             EXPECT_TRUE(track.clear({100, 300}));
-         }},
+        {"a gap grows", {3000, 8000}, [](QMTrack &track) { EXPECT_TRUE(track.clear({100, 300})); }},
         {"a gap is used up",
          {3000, 8000},
-         [&](QMTrack &track) {
-             EXPECT_TRUE(track.paste({100, 100}, piece, nullptr));
-         }},
+         [&](QMTrack &track) { EXPECT_TRUE(track.paste({100, 100}, piece, nullptr)); }},
         {"before all",
          {3000, 8000},
-         [&](QMTrack &track) {
-             EXPECT_TRUE(track.paste({-900, -900}, piece, nullptr));
-         }},
-        {"the track begins later",
-         {8000},
-         [](QMTrack &track) {
-             EXPECT_TRUE(track.clear({0, 5000}));
-         }},
+         [&](QMTrack &track) { EXPECT_TRUE(track.paste({-900, -900}, piece, nullptr)); }},
+        {"the track begins later", {8000}, [](QMTrack &track) { EXPECT_TRUE(track.clear({0, 5000})); }},
     };
     for (const auto &[what, starts, edit] : cases) {
         const auto track = twoClips(data, 500);

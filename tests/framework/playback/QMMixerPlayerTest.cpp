@@ -303,9 +303,8 @@ TEST(QMMixerPlayer, GoesOnAtTheSamePlaceWhenTheDeviceGoesOrIsChanged) {
     const auto next = std::ranges::find_if(speaker, [](float sample) { return sample != 0; });
     EXPECT_NEAR(*next, last, 2.0 / 480'000);
 
-    devices.runWhile([] {
-        UserDefaults::standard().setValue("QMOutputDevice", QVariantMap{{"UID", "mono"}});
-    });
+    devices.runWhile(
+        [] { UserDefaults::standard().setValue("QMOutputDevice", QVariantMap{{"UID", "mono"}}); });
     run(devices, *player, 0.5);
     EXPECT_EQ(speaker.back(), 0);
     EXPECT_NEAR(devices.played("mono", 0).back() * 480'000, double(player->position()), 600);

@@ -238,10 +238,7 @@ TEST(KeyedArchive, RefusesDamage) {
         {"nil in a list", {list({at(0)})}},
         {"a list that holds itself", {list({at(5)}), list({at(4)})}},
         {"an object that holds itself", {marker(at(5)), marker(at(4))}},
-        {"lists that double", chain(60,
-                                    [&](const QVariant &next) {
-                                        return list({next, next});
-                                    })},
+        {"lists that double", chain(60, [&](const QVariant &next) { return list({next, next}); })},
         {"lists without end", chain(20'000, [&](const QVariant &next) { return list({next}); })},
         {"objects without end", chain(20'000, marker)},
         {"more keys than values", {map({at(5)}, {}), "key"}},

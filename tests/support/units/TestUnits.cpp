@@ -109,21 +109,21 @@ template <class Make> LV2_Handle instantiate(const LV2_Feature *const *features,
 }
 
 #define UNIT(uri, make, extension)                                                                           \
-    {                                                                                                        \
-        uri,                                                                                                 \
-            [](const LV2_Descriptor *, double, const char *, const LV2_Feature *const *features) {           \
-                return instantiate(features, []() -> Unit * { return make; });                               \
-            },                                                                                               \
-            [](LV2_Handle unit, uint32_t port, void *data) {                                                 \
-                static_cast<Unit *>(unit)->ports[port] = static_cast<float *>(data);                         \
-            },                                                                                               \
-            nullptr,                                                                                         \
-            [](LV2_Handle handle, uint32_t frames) {                                                         \
-                auto *unit = static_cast<Unit *>(handle);                                                    \
-                unit->run(unit->ports[0], unit->ports[1], frames);                                           \
-            },                                                                                               \
-            nullptr, [](LV2_Handle unit) { delete static_cast<Unit *>(unit); }, extension                    \
-    }
+    {uri,                                                                                                    \
+     [](const LV2_Descriptor *, double, const char *, const LV2_Feature *const *features) {                  \
+         return instantiate(features, []() -> Unit * { return make; });                                      \
+     },                                                                                                      \
+     [](LV2_Handle unit, uint32_t port, void *data) {                                                        \
+         static_cast<Unit *>(unit)->ports[port] = static_cast<float *>(data);                                \
+     },                                                                                                      \
+     nullptr,                                                                                                \
+     [](LV2_Handle handle, uint32_t frames) {                                                                \
+         auto *unit = static_cast<Unit *>(handle);                                                           \
+         unit->run(unit->ports[0], unit->ports[1], frames);                                                  \
+     },                                                                                                      \
+     nullptr,                                                                                                \
+     [](LV2_Handle unit) { delete static_cast<Unit *>(unit); },                                              \
+     extension}
 
 const LV2_Descriptor units[] = {
     UNIT("urn:test:level", new Level, nullptr),
