@@ -1,5 +1,7 @@
 #include "framework/formats/FileParts.h"
 
+#include "framework/formats/OtherSounds.h"
+
 #include <QCoreApplication>
 
 namespace {
@@ -37,6 +39,8 @@ QString sentenceFor(FilePart part) {
     case FilePart::Encoding:
         return Texts::tr(
             "The sound will be encoded in another way, since Velmora cannot write the present one.");
+    case FilePart::TimedLyrics:
+        return Texts::tr("Lyrics that are shown line by line while the sound plays will be lost.");
     }
     return {};
 }
@@ -52,7 +56,10 @@ void forgetParts(QVariantMap &metadata) { metadata.remove(Key); }
 
 QStringList partsLost(const QVariantMap &metadata) {
     QStringList sentences;
-    for (const QVariant &part : metadata[Key].toList())
-        sentences += sentenceFor(FilePart(part.toInt()));
+    for (const QVariant &value : metadata[Key].toList()) {
+        const auto part = FilePart(value.toInt());
+        const QStringList named = part == FilePart::OtherSounds ? otherSoundsLost(metadata) : QStringList();
+        sentences += named.isEmpty() ? QStringList(sentenceFor(part)) : named;
+    }
     return sentences;
 }
