@@ -1,6 +1,7 @@
 #include "app/exports/Segments.h"
 
 #include "app/document/QMTrackProxy.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
@@ -119,6 +120,8 @@ SoundContents contentsOf(const Segment &segment, const SoundContents &document) 
     const Markers markers = markersIn(segment, document.metadata["QMMarkerList"]);
     contents.metadata.remove("QMQuickTimeMovie"); // whose picture belongs to the whole
     contents.metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    if (const auto recording = markers.empty() ? std::nullopt : recordingOf(markers.front()))
+        contents.metadata["QMISRC"] = *recording;      // and not that of the disc
     if (contents.metadata.contains("QMTimeReference")) // seconds after midnight
         contents.metadata["QMTimeReference"] =
             contents.metadata["QMTimeReference"].toDouble() + double(segment.start) / quality.rate();

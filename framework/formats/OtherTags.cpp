@@ -41,7 +41,11 @@ constexpr struct {
              {fourChars("TLAN"), "LANGUAGE"},
              {fourChars("TMED"), "MEDIA"},
              {fourChars("TMOO"), "MOOD"},
-             {fourChars("TOPE"), "ORIGINALARTIST"}};
+             {fourChars("TOPE"), "ORIGINALARTIST"},
+             {fourChars("TDES"), "PODCASTDESC"},
+             {fourChars("TCAT"), "PODCASTCATEGORY"},
+             {fourChars("TKWD"), "PODCASTKEYWORDS"},
+             {fourChars("TGID"), "PODCASTID"}};
 
 bool isAmong(const QStringList &keys, const QString &key) {
     return std::ranges::any_of(keys, [&](const QString &start) { return key.startsWith(start); });
@@ -165,6 +169,8 @@ private:
 };
 
 void addFrames(const QVariantMap &metadata, bool keepsTexts, Losses &losses) {
+    if (QMid3Converter::hasChapterPictures(metadata))
+        losses.add(Texts::tr("The pictures of chapters will be lost."));
     for (const Cid3Tag &frame : otherFrames(metadata)) {
         const QString name = nameOf(frame);
         if (frame.id == Rating)
@@ -209,6 +215,15 @@ void addNotes(const QVariantMap &metadata, Losses &losses) {
     }
 }
 
+void addChapterNotes(const QVariantMap &metadata, bool keepsLinks, Losses &losses) {
+    for (const QMMarker &marker : markersIn(metadata)) {
+        if (marker.notes.contains(LinesOfTrack))
+            losses.add(sentenceFor(FilePart::CueSheet));
+        if (marker.notes.contains(LinkOfChapter) && !keepsLinks)
+            losses.add(Texts::tr("The links of chapters will be lost."));
+    }
+}
+
 } // namespace
 
 QMap<QString, QStringList> ownTexts(const QVariantMap &metadata) {
@@ -223,6 +238,13 @@ QMap<QString, QStringList> ownTexts(const QVariantMap &metadata) {
 void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &texts) {
     const QVariantList several(texts.begin(), texts.end());
     metadata[OwnTexts + name] = several.size() == 1 ? several.front() : QVariant(several);
+}
+
+std::optional<QString> recordingOf(const QMMarker &marker) {
+    for (const char *note : {TrackOfDisc, LinesOfTrack})
+        if (marker.notes.contains(note))
+            return marker.notes[note].toMap()["recording"].toString();
+    return {};
 }
 
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata) {
@@ -246,5 +268,7 @@ QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys) 
             addChunks(metadata, key, losses);
     if (!isAmong(keys, MarkerNotes))
         addNotes(metadata, losses);
+    if (!isAmong(keys, ChapterNotes))
+        addChapterNotes(metadata, hasFrames, losses);
     return losses.all();
 }

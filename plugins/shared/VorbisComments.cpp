@@ -3,9 +3,11 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/base/CString.h"
 #include "framework/formats/Artwork.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "plugins/shared/Chapters.h"
+#include "plugins/shared/CueText.h"
 
 #include <algorithm>
 
@@ -40,7 +42,7 @@ constexpr Key Keys[] = {
     {"BPM", "QMBeats"},
     {"GROUPING", "QMGrouping"},
 };
-const QString OtherKeys = "QMVorbisComment-", Separator = "; ";
+const QString OtherKeys = "QMVorbisComment-", Separator = "; ", CueSheet = "CUESHEET";
 const QString Picture = QString(PictureBlock::CommentName).chopped(1);
 /// In metadata: the block of the cover, which also says what it shows.
 constexpr char CoverBlock[] = "QMVorbisCover";
@@ -171,6 +173,7 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
         comments.push_back({"COMMENT", ""}); // or else the description would be taken for it
     for (const auto &[called, value] : chaptersFromMarkers(markersIn(metadata), rate))
         add(called, value);
+    add(CueSheet, cueTextFor(metadata, rate));
     if (const auto artwork = metadata["QMArtwork"].value<QImage>(); !artwork.isNull())
         add(Picture,
             QString::fromLatin1(coverBlockFor(artwork, metadata[CoverBlock].toByteArray()).toBase64()));
@@ -207,7 +210,11 @@ void readVorbisComments(const VorbisComments &comments, double rate, QVariantMap
         put("QMComment", reader.take("DESCRIPTION"));
     for (const Key &key : Keys)
         put(key.key, reader.take(key.name));
-    if (const QMMarkerList::Markers markers = reader.takeMarkers(rate); !markers.empty())
+    QMMarkerList::Markers markers = reader.takeMarkers(rate);
+    if (const QStringList sheets = reader.take(CueSheet);
+        !sheets.isEmpty() && !readCueText(sheets.front(), rate, markers, metadata))
+        notePart(metadata, FilePart::CueSheet);
+    if (!markers.empty())
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     reader.takeArtwork(metadata);
     reader.putRest(metadata);
