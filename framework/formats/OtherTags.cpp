@@ -208,7 +208,7 @@ void addNotes(const QVariantMap &metadata, Losses &losses) {
             losses.add(sentenceFor(FilePart::CueSheet));
             continue;
         }
-        if (marker.length > 0)
+        if (marker.length > 0 && !marker.notes.contains(LinesOfTrack)) // where a pause follows
             losses.add(sentenceFor(FilePart::Regions));
         if (marker.notes.contains("note"))
             losses.add(sentenceFor(FilePart::Notes));
