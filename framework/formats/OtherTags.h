@@ -20,7 +20,7 @@ void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &t
 
 /// Stands for the notes and lengths that markers may have.
 constexpr char MarkerNotes[] = "QMMarkerNotes";
-/// The note of a marker that was a track of a disc.
+/// The note of a marker that was a track of a disc. Formats with a cue sheet list it.
 constexpr char TrackOfDisc[] = "QMFlacTrack";
 /// The note of a marker that has the address which players offer with its chapter. ID3 tags have it, too.
 constexpr char LinkOfChapter[] = "QMLink";
@@ -28,6 +28,9 @@ constexpr char LinkOfChapter[] = "QMLink";
 constexpr char LinesOfTrack[] = "QMCueLines";
 /// Stands for these two notes.
 constexpr char ChapterNotes[] = "QMChapterNotes";
+/// What other programs keep in blocks of a FLAC file: each begins with four letters, by which its program is
+/// known.
+constexpr char ApplicationsKey[] = "QMFlacApplications";
 
 /// Returns the ISRC that a disc has for its track with that marker; nothing for other markers.
 std::optional<QString> recordingOf(const QMMarker &marker);

@@ -10,6 +10,7 @@
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
+#include "framework/formats/SameSound.h"
 #include "platform/base/Log.h"
 #include "platform/base/Text.h"
 #include "platform/system/UserDefaults.h"
@@ -348,21 +349,19 @@ void noteTimes(const Frames &frames, QVariantMap &metadata) {
             notePart(metadata, FilePart::CueSheet);
 }
 
+bool isAboutLoudness(const Cid3Tag &frame) {
+    return frame.id == fourChars("RVA2") || frame.id == fourChars("RVAD") ||
+           ((frame.id == Comment || frame.id == fourChars("TXXX")) &&
+            tellsLoudness(Id3Text(frame).description));
+}
+
 /// What holds for one encoded sound alone.
 bool isAboutSound(const Cid3Tag &frame) {
-    constexpr quint32 Ids[] = {fourChars("TLEN"),
-                               fourChars("MLLT"),
-                               fourChars("ETCO"),
-                               TimedLyrics,
-                               fourChars("SYTC"),
-                               fourChars("ASPI"),
-                               fourChars("SEEK"),
-                               fourChars("RVA2"),
-                               fourChars("RVAD"),
-                               fourChars("TSSE"),
-                               Encoder};
-    return std::ranges::find(Ids, frame.id) != std::end(Ids) ||
-           isCalled(frame, {"ITUNSMPB", "ITUNNORM", "REPLAYGAIN_", "R128_", "CUESHEET"});
+    constexpr quint32 Ids[] = {fourChars("TLEN"), fourChars("MLLT"), fourChars("ETCO"),
+                               TimedLyrics,       fourChars("SYTC"), fourChars("ASPI"),
+                               fourChars("SEEK"), fourChars("TSSE"), Encoder};
+    return std::ranges::find(Ids, frame.id) != std::end(Ids) || isAboutLoudness(frame) ||
+           isCalled(frame, {"ITUNSMPB", "CUESHEET"});
 }
 
 } // namespace
@@ -430,7 +429,9 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     if (metadata.contains(UnknownTags)) {
         Frames others = framesOf(metadata[UnknownTags].toList(), _version);
         if (_isNewSound)
-            std::erase_if(others, isAboutSound);
+            std::erase_if(others, [isSame = metadata[SameSound].toBool()](const Cid3Tag &frame) {
+                return isAboutSound(frame) && !(isSame && isAboutLoudness(frame));
+            });
         else
             frames.clear();
         frames.insert(frames.end(), others.begin(), others.end());
