@@ -1,6 +1,7 @@
 #include "tests/support/CodecTest.h"
 
 #include <cmath>
+#include <mutex>
 
 namespace {
 
@@ -38,14 +39,45 @@ protected:
     const QString wave = folder.filePath("sound.wav");
 };
 
+/// What the program logs while this lives. Any thread may do so.
+class Logged {
+public:
+    Logged() : _before(qInstallMessageHandler(note)) { text().clear(); }
+    ~Logged() { qInstallMessageHandler(_before); }
+    Q_DISABLE_COPY_MOVE(Logged)
+
+    static std::string all() {
+        const std::lock_guard lock(mutex());
+        return text().toStdString();
+    }
+
+private:
+    static QString &text() {
+        static QString text;
+        return text;
+    }
+    static std::mutex &mutex() {
+        static std::mutex mutex;
+        return mutex;
+    }
+    static void note(QtMsgType, const QMessageLogContext &, const QString &message) {
+        const std::lock_guard lock(mutex());
+        text() += message;
+    }
+
+    const QtMessageHandler _before;
+};
+
 } // namespace
 
 TEST_P(Pieces, AreWhatOneDecoderMakes) {
     outputOf("sox", {"-V1", "-n", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "25", "pinknoise",
                      "gain", "-6"});
     run(GetParam().encoder);
+    const Logged logged;
     const platform::Result<Tracks> tracks = open(saved);
     ASSERT_TRUE(tracks);
+    EXPECT_THAT(Logged::all(), testing::Not(testing::HasSubstr("read in one go")));
     EXPECT_LT(difference(tracks->front()->sound()->data()), GetParam().bits == 32 ? 1e-30 : 1);
 }
 
