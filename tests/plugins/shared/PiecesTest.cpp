@@ -10,6 +10,8 @@ struct Kind {
     const char *extension;
     QStringList encoder, decoder;
     int bits; ///< of the samples that the decoder delivers: 32 are floats
+    const char *name = extension;
+    QStringList sound = {"pinknoise"};
 };
 
 class Pieces : public CodecTest, public testing::WithParamInterface<Kind> {
@@ -71,8 +73,8 @@ private:
 } // namespace
 
 TEST_P(Pieces, AreWhatOneDecoderMakes) {
-    outputOf("sox", {"-V1", "-n", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "25", "pinknoise",
-                     "gain", "-6"});
+    outputOf("sox", QStringList{"-V1", "-n", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "25"} +
+                        GetParam().sound + QStringList{"gain", "-12"});
     run(GetParam().encoder);
     const Logged logged;
     const platform::Result<Tracks> tracks = open(saved);
@@ -93,5 +95,11 @@ INSTANTIATE_TEST_SUITE_P(
         Kind{"opus",
              {"opusenc", "--quiet", "WAVE", "FILE"},
              {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
-             32}),
-    [](const auto &info) { return std::string(info.param.extension); });
+             32},
+        Kind{"opus", // whose decoder never forgets where it began
+             {"opusenc", "--quiet", "--speech", "--bitrate", "16", "WAVE", "FILE"},
+             {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
+             32,
+             "speech",
+             {"sine", "200"}}),
+    [](const auto &info) { return std::string(info.param.name); });
