@@ -32,6 +32,7 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
     using Self = QMDocumentSoundView;
     Notifications::observe(this, QMTrack::OffsetChanged, track, &Self::trackChanged);
     QMUndoableMutableDictionary::observe(this, "QMGapsList", track->metadata(), &Self::trackChanged);
+    QMUndoableMutableDictionary::observe(this, "mute", track->metadata(), &Self::muteChanged);
     Notifications::observe(this, QMTrack::EnvelopesChanged, track, &Self::envelopesChanged);
     Notifications::observe(this, QMMarkerList::Changed, document.markers(), &Self::overlayChanged);
     followColours(this, {"QMVolumesColor"});
@@ -41,6 +42,7 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
     followEnvelopes();
     setSound(track->sound());
     showTrack();
+    showMute();
     currentTrackChanged();
 }
 
@@ -54,6 +56,8 @@ void QMDocumentSoundView::show(const QMTrackContent &content) {
 }
 
 void QMDocumentSoundView::currentTrackChanged() { setActive(_document.currentTrack() == _track); }
+
+void QMDocumentSoundView::showMute() { setMuted(_track->metadata()->value("mute").toBool()); }
 
 void QMDocumentSoundView::followEnvelopes() {
     for (const auto &list : _followed)
@@ -563,6 +567,16 @@ void QMDocumentSoundView::paintLanding(QPainter &painter) const {
     painter.drawRoundedRect(outline, 3, 3);
 }
 
+/// The dashes lie where they are, whichever part of the line is drawn: it begins so many points from the
+/// start of the timeline.
+static QPen dashed(const QColor &colour, double width, double start) {
+    constexpr double Dash = 6, Gap = 8;
+    QPen pen(colour, width, Qt::CustomDashLine, Qt::FlatCap);
+    pen.setDashPattern({Dash / width, Gap / width});
+    pen.setDashOffset(std::fmod(start, Dash + Gap) / width);
+    return pen;
+}
+
 void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed) const {
     constexpr int Knob = 3;
     const QMSoundSelection visible(frameAt(exposed.left() - 2 * Knob) - shift() - 1,
@@ -570,14 +584,15 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
     const QMTrackContent::Envelope &envelope = _content.envelopes[size_t(this->envelope()->type())];
     const QMVolumeList shown(envelope.kind, envelope.points);
     const QColor colour = QMVelmoraController::colorForKey("QMVolumesColor"), ground = this->ground();
-    QColor faint = colour;
-    faint.setAlphaF(0.4F);
-    // What the user has drawn is to be seen on a loud waveform, too.
-    const QList<QPen> pens = hasKnobs() ? QList<QPen>{{ground, 4}, {colour, 2}} : QList<QPen>{faint};
+    const bool hasKnobs = this->hasKnobs();
     for (const QMClip &clip : _content.clips()) {
         const int64_t from = std::max(clip.start, visible.start()), to = std::min(clip.end, visible.end());
         if (from >= to)
             continue;
+        // It is to be seen on a loud waveform, too, and on the line of a silent one.
+        const double start = double(from + shift()) / zoomLevel();
+        const QList<QPen> pens = hasKnobs ? QList<QPen>{{ground, 4}, {colour, 2}}
+                                          : QList<QPen>{dashed(ground, 3, start), dashed(colour, 1, start)};
         QPolygonF line;
         for (const QMVolume &point : shown.volumesWithEnds({from, to}))
             line << placeOf(point);
@@ -587,7 +602,7 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
             painter.drawPolyline(line);
         }
     }
-    if (!hasKnobs())
+    if (!hasKnobs)
         return;
     painter.setPen(QPen(colour, 1.5));
     painter.setBrush(ground);

@@ -50,6 +50,8 @@ private:
     void followEnvelopes();
     void overlayChanged(const platform::Notice &) { update(); }
     void currentTrackChanged();
+    void muteChanged(const platform::Notice &) { showMute(); }
+    void showMute();
 
     // What lies under the pointer. Null: nothing of that kind.
     const QMVolume *envelopePointAt(const QPointF &point) const;
