@@ -152,6 +152,7 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
     const QRgb ground = this->ground();
     const QRgb shaded = over(ground, colour("QMShadeColor")), wave = over(ground, waveColour());
     const QColor vivid = colour("QMSelectionColor"), selected = _active ? vivid : grey(vivid);
+    const double strength = _active ? 1 : 0.7;
 
     const double step = columnStep();
     const auto fill = [&](std::vector<QRgb> &colours, std::pair<int64_t, int64_t> columns, auto change) {
@@ -182,7 +183,7 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
         if (selection.channelSelected(channel))
             for (auto *colours : {&found[size_t(channel)].top, &found[size_t(channel)].below})
                 fill(*colours, columnsOf(double(selection.start()), double(selection.end()), step),
-                     [&](QRgb under) { return over(under, selected); });
+                     [&](QRgb under) { return over(under, selected, strength); });
     return found;
 }
 

@@ -495,15 +495,19 @@ void QMDocumentSoundView::mouseMoveEvent(QMouseEvent *event) {
     const int64_t frame = frameAt(event->position().x()) - shift();
     const auto gap = std::ranges::find_if(
         _content.gaps, [=](const QMGap &each) { return each.position <= frame && frame < each.end(); });
-    const int64_t hovered = gap == _content.gaps.end() ? -1 : gap->position;
-    if (std::exchange(_hoveredGap, hovered) != hovered)
+    followPointer(gap == _content.gaps.end() ? -1 : gap->position, isOnEnvelope(event->position()));
+}
+
+/// What can be gripped there shows itself.
+void QMDocumentSoundView::followPointer(int64_t gap, bool onEnvelope) {
+    const bool isOtherGap = std::exchange(_hoveredGap, gap) != gap;
+    if (std::exchange(_hoversEnvelope, onEnvelope) != onEnvelope || isOtherGap)
         update();
 }
 
 void QMDocumentSoundView::leaveEvent(QEvent *event) {
     QMSoundView::leaveEvent(event);
-    if (std::exchange(_hoveredGap, -1) >= 0)
-        update();
+    followPointer(-1, false);
 }
 
 /// Where it plays, or else at the insertion point. Where there is a marker already, that one is meant.
@@ -569,11 +573,11 @@ void QMDocumentSoundView::paintLanding(QPainter &painter) const {
 
 /// The dashes lie where they are, whichever part of the line is drawn: it begins so many points from the
 /// start of the timeline.
-static QPen dashed(const QColor &colour, double width, double start) {
-    constexpr double Dash = 6, Gap = 8;
-    QPen pen(colour, width, Qt::CustomDashLine, Qt::FlatCap);
-    pen.setDashPattern({Dash / width, Gap / width});
-    pen.setDashOffset(std::fmod(start, Dash + Gap) / width);
+static QPen dashed(const QColor &colour, double start) {
+    constexpr double Dash = 6, Gap = 6;
+    QPen pen(colour, 1, Qt::CustomDashLine, Qt::FlatCap);
+    pen.setDashPattern({Dash, Gap});
+    pen.setDashOffset(std::fmod(start, Dash + Gap));
     return pen;
 }
 
@@ -589,13 +593,16 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
         const int64_t from = std::max(clip.start, visible.start()), to = std::min(clip.end, visible.end());
         if (from >= to)
             continue;
-        // It is to be seen on a loud waveform, too, and on the line of a silent one.
-        const double start = double(from + shift()) / zoomLevel();
-        const QList<QPen> pens = hasKnobs ? QList<QPen>{{ground, 4}, {colour, 2}}
-                                          : QList<QPen>{dashed(ground, 3, start), dashed(colour, 1, start)};
+        // What the user has drawn, or is about to, is to be seen on a loud waveform, too.
+        const QList<QPen> pens = hasKnobs || _hoversEnvelope
+                                     ? QList<QPen>{{ground, 4}, {colour, 2}}
+                                     : QList<QPen>{dashed(colour, double(from + shift()) / zoomLevel())};
         QPolygonF line;
         for (const QMVolume &point : shown.volumesWithEnds({from, to}))
             line << placeOf(point);
+        if (!hasKnobs) // it is level, and sharp within a row of pixels
+            for (QPointF &point : line)
+                point.setY(std::floor(point.y()) + 0.5);
         painter.setBrush(Qt::NoBrush);
         for (const QPen &pen : pens) {
             painter.setPen(pen);

@@ -361,6 +361,17 @@ TEST_F(TrackViews, OrderTracksByDroppingThem) {
     EXPECT_EQ(document->indexOf(tracks[1]), 2);
 }
 
+TEST_F(TrackViews, MakeTheLineOfVolumesClearUnderThePointer) {
+    UserDefaults::standard().setValue("QMShowVolumes", true);
+    const QImage calm = view().grab().toImage();
+    const QRect part(333, 0, 100, calm.height());
+    EXPECT_EQ(view().grab(part).toImage(), calm.copy(part)) << "dashes stay where they are";
+    QTest::mouseMove(list->windowHandle(), at(5, 0.5));
+    EXPECT_NE(view().grab().toImage(), calm);
+    QTest::mouseMove(list->windowHandle(), at(5, 0.2));
+    EXPECT_EQ(view().grab().toImage(), calm);
+}
+
 TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
     QMTrackView *const first = list->viewForTrack(tracks[0]);
     const auto buttons = first->findChildren<QToolButton *>();
