@@ -62,7 +62,6 @@ QAction *ArrangedToolBar::addButton(const QString &identifier) {
         item.command.isEmpty() ? addAction(item.title) : platform::addCommand(this, item.title, item.command);
     button->setToolTip(withKey(item.toolTip, item.command));
     button->setIcon(platform::tintedIcon(":/icons/" + item.icon + ".svg"));
-    widgetForAction(button)->setFocusPolicy(Qt::TabFocus);
     return button;
 }
 

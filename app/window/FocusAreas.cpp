@@ -7,11 +7,16 @@
 
 #include <QLineEdit>
 #include <QScrollArea>
+#include <QToolBar>
+#include <QToolButton>
 #include <algorithm>
 
+/// The buttons of toolbars do so only here, or in other windows the first one would have the focus at once.
 static bool takesFocus(const QWidget &control) {
-    return control.focusPolicy() & Qt::TabFocus && !control.focusProxy() && control.isVisible() &&
-           control.isEnabled();
+    const bool isOnToolBar =
+        qobject_cast<const QToolButton *>(&control) && qobject_cast<const QToolBar *>(control.parentWidget());
+    return (control.focusPolicy() & Qt::TabFocus || isOnToolBar) && !control.focusProxy() &&
+           control.isVisible() && control.isEnabled();
 }
 
 static void focus(QWidget &control, bool forwards) {
