@@ -1,9 +1,11 @@
 #include "app/exports/Segments.h"
 
 #include "app/document/QMTrackProxy.h"
+#include "framework/formats/SamplerLoops.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
+#include "framework/model/Timeline.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
@@ -122,5 +124,8 @@ SoundContents contentsOf(const Segment &segment, const SoundContents &document) 
     if (contents.metadata.contains("QMTimeReference")) // seconds after midnight
         contents.metadata["QMTimeReference"] =
             contents.metadata["QMTimeReference"].toDouble() + double(segment.start) / quality.rate();
+    moveLoops(contents.metadata, {segment.end, std::max(segment.end, timelineLength(document.tracks))}, 0,
+              quality.rate());
+    moveLoops(contents.metadata, {0, segment.start}, 0, quality.rate());
     return contents;
 }

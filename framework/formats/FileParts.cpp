@@ -15,13 +15,13 @@ struct Texts {
 QString sentenceFor(FilePart part) {
     switch (part) {
     case FilePart::CueSheet:
-        return Texts::tr("The cue sheet will be lost.");
+        return Texts::tr("The cue sheet will be lost, with the numbers and pauses of its tracks.");
     case FilePart::Notes:
         return Texts::tr("The notes of markers will be lost.");
     case FilePart::Regions:
-        return Texts::tr("The lengths of regions will be lost.");
+        return Texts::tr("Regions will become markers without a length.");
     case FilePart::OtherChunks:
-        return Texts::tr("Information that another program has stored in the file will be lost.");
+        return Texts::tr("Large data that another program has stored in the file will be lost.");
     case FilePart::Picture:
         return Texts::tr("The picture of the film will be missing.");
     case FilePart::Subtitles:

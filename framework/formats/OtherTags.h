@@ -17,8 +17,11 @@ void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &t
 
 /// Stands for the notes and lengths that markers may have.
 constexpr char MarkerNotes[] = "QMMarkerNotes";
-/// The note of a marker that was a track of a disc.
+/// The note of a marker that was a track of a disc. Formats with a cue sheet list it.
 constexpr char TrackOfDisc[] = "QMFlacTrack";
+/// What other programs keep in blocks of a FLAC file: each begins with four letters, by which its program is
+/// known.
+constexpr char ApplicationsKey[] = "QMFlacApplications";
 
 /// Returns metadata in which texts with names of their own are where a format with these keys writes them.
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata);

@@ -7,6 +7,7 @@
 #include "framework/formats/Id3Text.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/SameSound.h"
 #include "platform/base/Log.h"
 #include "platform/base/Text.h"
 #include "platform/system/UserDefaults.h"
@@ -324,27 +325,21 @@ void putTags(Frames &frames, const QVariantMap &metadata, int version) {
             frame = {frame.id, Id3Text(frame).dataFor(frame.id, version), frame.flags, version};
 }
 
+bool isAboutLoudness(const Cid3Tag &frame) {
+    return frame.id == fourChars("RVA2") || frame.id == fourChars("RVAD") ||
+           ((frame.id == Comment || frame.id == fourChars("TXXX")) &&
+            tellsLoudness(Id3Text(frame).description));
+}
+
 /// What holds for one encoded sound alone.
 bool isAboutSound(const Cid3Tag &frame) {
-    constexpr quint32 Ids[] = {fourChars("TLEN"),
-                               fourChars("MLLT"),
-                               fourChars("ETCO"),
-                               fourChars("SYLT"),
-                               fourChars("SYTC"),
-                               fourChars("ASPI"),
-                               fourChars("SEEK"),
-                               fourChars("RVA2"),
-                               fourChars("RVAD"),
-                               fourChars("TSSE"),
-                               Encoder};
-    if (std::ranges::find(Ids, frame.id) != std::end(Ids))
+    constexpr quint32 Ids[] = {fourChars("TLEN"), fourChars("MLLT"), fourChars("ETCO"),
+                               fourChars("SYLT"), fourChars("SYTC"), fourChars("ASPI"),
+                               fourChars("SEEK"), fourChars("TSSE"), Encoder};
+    if (std::ranges::find(Ids, frame.id) != std::end(Ids) || isAboutLoudness(frame))
         return true;
-    if (frame.id != Comment && frame.id != fourChars("TXXX"))
-        return false;
-    const QString description = Id3Text(frame).description.toUpper();
-    return std::ranges::any_of(
-        std::initializer_list<const char *>{"ITUNSMPB", "ITUNNORM", "REPLAYGAIN_", "R128_"},
-        [&](const char *start) { return description.startsWith(start); });
+    return (frame.id == Comment || frame.id == fourChars("TXXX")) &&
+           Id3Text(frame).description.startsWith("ITUNSMPB", Qt::CaseInsensitive);
 }
 
 } // namespace
@@ -411,7 +406,9 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     if (metadata.contains(UnknownTags)) {
         Frames others = framesOf(metadata[UnknownTags].toList(), _version);
         if (_isNewSound)
-            std::erase_if(others, isAboutSound);
+            std::erase_if(others, [isSame = metadata[SameSound].toBool()](const Cid3Tag &frame) {
+                return isAboutSound(frame) && !(isSame && isAboutLoudness(frame));
+            });
         else
             frames.clear();
         frames.insert(frames.end(), others.begin(), others.end());

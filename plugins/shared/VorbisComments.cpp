@@ -5,6 +5,7 @@
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
+#include "framework/formats/SameSound.h"
 #include "plugins/shared/Chapters.h"
 
 #include <algorithm>
@@ -46,13 +47,7 @@ const QString Picture = QString(PictureBlock::CommentName).chopped(1);
 constexpr char CoverBlock[] = "QMVorbisCover";
 
 /// How the names of comments begin that only hold for one encoding of a sound. They stay as long as it does.
-constexpr const char *OfEncoding[] = {"CREATOR",
-                                      "ENCODER",
-                                      "REPLAYGAIN_",
-                                      "R128_",
-                                      "ITUNSMPB",
-                                      "ITUNNORM",
-                                      "WAVEFORMATEXTENSIBLE_CHANNEL_MASK"};
+constexpr const char *OfEncoding[] = {"CREATOR", "ENCODER", "ITUNSMPB", "WAVEFORMATEXTENSIBLE_CHANNEL_MASK"};
 
 struct Comment {
     QString name;
@@ -175,10 +170,14 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
         add(Picture,
             QString::fromLatin1(coverBlockFor(artwork, metadata[CoverBlock].toByteArray()).toBase64()));
     for (auto entry = metadata.lowerBound(OtherKeys);
-         entry != metadata.end() && entry.key().startsWith(OtherKeys); ++entry)
+         entry != metadata.end() && entry.key().startsWith(OtherKeys); ++entry) {
+        const QString called = entry.key().mid(OtherKeys.size());
+        if (tellsLoudness(called) && !metadata[SameSound].toBool())
+            continue;
         for (const QVariant &value :
              entry->typeId() == QMetaType::QVariantList ? entry->toList() : QVariantList{*entry})
-            add(entry.key().mid(OtherKeys.size()), value.toString());
+            add(called, value.toString());
+    }
     return comments;
 }
 
@@ -230,7 +229,8 @@ VorbisComments changedVorbisComments(const VorbisComments &old, QVariantMap meta
     const auto now = groupsOf(comments);
 
     const auto stays = [&](const Comment &comment) {
-        return comment.isOfEncoding() || then.value(comment.group()) == now.value(comment.group());
+        return comment.isOfEncoding() || tellsLoudness(comment.name) ||
+               then.value(comment.group()) == now.value(comment.group());
     };
     VorbisComments changed;
     for (const QByteArray &line : old)
