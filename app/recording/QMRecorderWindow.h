@@ -11,6 +11,7 @@
 class QMNotificationView;
 class QMSoundDeviceController;
 class QMSoundRecorderDocument;
+class QPushButton;
 class QShortcut;
 
 namespace platform {
@@ -28,6 +29,9 @@ public:
     const platform::CommandTable &commands() const override;
     platform::CommandTarget *nextTarget() const override;
     bool validate(platform::CommandItem &item) override;
+
+protected:
+    bool event(QEvent *event) override;
 
 private:
     QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document, QWidget *form);
@@ -59,6 +63,7 @@ private:
     const std::unique_ptr<QWidget> _form; ///< holds what no pane shows yet
     QMNotificationView *_notification = nullptr;
     QMSoundDeviceController *_inputs = nullptr;
+    QPushButton *_record = nullptr;
     QShortcut *_recordKey = nullptr;
     std::vector<platform::Binder *> _binders;
     QTimer _timer;
