@@ -31,6 +31,6 @@ private:
     void addKey(const QKeySequence &key, QPushButton *button);
 
     QMSoundRecordController &_controller;
-    QPushButton *_pause;
+    QPushButton *_pause = nullptr;
     QTimer _timer;
 };

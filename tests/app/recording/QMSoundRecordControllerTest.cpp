@@ -312,7 +312,9 @@ TEST_F(IntoDocument, ItsPanelSaysWhatItHearsAndIsUsedWithTheKeyboard) {
     controller->togglePause();
     run(0.3);
     press(Qt::Key_Tab);
-    EXPECT_TRUE(comesTrue([&] { return textOf("state").startsWith("Marker 01 at "); }));
+    ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
+    const QString marker = controller->recorder()->take()->markers()[0].name;
+    EXPECT_TRUE(comesTrue([&] { return textOf("state").startsWith(marker + " at "); }));
 
     window.findChild<RecordPanel *>()->findChild<QPushButton *>("stop")->setFocus();
     press(Qt::Key_Space);
