@@ -113,7 +113,11 @@ void QMRecorderWindow::addPanes() {
                  .label = label,
                  .icon = platform::tintedIcon(QString(":/icons/%1.svg").arg(icon)),
                  .make = [view] { return view; },
-                 .didSelect = [this] { followPane(); }});
+                 .didSelect =
+                     [this, view] {
+                         orderForTab(*view);
+                         followPane();
+                     }});
         auto *key = new QShortcut(QKeySequence(Qt::CTRL | Qt::Key(Qt::Key_1 + number++)), this);
         connect(key, &QShortcut::activated, this,
                 [this, identifier = identifier] { selectPane(identifier); });
@@ -259,6 +263,19 @@ void QMRecorderWindow::pressRecord() {
         _document->recorder().togglePause();
     else if (selectPane(RecordPane))
         _document->startRecording();
+}
+
+/// What is fixed comes behind the pane, as one reads it.
+void QMRecorderWindow::orderForTab(const QWidget &pane) {
+    QWidget *last = nullptr;
+    for (QWidget *each :
+         pane.findChildren<QWidget *>() + find<QWidget>("fixedView")->findChildren<QWidget *>()) {
+        if (!(each->focusPolicy() & Qt::TabFocus) || each->focusProxy())
+            continue;
+        if (last)
+            setTabOrder(last, each);
+        last = each;
+    }
 }
 
 void QMRecorderWindow::followPane() {

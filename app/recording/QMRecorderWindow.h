@@ -49,6 +49,7 @@ private:
     QString refusalOf(const QString &pane) const;
     void pressRecord();
     void addMarker();
+    void orderForTab(const QWidget &pane);
     void followPane();
     void showTitle();
     void followSource(const platform::Notice &);

@@ -23,8 +23,10 @@ struct QMPopUpButtonTest : testing::Test {
     void passHalfASecond() {
         auto *hold = button.findChild<QTimer *>();
         EXPECT_EQ(hold->interval(), 500);
-        if (hold->isActive())
-            QMetaObject::invokeMethod(hold, "timeout");
+        if (!hold->isActive())
+            return;
+        hold->stop();
+        QMetaObject::invokeMethod(hold, "timeout");
     }
 
     QPoint inside{10, 20};

@@ -174,7 +174,7 @@ TEST_F(QMTaskControllerTest, KeepsTheDesktopAwakeAndTellsItOfTheEndInTheBackgrou
     if (QGuiApplication::applicationState() == Qt::ApplicationActive)
         GTEST_SKIP() << "A window of a test before has left the application in front.";
     const Desktop desktop;
-    const auto run = [](const QString &name, std::chrono::milliseconds time, bool cancelled) {
+    const auto run = [this](const QString &name, std::chrono::milliseconds time, bool cancelled) {
         const auto task = QMTaskController::taskWithName(name);
         task->setNotificationType("File Operation");
         task->startIndeterminate();
