@@ -25,8 +25,8 @@ struct Line {
     int number() const { return words.value(1).toInt(); }
     double seconds() const {
         const QStringList fields = words.value(2).split(':');
-        return fields.value(0).toInt() * 60 + fields.value(1).toInt() +
-               double(fields.value(2).toInt()) / InSecond;
+        return fields.value(0).toUInt() * 60.0 + fields.value(1).toUInt() +
+               double(fields.value(2).toUInt()) / InSecond;
     }
 };
 
