@@ -19,27 +19,30 @@ ClipMove::ClipMove(const QMTrackContent &content, int64_t frame) : _content(cont
     _range = {clips[_first].start, clips[_last].end};
 }
 
-int64_t ClipMove::possible(int64_t distance) const {
-    // From the first to the last place in each stretch of silence that is long enough.
+std::vector<ClipMove::Way> ClipMove::ways() const {
     constexpr int64_t Endless = std::numeric_limits<int64_t>::max() / 2;
-    std::vector<std::pair<int64_t, int64_t>> rooms;
-    const auto add = [&](int64_t start, int64_t end) {
-        if (end - start >= _range.length())
-            rooms.emplace_back(start - _range.start(), end - _range.end());
+    std::vector<Way> ways;
+    const auto add = [&](int64_t silenceStart, int64_t silenceEnd) {
+        if (silenceEnd - silenceStart >= _range.length())
+            ways.push_back({silenceStart - _range.start(), silenceEnd - _range.end()});
     };
     const std::vector<QMClip> clips = _content.clips();
     add(isFirst() ? -_content.offset : clips[_first - 1].end, isLast() ? Endless : clips[_last + 1].start);
+    for (size_t i = 0; i < _content.gaps.size(); i++)
+        if (const QMGap &gap = _content.gaps[i]; !gap.locked && (i + 1 < _first || i > _last))
+            add(gap.position, gap.end());
     if (!isFirst())
         add(-_content.offset, 0);
     if (!isLast())
         add(_content.data.length(), Endless);
-    for (size_t i = 0; i < _content.gaps.size(); i++)
-        if (const QMGap &gap = _content.gaps[i]; !gap.locked && (i + 1 < _first || i > _last))
-            add(gap.position, gap.end());
+    return ways;
+}
 
-    const auto nearest = [=](const auto &room) { return std::clamp(distance, room.first, room.second); };
+int64_t ClipMove::possible(int64_t distance) const {
+    const std::vector<Way> ways = this->ways();
+    const auto nearest = [=](const Way &way) { return std::clamp(distance, way.shortest, way.longest); };
     return nearest(*std::ranges::min_element(
-        rooms, {}, [&](const auto &room) { return std::abs(nearest(room) - distance); }));
+        ways, {}, [&](const Way &way) { return std::abs(nearest(way) - distance); }));
 }
 
 QMTrackContent ClipMove::moved(int64_t distance) const {
@@ -59,6 +62,7 @@ QMTrackContent ClipMove::moved(int64_t distance) const {
         grow(_first - 1, distance);
     if (!isLast())
         grow(_last, -distance);
+    content.settleEnvelopes();
     return content;
 }
 

@@ -20,6 +20,11 @@ public:
     const QMClip &clip() const { return _clip; } ///< the one that was asked for
 
 private:
+    /// The distances at which the clips lie in one stretch of silence.
+    struct Way {
+        int64_t shortest, longest;
+    };
+    std::vector<Way> ways() const;
     bool isFirst() const { return _first == 0; }
     bool isLast() const { return _last == _content.gaps.size(); }
 

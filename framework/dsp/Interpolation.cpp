@@ -130,7 +130,7 @@ Match match(Samples sound, Samples edge, int64_t gap, bool gapFollows, const Lim
                           std::max(slope * bends[filling],
                                    bend(beforeIt, edge[atGap], next * found.slope + found.offset))),
             found.cost);
-        if (cost < best.cost)
+        if (std::isfinite(found.cost) && cost < best.cost)
             best = {int64_t(filling), found.slope, found.offset, cost};
     }
     return best;
