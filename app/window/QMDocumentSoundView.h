@@ -50,11 +50,14 @@ private:
     void followEnvelopes();
     void overlayChanged(const platform::Notice &) { update(); }
     void currentTrackChanged();
+    void muteChanged(const platform::Notice &) { showMute(); }
+    void showMute();
 
     // What lies under the pointer. Null: nothing of that kind.
     const QMVolume *envelopePointAt(const QPointF &point) const;
     bool isOnEnvelope(const QPointF &point) const;
     bool hasKnobs() const;
+    void followPointer(int64_t gap, bool onEnvelope);
     const QMGap *gapEndAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
     const QMGap *lockAt(const QPointF &point) const;
 
@@ -83,6 +86,7 @@ private:
     QMSoundDocument &_document;
     QMTrackContent _content; ///< the track's, or what it would become
     std::vector<std::shared_ptr<QMVolumeList>> _followed;
-    int64_t _hoveredGap = -1;  ///< where it begins
+    int64_t _hoveredGap = -1; ///< where it begins
+    bool _hoversEnvelope = false;
     QMSoundSelection _landing; ///< on the timeline
 };

@@ -270,7 +270,8 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
     const int bytes = bytesOf(head.sounds, quality);
     const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
-    arguments += {"-ac", QString::number(quality.channels()), "-f", samples, "-"};
+    arguments += {"-ac", QString::number(quality.channels()), "-f", samples};
+    arguments += {"-flush_packets", "0", "-"}; // which would be a write for each packet
     QString words;
     Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                                               head.media.seconds, task, &words);

@@ -12,6 +12,7 @@
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/display/ScrollingWindow.h"
+#include "tests/app/display/WavePixels.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
@@ -374,6 +375,19 @@ TEST_F(TrackViews, OrderTracksByDroppingThem) {
     drop(*tracks[1], 10, Qt::ControlModifier);
     EXPECT_TRUE(comesTrue([&] { return document->tracks().size() == 3; }));
     EXPECT_EQ(document->indexOf(tracks[1]), 2);
+}
+
+TEST_F(TrackViews, MakeTheLineOfVolumesClearUnderThePointer) {
+    UserDefaults::standard().setValue("QMShowVolumes", true);
+    const QImage calm = view().grab().toImage();
+    const int line = (calm.height() - 1) / 2;
+    const QImage part = view().grab(QRect(333, 0, 100, calm.height())).toImage();
+    for (int x = 0; x < part.width(); x++)
+        EXPECT_LT(differenceOf(part.pixel(x, line), calm.pixel(333 + x, line)), 20) << "dashes stay";
+    QTest::mouseMove(list->windowHandle(), at(5, 0.5));
+    EXPECT_NE(view().grab().toImage(), calm);
+    QTest::mouseMove(list->windowHandle(), at(5, 0.2));
+    EXPECT_EQ(view().grab().toImage(), calm);
 }
 
 TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
