@@ -390,8 +390,13 @@ private:
 };
 
 void QMDocumentSoundView::setLanding(const QMSoundSelection &place) {
-    if (std::exchange(_landing, place) != place)
-        update();
+    if (std::exchange(_landing, place) == place)
+        return;
+    QMTrackContent content = _track->content();
+    const QMSoundSelection room = roomForClip(content, place.start() - content.offset, place.length());
+    if (room.length() < place.length() && room.end() < content.data.length())
+        content.replace(room, QMSoundData::silence(content.data.quality(), place.length()));
+    show(content);
 }
 
 void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position) {

@@ -67,7 +67,8 @@ private:
     void toggleLock(const QMGap &gap);
     void togglePoint(const QPointF &place);
     void addMarker(bool edits);
-    /// Shows the outline of a clip that would come there from another track. Empty: none.
+    /// Shows the outline of a clip that would come there from another track, and how the sound in its way
+    /// would make room. Empty: none.
     void setLanding(const QMSoundSelection &place);
     void copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position);
 
