@@ -132,7 +132,10 @@ public:
 class FrameKeeper : public QObject {
 public:
     FrameKeeper(QWidget *window, const QString &key, bool isPlaced) :
-        QObject(window), _key(key), _isPlaced(isPlaced || window->windowType() != Qt::Window) {
+        QObject(window),
+        _key(key),
+        _isPlaced(isPlaced || window->windowType() != Qt::Window),
+        _start(window->pos()) {
         window->installEventFilter(this);
     }
 
@@ -140,8 +143,8 @@ public:
         auto &window = static_cast<QWidget &>(*object);
         if (event->type() == QEvent::Hide && !event->spontaneous())
             saveFrame(window, _key);
-        // Other flags for a window count as a place of its own to Qt.
-        if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true))
+        // To Qt a window has been moved as soon as it gets other flags.
+        if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true) && window.pos() == _start)
             placeNew(window);
         return false;
     }
@@ -149,6 +152,7 @@ public:
 private:
     const QString _key;
     bool _isPlaced;
+    const QPoint _start;
 };
 
 } // namespace

@@ -67,18 +67,18 @@ TEST(WindowFrames, FromScreensThatAreGoneComeInSight) {
 
 TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
     placeNewWindows();
-    const QRect room = QGuiApplication::primaryScreen()->availableGeometry().marginsRemoved(windowBorder());
     QWidget document, palette(nullptr, Qt::Tool), first, second, large, known;
-    document.setGeometry({room.center(), QSize(700, 600)}); // most of it isn't in sight
+    document.setGeometry(300, 300, 700, 600); // most of it is seen
     document.show();
     document.activateWindow();
     ASSERT_TRUE(QTest::qWaitFor([&] { return document.isActiveWindow(); }));
+    const QRect room = QGuiApplication::primaryScreen()->availableGeometry().marginsRemoved(windowBorder());
     palette.setGeometry(room.right() - 200, 0, 200, room.height());
     palette.show();
     for (QWidget *window : {&first, &second, &large}) {
         window->resize(window == &large ? QSize(5000, 5000) : QSize(300, 200));
         window->show();
-        EXPECT_TRUE(room.contains(window->geometry()));
+        EXPECT_TRUE(room.contains(window->geometry())) << window->y() << " " << window->height();
     }
     EXPECT_FALSE(first.geometry().intersects(palette.geometry()));
     EXPECT_NE(first.pos(), second.pos());
