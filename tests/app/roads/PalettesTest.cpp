@@ -83,5 +83,10 @@ TEST_F(Roads, InAPaletteTheSpaceBarPlaysTheSoundInFrontAndPressesNothingThere) {
     QTest::keyClick(palette->windowHandle(), Qt::Key_Space);
     EXPECT_FALSE(elsewhere.isChecked());
     EXPECT_FALSE(_document->playback().isPlaying()) << "it isn't in front";
-    palette->close();
+
+    activate(*_document->window());
+    activate(*palette);
+    QTest::keyClick(palette->windowHandle(), Qt::Key_W, Qt::ControlModifier);
+    EXPECT_FALSE(palette->isVisible());
+    EXPECT_TRUE(_document->window()->isVisible());
 }
