@@ -107,9 +107,7 @@ qint64 costOf(const QRect &place, const QWidget &window) {
 void placeNew(QWidget &window) {
     const QWidget *front = frontWindow();
     const QRect room = (front ? front->screen() : window.screen())->availableGeometry();
-    const QMargins border = windowBorder();
-    window.resize(window.size().boundedTo(room.marginsRemoved(border).size()));
-    QRect frame = window.rect().marginsAdded(border);
+    QRect frame = window.rect().marginsAdded(windowBorder());
     frame.moveCenter(front && !front->isMaximized() ? front->frameGeometry().center() : room.center());
     window.move(bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
 }
@@ -144,8 +142,11 @@ public:
         if (event->type() == QEvent::Hide && !event->spontaneous())
             saveFrame(window, _key);
         // To Qt a window has been moved as soon as it gets other flags.
-        if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true) && window.pos() == _start)
+        if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true) && window.pos() == _start) {
+            const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
+            window.resize(window.size().boundedTo(room.size()));
             placeNew(window);
+        }
         return false;
     }
 

@@ -2,7 +2,8 @@
 
 #include "platform/desktop/Refresh.h"
 #include "platform/system/UserDefaults.h"
-#include "tests/support/Hands.h"
+#include "tests/app/window/OpenedWindow.h"
+#include "tests/support/Samples.h"
 
 #include <QKeyEvent>
 #include <QMenuBar>
@@ -10,6 +11,8 @@
 #include <cmath>
 
 using platform::UserDefaults;
+
+void loadWindow();
 
 namespace {
 
@@ -43,17 +46,29 @@ TEST(QMNavigationDelegate, ZoomsTheDocumentInFront) {
     EXPECT_DOUBLE_EQ(document.height, std::log(64));
 }
 
-TEST(QMNavigationDelegate, PassesKeysToTheDocument) {
-    DocumentWindow document;
-    QMenuBar menus(&document);
+TEST(QMNavigationDelegate, PassesKeysToASoundAndOthersOnlyThoseOfMenus) {
+    loadWindow();
+    const auto sound = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10)), trackOf(steady(0, 10))});
+    openedWindow(*sound);
+    const auto first = sound->currentTrack();
+    {
+        QMNavigationDelegate navigator;
+        activate(navigator);
+        QTest::keyClick(navigator.windowHandle(), Qt::Key_N);
+        EXPECT_NE(sound->currentTrack(), first);
+    }
+    sound->close();
+
+    DocumentWindow other;
+    QMenuBar menus(&other);
     int undone = 0;
     menus.addMenu("Edit")->addAction("Undo", QKeySequence("Ctrl+Z"), [&] { ++undone; });
-    activate(document);
+    activate(other);
     QMNavigationDelegate navigator;
     activate(navigator);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Space);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
-    EXPECT_EQ(document.typed, " ");
+    EXPECT_EQ(other.typed, "");
     EXPECT_EQ(undone, 1);
 }
 

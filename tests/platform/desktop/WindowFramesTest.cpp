@@ -75,6 +75,7 @@ TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
     const QRect room = QGuiApplication::primaryScreen()->availableGeometry().marginsRemoved(windowBorder());
     palette.setGeometry(room.right() - 200, 0, 200, room.height());
     palette.show();
+    rememberFrame(&large, "large");
     for (QWidget *window : {&first, &second, &large}) {
         window->resize(window == &large ? QSize(5000, 5000) : QSize(300, 200));
         window->show();
