@@ -46,29 +46,17 @@ TEST(QMNavigationDelegate, ZoomsTheDocumentInFront) {
     EXPECT_DOUBLE_EQ(document.height, std::log(64));
 }
 
-TEST(QMNavigationDelegate, PassesKeysToASoundAndOthersOnlyThoseOfMenus) {
-    loadWindow();
-    const auto sound = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10)), trackOf(steady(0, 10))});
-    openedWindow(*sound);
-    const auto first = sound->currentTrack();
-    {
-        QMNavigationDelegate navigator;
-        activate(navigator);
-        QTest::keyClick(navigator.windowHandle(), Qt::Key_N);
-        EXPECT_NE(sound->currentTrack(), first);
-    }
-    sound->close();
-
-    DocumentWindow other;
-    QMenuBar menus(&other);
+TEST(QMNavigationDelegate, PassesOnlyKeysOfMenusToWhatIsNoSound) {
+    DocumentWindow document;
+    QMenuBar menus(&document);
     int undone = 0;
     menus.addMenu("Edit")->addAction("Undo", QKeySequence("Ctrl+Z"), [&] { ++undone; });
-    activate(other);
+    activate(document);
     QMNavigationDelegate navigator;
     activate(navigator);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Space);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
-    EXPECT_EQ(other.typed, "");
+    EXPECT_EQ(document.typed, "");
     EXPECT_EQ(undone, 1);
 }
 
@@ -95,6 +83,18 @@ TEST(QMNavigationDelegate, ComesBackIfItWasOpenWhenTheEditorQuit) {
     EXPECT_TRUE(navigator.isVisible());
     toggle(navigator);
     EXPECT_TRUE(comesTrue([] { return !storedAsVisible(); }));
+}
+
+TEST(QMNavigationDelegate, PassesKeysToTheSoundInFront) {
+    loadWindow();
+    const auto sound = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10)), trackOf(steady(0, 10))});
+    openedWindow(*sound);
+    const auto first = sound->currentTrack();
+    QMNavigationDelegate navigator;
+    activate(navigator);
+    QTest::keyClick(navigator.windowHandle(), Qt::Key_N);
+    EXPECT_NE(sound->currentTrack(), first);
+    sound->close();
 }
 
 } // namespace
