@@ -8,6 +8,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/desktop/Refresh.h"
+#include "platform/desktop/WindowFrames.h"
 
 #include <QComboBox>
 #include <QHeaderView>
@@ -84,7 +85,8 @@ QMMarkerController::QMMarkerController() :
 /// Where the screen has no room beside the document, that makes some for as long as the palette is open.
 void QMMarkerController::placeBeside(QWidget &document) {
     const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
-    const int needed = frameSize(document).width(), missing = needed - (screen.right() - taken.right());
+    const int needed = rect().marginsAdded(platform::windowBorder()).width(),
+              missing = needed - (screen.right() - taken.right());
     if (missing > 0 && taken.left() - screen.left() < needed && !document.isMaximized() &&
         !document.isFullScreen()) {
         _narrowed = &document;

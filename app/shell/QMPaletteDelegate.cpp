@@ -1,15 +1,21 @@
 #include "app/shell/QMPaletteDelegate.h"
 
+#include "app/shell/Document.h"
+#include "app/shell/Documents.h"
 #include "platform/desktop/Focus.h"
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QAbstractButton>
+#include <QAbstractSlider>
 #include <QAction>
 #include <QApplication>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
 #include <QScreen>
+#include <QShortcut>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
@@ -106,25 +112,12 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
     UserDefaults::standard().setValue(_className + "Visible", visible);
 }
 
-QSize QMPaletteDelegate::frameSize(const QWidget &document) const {
-    return size() + document.frameGeometry().size() - document.size();
-}
-
 /// Where it hides least, rather to the right, and rather at the height of the document.
 void QMPaletteDelegate::placeBeside(QWidget &document) {
-    constexpr int Step = 10;
-    const QRect screen = document.screen()->availableGeometry();
-    const QSize size = frameSize(document);
-    const QPoint last(screen.right() + 1 - size.width(), screen.bottom() + 1 - size.height());
-    QPoint best(last.x(), std::min(document.frameGeometry().top(), last.y()));
-    qint64 least = hiddenBy({best, size}, document);
-    for (int y = best.y(); y <= last.y(); y += Step)
-        for (int x = last.x(); x >= screen.left(); x -= Step)
-            if (const qint64 hidden = hiddenBy({{x, y}, size}, document); hidden < least) {
-                least = hidden;
-                best = {x, y};
-            }
-    move(best);
+    const QRect room = document.screen()->availableGeometry();
+    const QSize frame = rect().marginsAdded(platform::windowBorder()).size();
+    move(platform::bestPlace({{room.right(), document.frameGeometry().top()}, frame}, room,
+                             [&](const QRect &place) { return hiddenBy(place, document); }));
 }
 
 void QMPaletteDelegate::showEvent(QShowEvent *) {
@@ -159,13 +152,33 @@ static QAction *entryFor(const QKeySequence &keys, const QList<QAction *> &actio
     return nullptr;
 }
 
+static bool isControl(const QWidget &widget) {
+    return qobject_cast<const QAbstractButton *>(&widget) || qobject_cast<const QAbstractSlider *>(&widget) ||
+           qobject_cast<const QComboBox *>(&widget) || widget.testAttribute(Qt::WA_InputMethodEnabled);
+}
+
+/// As if the window had the focus, except that no button or field of it gets the key: the user looks
+/// elsewhere.
+static void pressIn(QWidget &window, QKeyEvent *event) {
+    for (QShortcut *shortcut : window.findChildren<QShortcut *>(Qt::FindDirectChildrenOnly)) {
+        if (!shortcut->isEnabled() || shortcut->key() != QKeySequence(event->keyCombination()))
+            continue;
+        if (!event->isAutoRepeat() || shortcut->autoRepeat())
+            Q_EMIT shortcut->activated();
+        return;
+    }
+    QWidget *view = platform::Focus::shared().widget(&window);
+    QCoreApplication::sendEvent(isControl(*view) ? &window : view, event);
+}
+
 void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
     QWidget *front = platform::frontWindow();
-    if (!front)
-        return event->ignore();
-    const auto *menus = front->findChild<QMenuBar *>();
+    const auto *menus = front ? front->findChild<QMenuBar *>() : nullptr;
+    const auto document = Documents::shared().current();
     if (QAction *entry = menus ? entryFor(event->keyCombination(), menus->actions()) : nullptr)
         entry->trigger();
+    else if (document && document->player()) // a recorder would record
+        pressIn(*front, event);
     else
-        QCoreApplication::sendEvent(platform::Focus::shared().widget(front), event);
+        event->ignore();
 }

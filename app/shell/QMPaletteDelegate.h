@@ -24,8 +24,6 @@ protected:
     /// Called when it opens for the first time. Later it comes back where the user had it. It lies where it
     /// covers no menus of the document.
     virtual void placeBeside(QWidget &document);
-    /// With what the desktop puts around it, which is the same as around the document.
-    QSize frameSize(const QWidget &document) const;
 
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;

@@ -16,6 +16,7 @@
 #include "platform/desktop/FileDialogs.h"
 #include "platform/desktop/OutlinedStyle.h"
 #include "platform/desktop/OwnViews.h"
+#include "platform/desktop/WindowFrames.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
@@ -44,6 +45,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     platform::Appearance::shared();
     platform::announceOwnViews();
     platform::arrangeFileDialogs();
+    platform::placeNewWindows();
     QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     setApplicationVersion(VELMORA_VERSION);
     setDesktopFileName("velmora-pro");

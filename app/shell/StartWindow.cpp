@@ -1,5 +1,6 @@
 #include "app/shell/StartWindow.h"
 
+#include "app/shell/Document.h"
 #include "app/shell/Documents.h"
 #include "app/shell/DropPlace.h"
 #include "app/shell/FileDrops.h"
@@ -62,7 +63,8 @@ StartWindow::StartWindow() {
     resize(720, 480);
 
     connect(&Documents::shared(), &Documents::currentChanged, this, [this] {
-        if (Documents::shared().current())
+        // Who closes a recorder or a batch is back here, and the editor stays open.
+        if (const auto document = Documents::shared().current(); document && document->player())
             close();
     });
 }

@@ -1,5 +1,6 @@
 #include "platform/desktop/Focus.h"
 
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/TextFieldTarget.h"
 
 #include <QApplication>
@@ -9,6 +10,7 @@
 #include <QWindow>
 #include <chrono>
 #include <ranges>
+#include <utility>
 
 namespace platform {
 
@@ -22,6 +24,16 @@ QWidget *workWindow(QWidget *window) {
         window = window->windowType() != Qt::Tool && window->parentWidget() ? window->parentWidget()->window()
                                                                             : nullptr;
     return window;
+}
+
+/// An alert of one window is a sheet to Qt.
+bool isDialog(const QWidget &window) {
+    return window.windowType() == Qt::Dialog || window.windowType() == Qt::Sheet;
+}
+
+bool takesFocus(const QWidget &window) {
+    return (window.windowType() == Qt::Window || isDialog(window)) &&
+           !window.testAttribute(Qt::WA_ShowWithoutActivating);
 }
 
 /// Menus have the focus while they are open, but mean what had it before.
@@ -102,7 +114,20 @@ void Focus::returnFrom(const QWidget &dialog) {
         !owner->isVisible())
         return;
     _next = usableWindow(owner->windowHandle());
-    _next->requestActivate();
+    // Once the dialog is gone, Qt asks the window manager, which then decides last. Before that, Qt would
+    // give the focus to the owner itself, and the window manager would move it on.
+    if (!std::exchange(_heir, _next))
+        QTimer::singleShot(0, this, &Focus::activateHeir);
+}
+
+void Focus::activateHeir() {
+    const QPointer<QWindow> heir = std::exchange(_heir, nullptr);
+    if (!heir || !heir->isVisible())
+        return;
+    QWindow *window = usableWindow(heir);
+    window->requestActivate();
+    if (!QGuiApplication::focusWindow())
+        announceFocus(window->winId());
 }
 
 bool Focus::eventFilter(QObject *object, QEvent *event) {
@@ -111,10 +136,13 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
     const auto *widget = qobject_cast<const QWidget *>(object);
     if (!widget || !widget->isWindow())
         return false;
-    if (event->type() == QEvent::Show && widget->windowType() == Qt::Window &&
-        !widget->testAttribute(Qt::WA_ShowWithoutActivating))
-        _next = widget->windowHandle(); // a document that a dialog has opened before it closes
-    if (event->type() == QEvent::Hide && widget->windowType() == Qt::Dialog)
+    if (event->type() == QEvent::Show && takesFocus(*widget)) {
+        if (_heir)
+            _heir = widget->windowHandle();
+        if (!isDialog(*widget))
+            _next = widget->windowHandle(); // a document that a dialog has opened before it closes
+    }
+    if (event->type() == QEvent::Hide && isDialog(*widget))
         returnFrom(*widget);
     return false;
 }

@@ -27,11 +27,13 @@ private:
     void followFocus(QWidget *now);
     void followWindow();
     void returnFrom(const QWidget &dialog);
+    void activateHeir();
     QWidget *currentWindow() const;
 
     QPointer<QWidget> _widget;
     QPointer<QWidget> _frontWindow;
     QPointer<QWindow> _next; ///< is about to have the focus
+    QPointer<QWindow> _heir; ///< gets the focus of the dialog that closes now
 };
 
 } // namespace platform

@@ -24,4 +24,20 @@ void keepKeys(WId window) {
                      GrabModeAsync);
 }
 
+void announceFocus(WId window) {
+    if (!display())
+        return;
+    Window focused = 0;
+    int whatFollows = 0;
+    XGetInputFocus(display(), &focused, &whatFollows);
+    if (focused != window)
+        return;
+    XEvent event = {};
+    event.xfocus.type = FocusIn;
+    event.xfocus.window = window;
+    event.xfocus.detail = NotifyNonlinear;
+    XSendEvent(display(), window, False, NoEventMask, &event);
+    XFlush(display());
+}
+
 } // namespace platform

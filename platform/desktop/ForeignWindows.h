@@ -11,4 +11,9 @@ bool canHoldForeignWindows();
 /// foreign window while the pointer is over it.
 void keepKeys(WId window);
 
+/// Qt leaves out that a window gets the focus while a dialog blocks it. When that has closed, the window
+/// still has the focus, but none of its menus and shortcuts would hear a key: this tells Qt, if the window
+/// has it.
+void announceFocus(WId window);
+
 } // namespace platform

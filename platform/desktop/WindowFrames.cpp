@@ -1,5 +1,6 @@
 #include "platform/desktop/WindowFrames.h"
 
+#include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
@@ -7,29 +8,51 @@
 #include <QScreen>
 #include <QStyle>
 #include <QWidget>
+#include <QWindow>
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace platform {
 
+QMargins windowBorder() {
+    for (const QWindow *window : QGuiApplication::topLevelWindows())
+        if (window->isVisible() && window->type() == Qt::Window && window->frameMargins().top() > 0)
+            return window->frameMargins();
+    return {0, QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight), 0, 0};
+}
+
+static qint64 commonArea(const QRect &one, const QRect &other) {
+    const QRect common = one.intersected(other);
+    return qint64(common.width()) * common.height();
+}
+
+/// The nearest place inside the room. What is larger keeps its title bar in sight.
+static QPoint kept(const QRect &frame, const QRect &room) {
+    return {std::max(room.left(), std::min(frame.left(), room.right() + 1 - frame.width())),
+            std::max(room.top(), std::min(frame.top(), room.bottom() + 1 - frame.height()))};
+}
+
+QPoint bestPlace(const QRect &wish, const QRect &room, const std::function<qint64(const QRect &)> &cost) {
+    constexpr int Step = 10;
+    const QPoint nearest = kept(wish, room), last = kept({room.bottomRight(), wish.size()}, room);
+    QPoint best = nearest;
+    std::pair least(cost({best, wish.size()}), 0);
+    if (least.first == 0)
+        return best;
+    for (int y = room.top(); y <= last.y(); y += Step)
+        for (int x = room.left(); x <= last.x(); x += Step) {
+            const QPoint place(x, y);
+            const std::pair now(cost({place, wish.size()}), (place - nearest).manhattanLength());
+            if (now < least) {
+                least = now;
+                best = place;
+            }
+        }
+    return best;
+}
+
 namespace {
-
-/// Saves the frame of its parent.
-class FrameKeeper : public QObject {
-public:
-    FrameKeeper(QWidget *window, const QString &key) : QObject(window), _key(key) {
-        window->installEventFilter(this);
-    }
-
-    bool eventFilter(QObject *window, QEvent *event) override {
-        if (event->type() == QEvent::Hide && !event->spontaneous())
-            saveFrame(*static_cast<QWidget *>(window), _key);
-        return false;
-    }
-
-private:
-    const QString _key;
-};
 
 std::optional<QRect> storedFrame(const QString &key) {
     const QVariant value = UserDefaults::standard().value(key);
@@ -40,31 +63,102 @@ std::optional<QRect> storedFrame(const QString &key) {
     return frame.isEmpty() ? std::nullopt : std::optional(frame);
 }
 
-/// The same where all of it lies on screens; else inside the one that shows most of it, or inside the first.
-QRect inSight(QRect frame) {
+/// The same where all of it, with its border, lies on screens; else inside the one that shows most of it, or
+/// inside the first.
+QRect inSight(const QRect &inside) {
+    const QMargins border = windowBorder();
+    QRect frame = inside.marginsAdded(border);
     QRegion outside = frame;
     QRect best;
     qint64 mostShown = -1;
     for (const QScreen *screen : QGuiApplication::screens()) {
         const QRect available = screen->availableGeometry();
-        const QSize shown = available.intersected(frame).size();
-        if (const qint64 area = qint64(shown.width()) * shown.height(); area > mostShown) {
+        if (const qint64 area = commonArea(available, frame); area > mostShown) {
             mostShown = area;
             best = available;
         }
         outside -= available;
     }
     if (outside.isEmpty())
-        return frame;
+        return inside;
 
-    best.setTop(best.top() + QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight));
     frame.setSize(frame.size().boundedTo(best.size()));
-    frame.moveLeft(qBound(best.left(), frame.left(), best.right() + 1 - frame.width()));
-    frame.moveTop(qBound(best.top(), frame.top(), best.bottom() + 1 - frame.height()));
-    return frame;
+    frame.moveTopLeft(kept(frame, best));
+    return frame.marginsRemoved(border);
 }
 
+/// What a new window would hide, or be hidden by: palettes lie above all others, and of a window that it
+/// covers exactly nothing would be left.
+qint64 costOf(const QRect &place, const QWidget &window) {
+    qint64 cost = 0;
+    for (const QWidget *other : QApplication::topLevelWidgets()) {
+        if (other == &window || !other->isVisible())
+            continue;
+        const QRect taken = other->frameGeometry();
+        if (other->windowType() == Qt::Tool)
+            cost += 4 * commonArea(place, taken);
+        else if (other->windowType() == Qt::Window &&
+                 (place.topLeft() - taken.topLeft()).manhattanLength() < 40)
+            cost += commonArea(place, taken);
+    }
+    return cost;
+}
+
+void placeNew(QWidget &window) {
+    const QWidget *front = frontWindow();
+    const QRect room = (front ? front->screen() : window.screen())->availableGeometry();
+    QRect frame = window.rect().marginsAdded(windowBorder());
+    frame.moveCenter(front && !front->isMaximized() ? front->frameGeometry().center() : room.center());
+    window.move(bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
+}
+
+/// Places all windows that nobody has placed.
+class Placer : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject *object, QEvent *event) override {
+        if (event->type() != QEvent::Show || event->spontaneous())
+            return false;
+        auto *window = qobject_cast<QWidget *>(object);
+        if (window && window->windowType() == Qt::Window && !window->testAttribute(Qt::WA_Moved))
+            placeNew(*window);
+        return false;
+    }
+};
+
+/// Saves the frame of its parent.
+class FrameKeeper : public QObject {
+public:
+    FrameKeeper(QWidget *window, const QString &key, bool isPlaced) :
+        QObject(window),
+        _key(key),
+        _isPlaced(isPlaced || window->windowType() != Qt::Window),
+        _start(window->pos()) {
+        window->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *object, QEvent *event) override {
+        auto &window = static_cast<QWidget &>(*object);
+        if (event->type() == QEvent::Hide && !event->spontaneous())
+            saveFrame(window, _key);
+        // To Qt a window has been moved as soon as it gets other flags.
+        if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true) && window.pos() == _start) {
+            const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
+            window.resize(window.size().boundedTo(room.size()));
+            placeNew(window);
+        }
+        return false;
+    }
+
+private:
+    const QString _key;
+    bool _isPlaced;
+    const QPoint _start;
+};
+
 } // namespace
+
+void placeNewWindows() { qApp->installEventFilter(new Placer(qApp)); }
 
 static QRect normalFrame(const QWidget &window) {
     return window.isMaximized() || window.isFullScreen() ? window.normalGeometry() : window.geometry();
@@ -88,8 +182,8 @@ bool restoreFrame(QWidget &window, const QString &key, Qt::Orientations sizes) {
 }
 
 void rememberFrame(QWidget *window, const QString &key) {
-    restoreFrame(*window, key);
-    new FrameKeeper(window, key);
+    const bool isPlaced = restoreFrame(*window, key);
+    new FrameKeeper(window, key, isPlaced);
 }
 
 /// There, heights are measured upwards from the lower edge of the first screen.

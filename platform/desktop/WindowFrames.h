@@ -1,7 +1,11 @@
 #pragma once
 
+#include <QMargins>
+#include <QPoint>
+#include <QRect>
 #include <QString>
 #include <Qt>
+#include <functional>
 
 class QWidget;
 
@@ -24,5 +28,16 @@ void rememberFrame(QWidget *window, const QString &key);
 /// width and height, and then those of the screen.
 QString frameText(const QWidget &window);
 void placeWindow(QWidget &window, const QString &frame); ///< not where the text makes no sense
+
+/// From now on, a window that isn't told where to appear does so over the one in front. All of it is seen
+/// there: it lies on that screen, beside palettes, and doesn't cover another window exactly.
+void placeNewWindows();
+
+/// The place in the room that costs least, and the nearest to the wish among these. The title bar of what is
+/// larger than the room stays in sight. Frames have their border.
+QPoint bestPlace(const QRect &wish, const QRect &room, const std::function<qint64(const QRect &place)> &cost);
+
+/// What the desktop puts around windows.
+QMargins windowBorder();
 
 } // namespace platform

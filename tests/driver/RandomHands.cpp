@@ -126,8 +126,10 @@ private:
             return;
         if (Documents::shared().all().size() < 3)
             Documents::shared().open(_files);
-        for (const char *opener : Openers)
+        for (const char *opener : Openers) {
             platform::perform({.command = opener});
+            _watch.lookedAfter(); // all together take long on a busy machine
+        }
     }
 
     int upTo(int most) { return int(_random() % unsigned(most + 1)); }

@@ -9,7 +9,7 @@ namespace {
 
 /// Plays a drive with a used CD-RW, whose sound comes back half a sector late.
 constexpr char Drive[] = R"sh(#!/bin/sh
-cd "$(dirname "$0")"
+cd "$(dirname "$0")" || exit
 for last; do :; done
 echo "$1" >> orders
 case $1 in

@@ -1,8 +1,10 @@
+#include "app/document/QMDocumentPlayback.h"
 #include "app/shell/QMPaletteDelegate.h"
 #include "tests/app/roads/Roads.h"
 #include "tests/support/OnScreen.h"
 
-#include <QDialog>
+#include <QCheckBox>
+#include <QMessageBox>
 #include <QWindow>
 #include <algorithm>
 
@@ -42,8 +44,10 @@ TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
     const auto other = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10))});
     for (QWidget *window : {_document->window(), other->window(), _document->window(), other->window()}) {
         activate(*window);
-        QDialog panel(window), question(&panel);
-        for (QDialog *dialog : {&panel, &question}) {
+        QDialog panel(window);
+        QMessageBox question(&panel);
+        question.setWindowModality(Qt::WindowModal); // which makes it a sheet, as all alerts of a window are
+        for (QDialog *dialog : {&panel, static_cast<QDialog *>(&question)}) {
             dialog->open();
             ASSERT_TRUE(comesTrue([&] { return dialog->isActiveWindow(); }));
         }
@@ -53,4 +57,36 @@ TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
         EXPECT_FALSE(comesTrue([&] { return !window->isActiveWindow(); }, 0.1));
     }
     palette->close();
+}
+
+TEST_F(Roads, InAPaletteTheSpaceBarPlaysTheSoundInFrontAndPressesNothingThere) {
+    QWidget tool;
+    QCheckBox elsewhere(&tool);
+    choose(*_document->window(), "Tools", "Markers");
+    QWidget *palette = openPalette();
+    ASSERT_TRUE(palette);
+    const auto buttons = _document->window()->findChildren<QAbstractButton *>();
+    const auto mute = std::ranges::find(buttons, "Mute", &QWidget::accessibleName);
+    ASSERT_NE(mute, buttons.end());
+    QAbstractButton *button = *mute;
+    button->setFocus();
+    activate(*palette);
+    QTest::keyClick(palette->windowHandle(), Qt::Key_Space);
+    EXPECT_TRUE(_document->playback().isPlaying());
+    QTest::keyClick(palette->windowHandle(), Qt::Key_Space);
+    EXPECT_FALSE(_document->playback().isPlaying());
+    EXPECT_FALSE(button->isChecked());
+
+    activate(tool);
+    elsewhere.setFocus();
+    activate(*palette);
+    QTest::keyClick(palette->windowHandle(), Qt::Key_Space);
+    EXPECT_FALSE(elsewhere.isChecked());
+    EXPECT_FALSE(_document->playback().isPlaying()) << "it isn't in front";
+
+    activate(*_document->window());
+    activate(*palette);
+    QTest::keyClick(palette->windowHandle(), Qt::Key_W, Qt::ControlModifier);
+    EXPECT_FALSE(palette->isVisible());
+    EXPECT_TRUE(_document->window()->isVisible());
 }

@@ -121,11 +121,12 @@ TEST(QMVelmoraApplication, BeginsWithAWindowWhateverItIsToldToOpen) {
     application.open({});
     EXPECT_TRUE(comesTrue([] { return platform::frontWindow(); }));
     EXPECT_FALSE(Documents::shared().current());
-    click(platform::frontWindow(), "New");
-    EXPECT_TRUE(
-        comesTrue([] { return QApplication::topLevelWidgets().size() && Documents::shared().current(); }));
-
+    const QPointer start = platform::frontWindow();
+    click(start, "New");
+    EXPECT_TRUE(comesTrue([] { return Documents::shared().current() != nullptr; }));
     Documents::shared().current()->close();
+    ASSERT_TRUE(start) << "only a sound takes its place";
+    start->close();
     UserDefaults::standard().setValue("QMNoUntitledSound", 0);
     application.open({});
     EXPECT_TRUE(comesTrue([] { return Documents::shared().current() != nullptr; }));

@@ -2,7 +2,8 @@
 
 #include "platform/desktop/Refresh.h"
 #include "platform/system/UserDefaults.h"
-#include "tests/support/Hands.h"
+#include "tests/app/window/OpenedWindow.h"
+#include "tests/support/Samples.h"
 
 #include <QKeyEvent>
 #include <QMenuBar>
@@ -10,6 +11,8 @@
 #include <cmath>
 
 using platform::UserDefaults;
+
+void loadWindow();
 
 namespace {
 
@@ -43,7 +46,7 @@ TEST(QMNavigationDelegate, ZoomsTheDocumentInFront) {
     EXPECT_DOUBLE_EQ(document.height, std::log(64));
 }
 
-TEST(QMNavigationDelegate, PassesKeysToTheDocument) {
+TEST(QMNavigationDelegate, PassesOnlyKeysOfMenusToWhatIsNoSound) {
     DocumentWindow document;
     QMenuBar menus(&document);
     int undone = 0;
@@ -53,7 +56,7 @@ TEST(QMNavigationDelegate, PassesKeysToTheDocument) {
     activate(navigator);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Space);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
-    EXPECT_EQ(document.typed, " ");
+    EXPECT_EQ(document.typed, "");
     EXPECT_EQ(undone, 1);
 }
 
@@ -80,6 +83,18 @@ TEST(QMNavigationDelegate, ComesBackIfItWasOpenWhenTheEditorQuit) {
     EXPECT_TRUE(navigator.isVisible());
     toggle(navigator);
     EXPECT_TRUE(comesTrue([] { return !storedAsVisible(); }));
+}
+
+TEST(QMNavigationDelegate, PassesKeysToTheSoundInFront) {
+    loadWindow();
+    const auto sound = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10)), trackOf(steady(0, 10))});
+    openedWindow(*sound);
+    const auto first = sound->currentTrack();
+    QMNavigationDelegate navigator;
+    activate(navigator);
+    QTest::keyClick(navigator.windowHandle(), Qt::Key_N);
+    EXPECT_NE(sound->currentTrack(), first);
+    sound->close();
 }
 
 } // namespace

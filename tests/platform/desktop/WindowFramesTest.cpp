@@ -65,6 +65,38 @@ TEST(WindowFrames, FromScreensThatAreGoneComeInSight) {
     }
 }
 
+TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
+    placeNewWindows();
+    QWidget document, palette(nullptr, Qt::Tool), first, second, large, known;
+    document.setGeometry(300, 300, 700, 600); // most of it is seen
+    document.show();
+    document.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return document.isActiveWindow(); }));
+    const QRect room = QGuiApplication::primaryScreen()->availableGeometry().marginsRemoved(windowBorder());
+    palette.setGeometry(room.right() - 200, 0, 200, room.height());
+    palette.show();
+    rememberFrame(&large, "large");
+    for (QWidget *window : {&first, &second, &large}) {
+        window->resize(window == &large ? QSize(5000, 5000) : QSize(300, 200));
+        window->show();
+        EXPECT_TRUE(room.contains(window->geometry())) << window->y() << " " << window->height();
+    }
+    EXPECT_FALSE(first.geometry().intersects(palette.geometry()));
+    EXPECT_NE(first.pos(), second.pos());
+    store(frame);
+    rememberFrame(&known, "frame");
+    known.show();
+    EXPECT_EQ(known.geometry(), frame);
+}
+
+/// A window's border lies around what is stored.
+TEST(WindowFrames, WithATitleBarAboveTheScreenComeInSight) {
+    store({100, 0, 300, 200});
+    QWidget window;
+    EXPECT_TRUE(restoreFrame(window, "frame"));
+    EXPECT_EQ(window.geometry(), QRect(100, windowBorder().top(), 300, 200));
+}
+
 TEST(WindowFrames, AreLeftAloneByDamagedSettings) {
     QWidget window;
     window.setGeometry(frame);
