@@ -54,7 +54,7 @@ void QMBurningCommands::burn() {
     if (_document.length() == 0)
         return refuse(tr("It appears to be empty."));
     if (_document.tracks().size() != 1)
-        return refuse(tr("Please flatten it first to a single track."));
+        return refuse(tr("It has several tracks. “Bounce Document” in the menu “Track” makes one of them."));
     auto *dialog = new QMBurningController(_document);
     _document.ask(dialog, [this, dialog](QMSoundDocument &, const QVariantMap &settings) {
         if (const DiscRecorder *recorder = dialog->recorder())
@@ -78,7 +78,8 @@ void QMBurningCommands::burn(const DiscRecorder &recorder, const DiscRecorder::D
         QMErrorPresenter::showMessage(message, description, _document.window());
     };
     if (disc.sectors > 0 && DiscLayout::of(_document.contents(), settings).sectors() > disc.sectors)
-        return tell(tr("The record is too long for this CD!"), tr("Message for long record."));
+        return tell(tr("The sound is too long for this disc."),
+                    tr("Shorten it, or insert a disc with more free space."));
     if (!disc.isUsed)
         return write(recorder, settings, false);
     if (!disc.canBeErased)

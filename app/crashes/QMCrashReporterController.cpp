@@ -33,8 +33,8 @@ QMCrashReporterController::QMCrashReporterController(const QString &application,
 
 void QMCrashReporterController::prepareReport(const QString &application, const QString &log) {
     QMErrorPresenter::showInfo(
-        {.message = tr("Unexpectedly quit"),
-         .description = tr("Crash explanation"),
+        {.message = tr("Velmora Pro quit unexpectedly"),
+         .description = tr("A report helps to mend the fault. You see it before it is sent."),
          .buttons = {tr("Submit"), tr("Cancel")}},
         nullptr, [=](QMErrorPresenter::Answer answer) {
             if (answer == QMErrorPresenter::First)
@@ -65,7 +65,7 @@ void QMCrashReporterController::send(const CrashReport &report) {
         const auto sent = platform::receive(request, hearOut, {});
         if (sent)
             return void(QMErrorPresenter::showInfo({.message = tr("Thank you for your help!"),
-                                                    .description = tr("Explanation report"),
+                                                    .description = tr("Your report is on its way."),
                                                     .icon = QMessageBox::Information},
                                                    nullptr));
         QMErrorPresenter::showInfo({.message = tr("The report could not be sent"),

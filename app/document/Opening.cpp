@@ -171,7 +171,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
         qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
         end([document, error = tracks.error()] {
             if (!error.isCancelled())
-                QMErrorPresenter::showMessage(tr("An error occured while reading the file."), error.text);
+                QMErrorPresenter::showMessage(tr("An error occurred while reading the file."), error.text);
             document->close();
         });
     };

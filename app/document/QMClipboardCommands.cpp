@@ -117,8 +117,10 @@ static Piece clipboard() {
 static bool hasFittingMargin(const QMTrack &track) {
     const double copied = QMPasteboard::sharedInstance().sharedObjects()["QMSoundObjectExtra"].toDouble();
     return std::abs(copied - margin(track)) <= 0.002 ||
-           QMErrorPresenter::doContinue(QMClipboardCommands::tr("Smart Editing status changed"),
-                                        QMClipboardCommands::tr("Smart Edit explanation"));
+           QMErrorPresenter::doContinue(
+               QMClipboardCommands::tr("Smart edits have changed since this sound was copied. Paste anyway?"),
+               QMClipboardCommands::tr("The copy carries another margin for cross-fades than this track "
+                                       "uses. Its ends may be audible. Copy the sound again to avoid this."));
 }
 
 void QMClipboardCommands::paste() {

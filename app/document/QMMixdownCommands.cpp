@@ -27,9 +27,9 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
     const auto track = _document.currentTrack();
     if (item.command == "mergeTrack:") {
         const Tracks tracks = tracksToMerge();
-        item.title = tracks.empty()           ? tr("MergeTrack")
-                     : tracks.back() == track ? tr("MergePrevious")
-                                              : tr("MergeNext");
+        item.title = tracks.empty()           ? tr("Merge Tracks")
+                     : tracks.back() == track ? tr("Merge with Previous Track")
+                                              : tr("Merge with Next Track");
         return !tracks.empty();
     }
     if (item.command == "flatten:" || item.command == "flattenToNew:")

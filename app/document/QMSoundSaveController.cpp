@@ -148,7 +148,8 @@ QString QMSoundSaveController::warningStringForWarnings(const QStringList &warni
 }
 
 void QMSoundSaveController::showWarning() {
-    QMErrorPresenter::showMessage(tr("Unfaithful representation"), warningStringForWarnings(_warnings), this);
+    QMErrorPresenter::showMessage(tr("This format cannot keep everything"),
+                                  warningStringForWarnings(_warnings), this);
 }
 
 void QMSoundSaveController::accept() {
@@ -168,7 +169,7 @@ void QMSoundSaveController::whenFaithful(const std::function<void()> &goOn) {
         if (panel && answer == QMErrorPresenter::First)
             goOn();
     };
-    QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
+    QMErrorPresenter::showInfo({.message = tr("This format cannot keep everything. Save anyway?"),
                                 .description = warningStringForWarnings(_warnings),
                                 .buttons = {tr("Save"), tr("Cancel")}},
                                this, answered);

@@ -85,7 +85,7 @@ void QMSoundDocument::askToWrite(const Answer &mayWrite) {
     }
     if (reasons.isEmpty())
         return mayWrite(true);
-    QMErrorPresenter::showInfo({.message = tr("Unfaithful representation proceed"),
+    QMErrorPresenter::showInfo({.message = tr("This format cannot keep everything. Save anyway?"),
                                 .description = QMSoundSaveController::warningStringForWarnings(reasons),
                                 .buttons = {tr("Save"), tr("Cancel")}},
                                window(), [mayWrite](QMErrorPresenter::Answer answer) {

@@ -161,18 +161,21 @@ static Result<> writeToLibrary(const SoundContents &contents, const QString &tit
 void QMExportCommands::exportToLibrary() {
     const auto document = _document.shared_from_this(); // the questions wait, and it may close meanwhile
     const auto fail = [&](const QString &why) {
-        QMErrorPresenter::showMessage(tr("Adding the file to iTunes failed"), why, _document.window());
+        QMErrorPresenter::showMessage(tr("The sound could not be added to the music library"), why,
+                                      _document.window());
     };
     if (_document.tracks().size() > 1)
         return fail(tr("You can only add single-track documents"));
     const auto format = QMSoundFormatManager::sharedInstance().formatForExtension("m4a");
     if (!format || !format->properties().canWrite)
         return fail(tr("The exporter is missing!"));
-    if (QMErrorPresenter::showInfo({.message = tr("Please ensure that iTunes is configured"),
-                                    .description = tr("iTunes warning"),
-                                    .buttons = {tr("OK"), tr("Cancel")},
-                                    .icon = QMessageBox::Question,
-                                    .silenceKey = "QMExportCheckITunes"}) != QMErrorPresenter::First)
+    if (QMErrorPresenter::showInfo(
+            {.message = tr("Add this sound to the music library?"),
+             .description =
+                 tr("It becomes an M4A file in your folder for music, where music programs find it."),
+             .buttons = {tr("OK"), tr("Cancel")},
+             .icon = QMessageBox::Question,
+             .silenceKey = "QMExportCheckITunes"}) != QMErrorPresenter::First)
         return;
 
     const SoundContents contents = _document.contents();
@@ -184,7 +187,7 @@ void QMExportCommands::exportToLibrary() {
         metadata["QMTitle"] = nameOf(_document);
     const QString title = metadata["QMTitle"].toString();
     const SaveChoice choice = {format, changesBetween(before, metadata)};
-    const auto task = QMTaskController::taskWithName(tr("Export to iTunes Library"));
+    const auto task = QMTaskController::taskWithName(tr("Add to Music Library"));
     _document.exportCopy(task, [=, this](const SoundContents &copy) {
         return writeToLibrary(contentsOf(wholeTrack(copy), copy), title, choice, *task, mayCutOff());
     });

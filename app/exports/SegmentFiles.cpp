@@ -110,10 +110,8 @@ Result<> writeSegments(const SoundContents &document, const std::vector<Segment>
     const QDir files(beside ? beside->folder() : QString());
     if (!beside || !QDir().mkdir(files.path()))
         return platform::errorWithText(
-            QCoreApplication::translate("SegmentFiles", "The directory %1 could not be created!").arg(path) +
-            ' ' +
-            QCoreApplication::translate(
-                "SegmentFiles", "Make sure that you have sufficient privileges to write to this location."));
+            QCoreApplication::translate("SegmentFiles", "The folder %1 could not be created.").arg(path) +
+            ' ' + QCoreApplication::translate("SegmentFiles", "Choose a folder in which you may write."));
     const bool hasEffects =
         std::ranges::any_of(document.tracks, [](const auto &track) { return !track->effects().empty(); });
     QMTaskSplitter steps(task, {hasEffects ? 1.0 : 0.0, 1.0});

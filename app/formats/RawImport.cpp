@@ -85,13 +85,15 @@ void RawImport::importRawData() {
         else if (answer == QMErrorPresenter::Third)
             chooseFiles();
     };
-    QMErrorPresenter::showInfo({.message = tr("Really Import Raw"),
-                                .description = tr("Import Raw Explanation"),
-                                .buttons = {tr("Open"), tr("Cancel"), tr("Import Raw Data")},
-                                .icon = QMessageBox::Question,
-                                .silenceKey = "QMDontAskRawImport",
-                                .escape = QMErrorPresenter::Second},
-                               platform::frontWindow(), answered);
+    QMErrorPresenter::showInfo(
+        {.message = tr("Import files as raw data?"),
+         .description = tr("Raw import takes every byte for sound and pays no attention to the file's "
+                           "format. Sound files are opened with \"Open\"."),
+         .buttons = {tr("Open"), tr("Cancel"), tr("Import Raw Data")},
+         .icon = QMessageBox::Question,
+         .silenceKey = "QMDontAskRawImport",
+         .escape = QMErrorPresenter::Second},
+        platform::frontWindow(), answered);
 }
 
 void RawImport::chooseFiles() {

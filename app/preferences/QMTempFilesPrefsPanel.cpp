@@ -65,7 +65,7 @@ void QMTempFilesPrefsPanel::buildVolumesList() {
 }
 
 void QMTempFilesPrefsPanel::addChoice(const QString &name, const QString &identifier) {
-    const QString none = tr("N/A");
+    const QString none = tr("–");
     auto *row = new QTreeWidgetItem(_list, {name, none, none});
     row->setData(Name, Identifier, identifier);
     QFont bold = _list->font();

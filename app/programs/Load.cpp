@@ -6,6 +6,6 @@
 void loadPrograms() {
     QMSoundSourceFactory::forPrograms = std::make_shared<QMSystemRecorderSourceFactory>();
     QMVelmoraController::sharedInstance().createMenuItem(
-        platform::fourChars("newp"), QMDriverCommunicator::tr("Install VVD..."),
+        platform::fourChars("newp"), QMDriverCommunicator::tr("Install Recording Output..."),
         "toggleInstallation:", &QMDriverCommunicator::sharedInstance());
 }

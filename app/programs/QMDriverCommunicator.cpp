@@ -19,7 +19,8 @@ const CommandTable &QMDriverCommunicator::commands() const {
 }
 
 bool QMDriverCommunicator::validate(CommandItem &item) {
-    item.title = VirtualOutput::isInstalled() ? tr("Uninstall VVD...") : tr("Install VVD...");
+    item.title =
+        VirtualOutput::isInstalled() ? tr("Remove Recording Output...") : tr("Install Recording Output...");
     return !_isChanging;
 }
 
@@ -29,23 +30,24 @@ void QMDriverCommunicator::toggleInstallation() {
 
 void QMDriverCommunicator::installVVD() {
     run(&VirtualOutput::install,
-        {tr("VVD was successfully installed!"),
+        {tr("The recording output is installed"),
          tr("Let programs play on “%1”, in the sound settings of your desktop, to record them together. You "
             "hear them as before.")
              .arg(VirtualOutput::name()),
-         tr("Installation of VVD failed")});
+         tr("The recording output could not be installed")});
 }
 
 void QMDriverCommunicator::uninstallVVD() {
     const QMErrorPresenter::Info question = {
-        .message = tr("Do you really wish to remove VVD?"),
+        .message = tr("Remove the recording output?"),
         .description =
             tr("Programs that play on “%1” go on at your usual output.").arg(VirtualOutput::name()),
-        .buttons = {tr("Remove VVD"), tr("Cancel")}};
+        .buttons = {tr("Remove"), tr("Cancel")}};
     QMErrorPresenter::showInfo(question, nullptr, [this](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::First)
-            run(&VirtualOutput::uninstall,
-                {tr("VVD was successfully removed!"), {}, tr("Removal of VVD failed")});
+            run(&VirtualOutput::uninstall, {tr("The recording output has been removed"),
+                                            {},
+                                            tr("The recording output could not be removed")});
     });
 }
 
@@ -75,10 +77,10 @@ void QMDriverCommunicator::checkVVDInstalled() {
     _offered.start();
     // "Do not show this again" goes with the first button, and means no.
     const QMErrorPresenter::Info offer = {
-        .message = tr("VVD is not installed"),
+        .message = tr("The recording output is not installed"),
         .description =
             tr("“%1”, from which you record, is part of it. Install it now?").arg(VirtualOutput::name()),
-        .buttons = {tr("Cancel"), tr("Install VVD")},
+        .buttons = {tr("Cancel"), tr("Install")},
         .silenceKey = "QMCheckVVD",
         .escape = QMErrorPresenter::First};
     QMErrorPresenter::showInfo(offer, nullptr, [this](QMErrorPresenter::Answer answer) {

@@ -42,7 +42,7 @@ void EditStationController::takeFound() {
     }
     const QString format = _settings.value("format").toString();
     const QString known = format.isEmpty()
-                              ? tr("Unknown Type")
+                              ? tr("Unknown format")
                               : QString("%1 (%2)").arg(format, _settings.value("bitrate").toString());
     _type->setText(_player->isPlaying() && found.isEmpty() ? _player->state() : known);
 }
@@ -57,11 +57,14 @@ bool EditStationController::validateDialog() {
                 self->_player->play(station);
         };
         QMErrorPresenter::showInfo(
-            {.message = tr("Test the stream first!"), .description = tr("TestExplanation")}, this, test);
+            {.message = tr("This station has not been tested"),
+             .description = tr("The test starts now. It finds out the stream's format and its name.")},
+            this, test);
         return false;
     }
     if (station["stream"].toString().isEmpty()) {
-        QMErrorPresenter::showMessage(tr("Name the stream first!"), tr("NameExplanation"), this);
+        QMErrorPresenter::showMessage(tr("This station has no name"),
+                                      tr("The name is shown in the list of stations."), this);
         return false;
     }
     return true;

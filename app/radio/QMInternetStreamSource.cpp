@@ -71,7 +71,7 @@ std::optional<Error> QMInternetStreamSource::problem() const {
     const bool isOnTheWay = _buffer->seconds() > 0;
     const std::lock_guard lock(_mutex);
     return _problem && !isOnTheWay ? _problem
-                                   : Error{"QMInternetStreamSource", Waiting, tr("Connecting to stream.")};
+                                   : Error{"QMInternetStreamSource", Waiting, tr("Waiting for sound.")};
 }
 
 QString QMInternetStreamSource::hardwareQuality() const {

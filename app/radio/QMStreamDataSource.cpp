@@ -58,7 +58,7 @@ void QMStreamDataSource::getDirectory() {
 
 void QMStreamDataSource::takeDirectory(const platform::Result<Genres> &genres) {
     _isGetting = false;
-    _problem = genres ? QString() : tr("IceCastError").arg(genres.error().text);
+    _problem = genres ? QString() : tr("Your own stations still work. (%1)").arg(genres.error().text);
     Q_EMIT dataChanged(index(0, 0), index(0, 0));
     if (!genres) {
         Q_EMIT directoryFailed();
@@ -81,7 +81,7 @@ void QMStreamDataSource::setOwn(Genres genres) {
 void QMStreamDataSource::addStream(Station station) {
     QString genre = station["genre"].toString();
     if (genre.isEmpty())
-        station["genre"] = genre = tr("Unknown Genre");
+        station["genre"] = genre = tr("No Genre");
     QStringList known = UserDefaults::standard().value(KnownGenres).toStringList();
     if (!known.contains(genre)) {
         known.push_back(genre);
@@ -179,7 +179,9 @@ QVariant QMStreamDataSource::data(const QModelIndex &index, int role) const {
         return station[keys[index.column()]];
     if (index.column() > 0)
         return {};
-    return genre ? genre->name : _problem.isEmpty() ? tr("IceCast") : tr("IceCast not found");
+    return genre                ? genre->name
+           : _problem.isEmpty() ? tr("Icecast Directory")
+                                : tr("The station directory cannot be reached");
 }
 
 QVariant QMStreamDataSource::headerData(int section, Qt::Orientation, int role) const {

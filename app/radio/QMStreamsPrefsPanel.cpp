@@ -82,7 +82,8 @@ void QMStreamsPrefsPanel::connectLists() {
     connect(_stations, &QAbstractItemModel::rowsInserted, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QMStreamDataSource::directoryFailed, this, [this] {
         if (isVisible() && std::exchange(_tellsOfFailure, false))
-            QMErrorPresenter::showMessage(tr("IceCast not found"), _stations->problem(), window());
+            QMErrorPresenter::showMessage(tr("The station directory cannot be reached"), _stations->problem(),
+                                          window());
     });
 
     auto *search = findChild<QLineEdit *>("search");

@@ -122,7 +122,7 @@ Result<Genres> genresInListing(const QByteArray &listing) {
         found[genre].push_back(station);
     }
     if (found.empty())
-        return platform::errorWithText(tr("Icecast unreachable"));
+        return platform::errorWithText(tr("The directory does not answer."));
 
     Genres genres;
     std::vector<Station> others;

@@ -49,7 +49,7 @@ void StationPlayer::follow(const platform::Notice &notice) {
     const auto problem = _source->problem();
     if (problem && problem->code != QMInternetStreamSource::Waiting) {
         stop();
-        QMErrorPresenter::showMessage(tr("Streaming error"), problem->text, _button->window());
+        QMErrorPresenter::showMessage(tr("The station cannot be played"), problem->text, _button->window());
     }
     tell();
 }

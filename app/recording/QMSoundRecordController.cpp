@@ -250,7 +250,7 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
         stop();
         finishWork(finished);
     };
-    QMErrorPresenter::showInfo({.message = tr("Recording in progress!"),
+    QMErrorPresenter::showInfo({.message = tr("A recording is running"),
                                 .description = tr("It ends when you close the document."),
                                 .buttons = {tr("Keep Recording"), tr("Stop Recording")},
                                 .escape = QMErrorPresenter::First},

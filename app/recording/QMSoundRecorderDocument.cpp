@@ -64,7 +64,7 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
         format = formats.front();
     _file.setValues({{"writeRealTime", false},
                      {"name", defaults.string("QMDumpFileName", QCoreApplication::translate(
-                                                                    "QMRecordingScheduler", "Filename"))},
+                                                                    "QMRecordingScheduler", "Recording"))},
                      {"location", existingFolder(defaults.string("QMDumpLocation"))},
                      {"format", format ? format->formatName() : QString()}});
     takeFormat("format");
@@ -254,7 +254,7 @@ void QMSoundRecorderDocument::record(float startPeak) {
 /// Sound may have begun what it waited for.
 void QMSoundRecorderDocument::followRecorder() {
     if (_recorder.isWaiting())
-        _waitingFor = tr("Wait for sound");
+        _waitingFor = tr("Waiting for sound");
     else if (!_startTimer.isActive())
         _waitingFor.clear();
     if (_recorder.isRecording() && _take != _recorder.take())
@@ -329,8 +329,9 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
     if (error && !error->isCancelled()) {
         const QString rest =
             _recorder.isRecording() ? ' ' + tr("The recording goes on without the file.") : "";
-        QMErrorPresenter::showMessage(tr("Error file dumping").arg(QFileInfo(livePath()).fileName()),
-                                      error->text + rest, window());
+        QMErrorPresenter::showMessage(
+            tr("The recording could not be saved to '%1'.").arg(QFileInfo(livePath()).fileName()),
+            error->text + rest, window());
     }
     _live.hasTracks = dumper->isWhole();
     // A save adds what the file lacks, unless it could only mix the tracks.
@@ -382,7 +383,7 @@ void QMSoundRecorderDocument::finishWork(const Answer &finished) {
         else
             finished(false);
     };
-    QMErrorPresenter::showInfo({.message = tr("Recording in progress!"),
+    QMErrorPresenter::showInfo({.message = tr("A recording is running"),
                                 .description = tr("It ends when you close the recorder."),
                                 .buttons = {tr("Keep Recording"), tr("Stop Recording")},
                                 .escape = QMErrorPresenter::First},

@@ -161,8 +161,8 @@ void MainMenu::addMenus() {
                 {tr("Loop Playback"), "toggleLoopPlayback:", "Ctrl+L"},
                 line,
                 {tr("Record..."), "recordSound:", "Ctrl+Shift+R"},
-                {tr("Record To New Track..."), "recordSoundToTrack:"},
-                {tr("Record To New File..."), "recordSoundToFile:", "Ctrl+Alt+R"},
+                {tr("Record to New Track..."), "recordSoundToTrack:"},
+                {tr("Record to New File..."), "recordSoundToFile:", "Ctrl+Alt+R"},
             });
     addMenu(Effects, tr("Effe&cts"),
             {

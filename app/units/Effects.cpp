@@ -35,9 +35,8 @@ std::shared_ptr<QMEffectUnit> effectFor(const QVariantMap &entry) {
 }
 
 QString notLoaded(const QString &names) {
-    return RackTexts::tr("The Audio Unit %1 could not be loaded.").arg(names) + ' ' +
-           RackTexts::tr(
-               "Make sure that it is installed in the Audio/Plug-Ins/Components folder of your Library");
+    return RackTexts::tr("The effect unit %1 could not be loaded.").arg(names) + ' ' +
+           RackTexts::tr("Install it, then try again.");
 }
 
 platform::Result<> applyEffects(const Effects &effects, const QString &name, QMTrack &track,

@@ -14,7 +14,7 @@
 static const QString Plug = "object:QMAudioUnitsPlug";
 
 static void addCommands() {
-    QMenu *menu = EffectCommand::submenu(platform::fourChars("newe"), QMAudioUnitsAction::tr("Audio Units"));
+    QMenu *menu = EffectCommand::submenu(platform::fourChars("newe"), QMAudioUnitsAction::tr("Effect Units"));
     EffectCommand::add<QMAURackAction>(
         {"rack:", Plug, "applyRackWithPresets:toTrack:", 0, menu, "effects track"});
     menu->addSeparator();

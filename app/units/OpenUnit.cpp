@@ -48,7 +48,7 @@ void OpenUnit::end() {
 void OpenUnit::open() {
     const auto process = UnitProcess::start(_unit->holder().uri);
     if (!process)
-        return fail(tr("The Audio Unit %1 could not be loaded."), process.error().text);
+        return fail(tr("The effect unit %1 could not be loaded."), process.error().text);
     _process = *process;
     _notifier = new QSocketNotifier(_process->socket(), QSocketNotifier::Read, this);
     connect(_notifier, &QSocketNotifier::activated, this, &OpenUnit::receive);
@@ -62,7 +62,7 @@ void OpenUnit::receive() {
     else if (_process->hangs())
         losePatience();
     else
-        fail(_isOpen ? tr("The Audio Unit %1 has crashed.") : tr("The Audio Unit %1 could not be loaded."));
+        fail(_isOpen ? tr("The effect unit %1 has crashed.") : tr("The effect unit %1 could not be loaded."));
 }
 
 /// The answer may lie there, if this program was busy itself.
@@ -70,7 +70,7 @@ void OpenUnit::losePatience() {
     if (const auto message = _process->receive(0))
         return take(*message);
     fail(_isOpen ? tr("The effect unit %1 doesn't respond any more.")
-                 : tr("The Audio Unit %1 could not be loaded."));
+                 : tr("The effect unit %1 could not be loaded."));
 }
 
 void OpenUnit::fail(const QString &message, const QString &reason) {
@@ -103,7 +103,7 @@ void OpenUnit::take(const QVariantMap &message) {
 
 void OpenUnit::takeDescription(const QVariantMap &message) {
     if (message.contains("error"))
-        return fail(tr("The Audio Unit %1 could not be loaded."), message["error"].toString());
+        return fail(tr("The effect unit %1 could not be loaded."), message["error"].toString());
     for (const QVariant &parameter : message["parameters"].toList())
         _parameters.push_back(platform::UnitParameter::fromMap(parameter.toMap()));
     _factorySettings = message["presets"].toList();

@@ -72,7 +72,7 @@ void importPresets(QWidget *window, QMSettingsController &presets, const QMAUWra
             for (const QString &path : paths)
                 if (const QVariantMap preset = presetIn(path, holder); preset.isEmpty())
                     QMErrorPresenter::showMessage(
-                        FileTexts::tr("This does not seem to be a valid Audio Units preset file"),
+                        FileTexts::tr("This does not seem to be a preset file of an effect unit"),
                         QFileInfo(path).fileName(), watched ? window : nullptr);
                 else if (watched)
                     add(*watched, preset);

@@ -9,10 +9,10 @@ class QMAURackAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMAURackAction)
 public:
     QMAURackAction() :
-        QMStandardBatchAction("QMAURackAction", tr("Audio Units Rack"),
+        QMStandardBatchAction("QMAURackAction", tr("Effect Unit Rack"),
                               QVariantMap{{"effects", QVariantList()}}) {}
 
-    QString taskName() const override { return tr("Apply Audio Units Rack"); }
+    QString taskName() const override { return tr("Apply Effect Unit Rack"); }
     QMSettingsDialog *makeController() const override;
     double approximateDuration() const override { return 4; }
 

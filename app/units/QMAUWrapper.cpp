@@ -110,7 +110,7 @@ bool QMAUWrapper::initialiseWithFormat(const platform::StreamDescription &format
     (*process)->send({{"rate", format.rate}, {"settings", settings()["params"]}});
     const auto answer = (*process)->receive(OpeningTime);
     if (!answer || !answer->contains("latency")) {
-        fail(Texts::tr("The Audio Unit %1 could not be loaded."));
+        fail(Texts::tr("The effect unit %1 could not be loaded."));
         return false;
     }
     _process = *process;
@@ -139,7 +139,7 @@ void QMAUWrapper::process(const platform::AudioBuffers &buffers, int64_t frames)
     const UnitProcess::Answer answer = _process->process(buffers);
     _isLate = answer == UnitProcess::Answer::Later;
     if (answer == UnitProcess::Answer::HasEnded)
-        fail(Texts::tr("The Audio Unit %1 has crashed."));
+        fail(Texts::tr("The effect unit %1 has crashed."));
     else if (answer == UnitProcess::Answer::Hangs)
         fail(Texts::tr("The effect unit %1 doesn't respond any more."));
     else if (!(peakOf(buffers, frames) <= MostGain * _loudest))

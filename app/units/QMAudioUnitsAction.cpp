@@ -45,10 +45,10 @@ void QMAudioUnitsAction::setShown(const QVariantMap &shown) {
 }
 
 QString QMAudioUnitsAction::nameWithSettings(const QVariant &settings) const {
-    return tr("Audio Unit %1").arg(settings.toMap()["effect"].toString());
+    return tr("Effect Unit %1").arg(settings.toMap()["effect"].toString());
 }
 
-QString QMAudioUnitsAction::taskName() const { return tr("Apply Audio Unit %1").arg(effect()); }
+QString QMAudioUnitsAction::taskName() const { return tr("Apply Effect Unit %1").arg(effect()); }
 
 QMSettingsDialog *QMAudioUnitsAction::makeController() const {
     const auto unit = std::dynamic_pointer_cast<QMAUWrapper>(effectWith(settings().toMap()));

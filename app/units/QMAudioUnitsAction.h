@@ -15,7 +15,7 @@ class QMAudioUnitsAction : public QMStandardBatchAction {
 public:
     QMAudioUnitsAction() : QMAudioUnitsAction(QVariantMap()) {}
     explicit QMAudioUnitsAction(const QVariantMap &settings) :
-        QMStandardBatchAction("QMAudioUnitsAction", tr("Audio Units"), settings) {}
+        QMStandardBatchAction("QMAudioUnitsAction", tr("Effect Units"), settings) {}
 
     static QVariantMap settingsFor(const QMAudioUnitsHolder &unit);
     /// By which the command in the menus tells what unit is meant. Stays the same while the editor runs.

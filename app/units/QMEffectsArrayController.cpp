@@ -115,7 +115,7 @@ void QMEffectsArrayController::settingsChanged(const std::shared_ptr<QMAUWrapper
 static void tell(QStringList names, const QString &one, const QString &several, QWidget *window) {
     if (!names.isEmpty())
         QMErrorPresenter::showMessage((names.size() == 1 ? one : several).arg(names.join(", ")),
-                                      QMEffectsArrayController::tr("Maybe 32-Bit only."), window);
+                                      QMEffectsArrayController::tr("It may have been removed."), window);
 }
 
 void QMEffectsArrayController::editEffects(const QList<int> &rows, QWidget *window) {
@@ -125,7 +125,7 @@ void QMEffectsArrayController::editEffects(const QList<int> &rows, QWidget *wind
             edit(effect, window);
         else
             missing += effect->name();
-    tell(missing, tr("The Audio Unit is not installed"), tr("The Audio Units are not installed"), window);
+    tell(missing, tr("The effect %1 is not installed"), tr("The effects %1 are not installed"), window);
 }
 
 void QMEffectsArrayController::edit(const Effect &effect, QWidget *window) {

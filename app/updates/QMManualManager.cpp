@@ -89,8 +89,8 @@ void QMManualManager::showHelp() {
     if (isOld && !serverAddress().isEmpty()) {
         const bool isMissing = found.path.isEmpty();
         if (QMErrorPresenter::doContinue(isMissing ? tr("Download manual?") : tr("Update manual?"),
-                                         isMissing ? tr("Explanation download")
-                                                   : tr("Explanation outdated manual")))
+                                         isMissing ? tr("The manual is not on this computer yet.")
+                                                   : tr("Your manual belongs to an older version.")))
             return installManual();
     }
     if (!found.path.isEmpty())
@@ -101,7 +101,7 @@ void QMManualManager::launchManualAt(const QString &path) {
     // The desktop's opener starts all the same where it finds no program, and says nothing.
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)) || !hasViewer())
         QMErrorPresenter::showMessage(tr("The help file could not be opened"),
-                                      tr("Make sure that Preview is installed on your system."));
+                                      tr("Install a program that shows PDF files."));
 }
 
 /// Entries that lack something are passed over.
@@ -133,7 +133,7 @@ void QMManualManager::askServer(const std::function<void(const Result<std::vecto
 void QMManualManager::installManual() {
     askServer([this](const Result<std::vector<Offer>> &offers) {
         if (!offers)
-            return QMErrorPresenter::showMessage(tr("An error occured while downloading the manual: "),
+            return QMErrorPresenter::showMessage(tr("An error occurred while downloading the manual: "),
                                                  offers.error().text);
         const QString required = UserDefaults::standard().string("QMRequiredManualVersion");
         const Offer *chosen = nullptr;
@@ -164,7 +164,7 @@ void QMManualManager::checkForRevision() {
         if (same == offers->end() || !same->manual.isNewerThan(installed))
             return;
         QMErrorPresenter::showInfo({.message = tr("Update manual?"),
-                                    .description = tr("Explanation new version"),
+                                    .description = tr("There is a revised manual."),
                                     .buttons = {tr("Yes"), tr("No")},
                                     .icon = QMessageBox::Question},
                                    nullptr, [this, offer = *same](QMErrorPresenter::Answer answer) {

@@ -77,7 +77,8 @@ static int64_t secondsBetweenChecks() {
 void QMUpdater::performPeriodicCheck() {
     UserDefaults &defaults = UserDefaults::standard();
     if (const QString failure = defaults.string(FailureKey); !failure.isEmpty()) {
-        QMErrorPresenter::showMessage(tr("Install error"), failure + '\n' + tr("Abort installation"));
+        QMErrorPresenter::showMessage(tr("The new version could not be installed"),
+                                      failure + '\n' + tr("You can go on using this version."));
         defaults.setValue(FailureKey, {});
     }
     if (!_program.isEmpty())

@@ -42,7 +42,7 @@ platform::Result<VersionInfo> VersionInfo::read(const QByteArray &propertyList) 
     if (info.productVersion.isEmpty() || info.bundleVersion.isEmpty() || info.productURL.isEmpty() ||
         !answer.contains("productReleaseNotes") || !answer.contains("fileSize"))
         return platform::errorWithText(
-            QCoreApplication::translate("QMUpdater", "Corrupted version info file."));
+            QCoreApplication::translate("QMUpdater", "The update server sent no valid answer."));
     return info;
 }
 

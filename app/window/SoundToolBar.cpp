@@ -35,8 +35,8 @@ static void addRecordButton(ArrangedToolBar &bar) {
     button->setIconSize(bar.iconSize());
     auto *menu = new QMenu(button);
     int type = 0;
-    for (const QString &title : {SoundToolBar::tr("Record..."), SoundToolBar::tr("Record To New Track..."),
-                                 SoundToolBar::tr("Record To New File...")})
+    for (const QString &title : {SoundToolBar::tr("Record..."), SoundToolBar::tr("Record to New Track..."),
+                                 SoundToolBar::tr("Record to New File...")})
         platform::addCommand(menu, title, "recordGeneric:", ++type);
     button->setMenu(menu);
     bar.addWidget(button)->setText(record->text());

@@ -48,7 +48,7 @@ QMStreamDecoderManager::decoderForStream(const Beginning &beginning) const {
 
 platform::Error QMStreamDecoderManager::unknownStream(const QByteArray &type) {
     if (isAac(type))
-        return platform::errorWithText(tr("Cannot play AAC"));
-    return platform::errorWithText(tr("No decoder found") +
+        return platform::errorWithText(tr("AAC streams are not supported."));
+    return platform::errorWithText(tr("The format of this stream is unknown.") +
                                    (type.isEmpty() ? QString() : " (" + QString::fromLatin1(type) + ')'));
 }

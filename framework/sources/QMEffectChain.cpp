@@ -191,7 +191,7 @@ void QMEffectChain::prepare() {
         _missing += unit->name();
         if (_needsAll || (_goesOn && link.error()))
             note(link.error().value_or(platform::errorWithText(
-                QCoreApplication::translate("QMEffectChain", "The Audio Unit %1 could not be loaded.")
+                QCoreApplication::translate("QMEffectChain", "The effect unit %1 could not be loaded.")
                     .arg(unit->name()))));
     }
     _block = AudioBlock(format(), BlockFrames);

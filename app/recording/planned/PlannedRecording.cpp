@@ -43,7 +43,7 @@ QMSoundQuality PlannedRecording::qualityOf(const QVariantMap &schedule) {
 /// One that any file may have.
 QString PlannedRecording::name() const {
     const QString name = _schedule["fileName"].toString().trimmed().replace('/', '-');
-    return name.isEmpty() ? QMRecordingScheduler::tr("Filename") : platform::beginningOfName(name, 200);
+    return name.isEmpty() ? QMRecordingScheduler::tr("Recording") : platform::beginningOfName(name, 200);
 }
 
 PlannedRecording::PlannedRecording(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted) :
@@ -99,7 +99,7 @@ void PlannedRecording::begin() {
     _task = std::make_shared<QMScheduleController>();
     _task->setCanPause(false);
     _task->setNotificationType(tr("File Operation"));
-    _task->startTaskWithName(tr("Recording task").arg(name()));
+    _task->startTaskWithName(tr("Recording '%1'").arg(name()));
     _task->showAtOnce();
     _update.start(50ms);
     if (!isKept)

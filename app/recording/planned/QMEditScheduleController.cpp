@@ -26,7 +26,7 @@ QMEditScheduleController::QMEditScheduleController(const QVariantMap &schedule) 
     _settings.setValues(schedule);
     _settings.setValue("configuration",
                        QMSoundRecorder::knownConfiguration(schedule["configuration"].toInt()));
-    form()->findChild<QMLocationController *>()->setOriginal(tr("Open in application"));
+    form()->findChild<QMLocationController *>()->setOriginal(tr("No folder: open in a window"));
     prepareFormats();
     adjustDeviceController();
     bindTo(&_settings);
@@ -98,11 +98,13 @@ bool QMEditScheduleController::validateDialog() {
         return false;
     const bool removesOld = platform::UserDefaults::standard().boolean("QMRemoveSchedules");
     if (removesOld && QMRecordingScheduler::isOver(_settings.values())) {
-        QMErrorPresenter::showMessage(tr("Schedule too recent"), tr("Schedule explanation"), this);
+        QMErrorPresenter::showMessage(tr("This time has passed"),
+                                      tr("Choose a later time, or let the recording repeat."), this);
         return false;
     }
     if (_settings.value("fileName").toString().trimmed().isEmpty()) {
-        QMErrorPresenter::showMessage(tr("Select a file first!"), tr("Explanation filename"), this);
+        QMErrorPresenter::showMessage(tr("The recording has no name"), tr("Enter a name for its file."),
+                                      this);
         return false;
     }
     takeDevice();

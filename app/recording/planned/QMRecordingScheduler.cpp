@@ -121,7 +121,7 @@ QVariantMap QMRecordingScheduler::newSchedule() const {
                     {"overwrite", false},
                     {"path", QString()},
                     {"formatName", "Velmora"},
-                    {"fileName", tr("Filename")}};
+                    {"fileName", tr("Recording")}};
     const QString device = defaultDevice(QMChannelMap::Input).summary();
     if (schedule["device"] != device)
         schedule.remove("deviceSettings");
@@ -285,7 +285,8 @@ void QMRecordingScheduler::updateLaunchd() {
     _wakeUpDates = dates;
     if (const platform::Result<> told = _wakeUps(dates); !told) {
         qCWarning(platform::logger) << "Couldn't update schedule!! Error" << told.error().text;
-        QMErrorPresenter::showMessage(tr("Loading the launch agent failed!"), tr("Launchagent explanation"));
+        QMErrorPresenter::showMessage(tr("Planned recordings cannot start Velmora Pro"),
+                                      tr("Planned recordings take place only while Velmora Pro is running."));
     }
 }
 
@@ -332,12 +333,13 @@ static void ask(const QString &message, const QString &description, const QuitGu
 void QMRecordingScheduler::askToQuit(const Answer &mayQuit) {
     if (std::ranges::none_of(_recordings, &PlannedRecording::isRecording))
         return holdsQuit() ? stopAll(mayQuit) : askAboutNext(dueSoon(), mayQuit);
-    ask(tr("Recording in progress!"), tr("Explanation recording"), [this, mayQuit](bool quits) {
-        if (quits)
-            stopAll(mayQuit);
-        else
-            mayQuit(false);
-    });
+    ask(tr("A recording is running"), tr("If you quit, it ends now and is saved. Quit anyway?"),
+        [this, mayQuit](bool quits) {
+            if (quits)
+                stopAll(mayQuit);
+            else
+                mayQuit(false);
+        });
 }
 
 /// What becomes of a recording if the user quits now.
@@ -357,8 +359,8 @@ void QMRecordingScheduler::askAboutNext(Schedules due, const Answer &mayQuit) {
     const auto start = startAfter(next, QDateTime::currentDateTime());
     if (!start) // it has begun meanwhile
         return askAboutNext(due, mayQuit);
-    const QString text = textOfDue(next, *start) + ' ' + tr("Scheduled recording");
-    ask(tr("Recording scheduled!"), text, [this, due, mayQuit](bool quits) {
+    const QString text = textOfDue(next, *start) + ' ' + tr("Quit anyway?");
+    ask(tr("A recording is about to start"), text, [this, due, mayQuit](bool quits) {
         if (quits)
             askAboutNext(due, mayQuit);
         else

@@ -157,11 +157,12 @@ void SchedulerWindow::whenChangeable(Schedules schedules, const std::function<vo
             recording->stop();
         whenChangeable(Schedules(schedules.begin(), schedules.end() - 1), change);
     };
-    QMErrorPresenter::showInfo({.message = tr("Recording in progress edit!"),
-                                .description = tr("Explanation recording edit"),
-                                .buttons = {tr("Continue rec"), tr("Abort rec")},
-                                .escape = QMErrorPresenter::First},
-                               this, answered);
+    QMErrorPresenter::showInfo(
+        {.message = tr("This recording is running"),
+         .description = tr("It must end before you can change it. What has been recorded is saved."),
+         .buttons = {tr("Keep Recording"), tr("Stop Recording")},
+         .escape = QMErrorPresenter::First},
+        this, answered);
 }
 
 void SchedulerWindow::addSchedule() { startEditingSchedule(scheduler().newSchedule(), {}); }
