@@ -16,6 +16,11 @@ void BatchReport::add(const Line &line) {
     _lines.push_back(line);
 }
 
+void BatchReport::noteLosses(const QString &file, const QStringList &losses) {
+    const std::lock_guard lock(_mutex);
+    _losses[losses.join(' ')] += file;
+}
+
 void BatchReport::noteReplaced(const QString &name, const QString &folder) {
     const std::lock_guard lock(_mutex);
     ++_replacedCount;
@@ -25,6 +30,12 @@ void BatchReport::noteReplaced(const QString &name, const QString &folder) {
 std::vector<BatchReport::Line> BatchReport::lines() const {
     const std::lock_guard lock(_mutex);
     std::vector<Line> lines = _lines;
+    for (const auto &[losses, files] : _losses)
+        lines.push_back(
+            {Warning, tr("Warning: "),
+             (files.size() == 1 ? tr("The new file of '%1' lacks something.").arg(files.front())
+                                : tr("%n new files lack something.", nullptr, int(files.size()))) +
+                 ' ' + losses});
     if (_replacedCount > 0)
         lines.push_back({Warning, tr("Warning: "),
                          _replacedCount == 1

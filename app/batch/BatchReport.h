@@ -1,7 +1,8 @@
 #pragma once
 
 #include <QCoreApplication>
-#include <QString>
+#include <QStringList>
+#include <map>
 #include <mutex>
 #include <vector>
 
@@ -26,6 +27,8 @@ public:
     /// What happened to a file. Without a text nobody knows more.
     void warnOf(const QString &file, const QString &text);
     void failOf(const QString &file, const QString &text);
+    /// What the new file lacks, in sentences. Files that lack the same have one line.
+    void noteLosses(const QString &file, const QStringList &losses);
     /// What had the name of a result in that folder is in the trash now. However often that happens, it is
     /// one line, behind all others.
     void noteReplaced(const QString &name, const QString &folder);
@@ -39,6 +42,7 @@ private:
 
     mutable std::mutex _mutex; // guards the lines
     std::vector<Line> _lines;
+    std::map<QString, QStringList> _losses; ///< with the files that have them
     int _replacedCount = 0;
     QString _replaced; ///< says it of the last one
 };

@@ -5,6 +5,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/SamplerLoops.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskSplitter.h"
@@ -12,12 +13,14 @@
 #include "platform/base/Numbers.h"
 #include "platform/system/Files.h"
 #include "platform/system/Trash.h"
+#include "platform/system/UserDefaults.h"
 
 #include <QDir>
 #include <QFileInfo>
 
 using platform::Error;
 using platform::Result;
+using platform::UserDefaults;
 
 struct BatchWork::Job {
     const BatchFile &file;
@@ -51,6 +54,15 @@ void BatchWork::process(const BatchFile &file, QMProcessing &task) {
     task.progressTask(1);
 }
 
+/// Nobody knows what an action that changed the length has done with the frames in which they lie.
+static void keepLoops(QMBatchSound &sound, int64_t oldLength, double oldRate) {
+    const QMSound &now = *sound.tracks.front()->sound();
+    const double rate = now.quality().rate();
+    const int64_t expected = scaledPosition(oldLength, rate / oldRate);
+    if (std::abs(now.length() - expected) > 1)
+        moveLoops(sound.metadata, {0, expected}, now.length(), rate);
+}
+
 Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const BatchFile &file = job.file;
     std::optional<Error> notCopied;
@@ -74,14 +86,17 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     job.names.metadata = sound->metadata;
     job.format = formatFor(file);
     job.name = outputName(_processor, job.names, *job.format);
+    const int64_t length = sound->tracks.front()->sound()->length();
     act(job, *sound, steps);
+    keepLoops(*sound, length, quality.rate());
     steps.startNextTask();
     if (task.cancelled())
         return Error::cancelled();
     const QVariantMap before = job.format->metadataFrom(file.format, sound->metadata);
     const SaveChoice choice = {job.format,
                                changesBetween(before, outputMetadata(_processor, job.names, before))};
-    const SoundContents contents = {sound->tracks, sound->metadata, file.format, file.state, encoding};
+    const SoundContents contents = {sound->tracks, sound->metadata, file.format,
+                                    file.state,    encoding,        _processor.actions.empty()};
     if (notCopied && !staysWholeWrittenAnew(contents, choice))
         return *notCopied;
     job.losses = _processor.format ? thingsLost(contents, choice) // who chose how it sounds, knows it
@@ -99,11 +114,15 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
 /// The original goes only where the new file has all that it had.
 void BatchWork::keepWhatIsLost(Job &job, const QString &result) {
     const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
-    if (!wouldGo || job.losses.isEmpty())
+    if (job.losses.isEmpty())
         return;
-    _report.warnOf(nameOf(job.file), tr("The original stays, since the new file lacks something.") + ' ' +
-                                         job.losses.join(' '));
-    job.keepsSource = true;
+    if (wouldGo) {
+        _report.warnOf(nameOf(job.file), tr("The original stays, since the new file lacks something.") + ' ' +
+                                             job.losses.join(' '));
+        job.keepsSource = true;
+    } else if (UserDefaults::standard().boolean("QMCheckFaithfulness")) {
+        _report.noteLosses(nameOf(job.file), job.losses);
+    }
 }
 
 /// The sound stays as it is, to the last bit.

@@ -32,24 +32,24 @@ QMBurningController::QMBurningController(const QMSoundDocument &document) :
     for (const char *name : {"startColor", "endColor"})
         addMarkerColors(form()->findChild<QComboBox *>(name));
     findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setText(tr("&Burn"));
-    showRecorders({});
+    showRecorders({}, tr("Looking for disc recorders..."));
     platform::async([self = QPointer(this)] {
         const std::vector<DiscRecorder> recorders = DiscRecorder::all();
         platform::inMainAsync([=] {
             if (self)
-                self->showRecorders(recorders);
+                self->showRecorders(recorders, tr("No disc recorder found"));
         });
     });
 }
 
-void QMBurningController::showRecorders(const std::vector<DiscRecorder> &recorders) {
+void QMBurningController::showRecorders(const std::vector<DiscRecorder> &recorders, const QString &ifNone) {
     _recorders = recorders;
     auto *list = form()->findChild<QComboBox *>("recorders");
     list->clear();
     for (const DiscRecorder &recorder : recorders)
         list->addItem(recorder.name);
     if (recorders.empty())
-        list->addItem(tr("No disc recorder found"));
+        list->addItem(ifNone);
     list->setEnabled(!recorders.empty());
     findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setEnabled(!recorders.empty());
 }

@@ -19,7 +19,7 @@ protected:
     bool validateDialog() override;
 
 private:
-    void showRecorders(const std::vector<DiscRecorder> &recorders);
+    void showRecorders(const std::vector<DiscRecorder> &recorders, const QString &ifNone);
 
     const SoundContents _contents;
     std::vector<DiscRecorder> _recorders;

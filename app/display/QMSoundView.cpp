@@ -28,6 +28,11 @@ static uint16_t channelsOf(const QMSoundSelection &selection) {
 
 static QColor colour(const char *key) { return QMVelmoraController::colorForKey(key); }
 
+static QColor grey(const QColor &colour) {
+    const int light = qGray(colour.rgb());
+    return {light, light, light, colour.alpha()};
+}
+
 QMSoundView::QMSoundView(QWidget *parent) :
     QMScrollableView(parent), _data(QMSoundQuality(44100, 2, 1)), _collector([this] { update(); }) {
     setAccessibleName(tr("Waveform"));
@@ -110,6 +115,13 @@ void QMSoundView::setActive(bool active) {
     redraw();
 }
 
+void QMSoundView::setMuted(bool muted) {
+    if (muted == _muted)
+        return;
+    _muted = muted;
+    redraw();
+}
+
 std::vector<QMClip> QMSoundView::clips() const { return {{0, _data.length(), 0}}; }
 
 // Drawing
@@ -125,12 +137,22 @@ QRgb QMSoundView::ground() const {
     return _active ? over(ground, colour("QMSelectedTrackColor")) : ground;
 }
 
+QColor QMSoundView::waveColour() const {
+    const QColor colour = ::colour("QMWaveformColor");
+    if (!_muted)
+        return colour;
+    QColor quiet = grey(colour);
+    quiet.setAlphaF(quiet.alphaF() * 0.85F);
+    return quiet;
+}
+
+/// What is selected where the user doesn't work is grey, as in lists without the focus.
 std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int lanes) const {
     const QRgb window = palette().color(QPalette::Window).rgb(), text = palette().color(QPalette::Text).rgb();
     const QRgb ground = this->ground();
-    const QRgb shaded = over(ground, colour("QMShadeColor")), wave = over(ground, colour("QMWaveformColor"));
-    const QColor selected = colour("QMSelectionColor");
-    const double strength = _active ? 1 : 0.5;
+    const QRgb shaded = over(ground, colour("QMShadeColor")), wave = over(ground, waveColour());
+    const QColor vivid = colour("QMSelectionColor"), selected = _active ? vivid : grey(vivid);
+    const double strength = _active ? 1 : 0.7;
 
     const double step = columnStep();
     const auto fill = [&](std::vector<QRgb> &colours, std::pair<int64_t, int64_t> columns, auto change) {
@@ -226,7 +248,7 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
     const WaveColumns samples = _collector.samples(first, end);
     const double laneHeight = double(height()) / samples.lanes;
     const double size = std::min(5.0, 0.45 / zoomLevel()); // so that they stay apart
-    const QPixmap point = dot(colour("QMWaveformColor"), size, devicePixelRatioF());
+    const QPixmap point = dot(waveColour(), size, devicePixelRatioF());
     const std::vector<QMClip> clips = this->clips();
     for (int64_t frame = first; frame < end; frame++) {
         const bool isInClip = std::any_of(clips.begin(), clips.end(), [&](const QMClip &clip) {

@@ -35,6 +35,7 @@ public:
     /// Whether the user works in it: then it shows that.
     void setActive(bool active);
     bool isActive() const { return _active; }
+    void setMuted(bool muted); ///< it isn't heard: its waveform is grey
     void setCanSelect(bool can) { _canSelect = can; }
     /// Shows all channels in one lane, where there is little room.
     void setMerged(bool merged) { _isMerged = merged; }
@@ -121,6 +122,7 @@ private:
     void announceSelection();
     void paintWave(QPainter &painter, const QRegion &region);
     std::vector<WaveColours> colours(int64_t first, int64_t end, int lanes) const;
+    QColor waveColour() const;
     void paintSamples(QPainter &painter, const QRect &exposed) const;
     void paintInsertionPoint(QPainter &painter) const;
     double pixelsPerPoint() const { return _pixelsPerPoint > 0 ? _pixelsPerPoint : devicePixelRatioF(); }
@@ -142,6 +144,7 @@ private:
     double _pixelsPerPoint = 0; ///< 0: those of the screen
     double _magnification = 1;
     bool _active = true;
+    bool _muted = false;
     bool _canSelect = true;
     bool _isMerged = false;
     bool _showPlay = false;

@@ -6,6 +6,124 @@
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
+#include <memory>
+
+namespace {
+
+/// Of 256 parts.
+QRgb mixed(QRgb under, QRgb over, uint32_t parts) {
+    constexpr uint32_t Others = 0xFF00FF, Half = 0x800080;
+    const auto mix = [parts](uint32_t a, uint32_t b) { return a * (256 - parts) + b * parts + Half; };
+    return 0xFF000000 | (mix(under & Others, over & Others) >> 8 & Others) |
+           (mix(under >> 8 & 0xFF, over >> 8 & 0xFF) & 0xFF00);
+}
+
+/// How much of the ground the waveform takes on at full scale, of 256 parts. It stays well to be seen there.
+uint32_t palest(QRgb wave, QRgb ground) {
+    constexpr double LeastContrast = 3;
+    constexpr uint32_t InLight = 50, InDark = 90, Step = 10;
+    uint32_t parts = qGray(ground) < qGray(wave) ? InDark : InLight;
+    while (parts > 0 && contrast(mixed(wave, ground, parts), ground) < LeastContrast)
+        parts -= Step;
+    return parts;
+}
+
+/// The rows of a picture that show a channel.
+struct Lane {
+    int top, bottom;
+
+    int height() const { return bottom - top; }
+    int middle() const { return (top + bottom) / 2; }
+};
+
+/// How columns look, row by row. The background fades in few steps, as the eye sees no more. The waveform has
+/// its full colour at the zero line, and is paler towards full scale.
+struct Shades {
+    const QRgb top, below, wave;
+    std::vector<QRgb> groundRows, waveRows;
+
+    Shades(QRgb top, QRgb below, QRgb wave, const Lane &lane) : top(top), below(below), wave(wave) {
+        constexpr int Steps = 16;
+        const uint32_t most = palest(wave, top);
+        for (int y = lane.top; y < lane.bottom; y++) {
+            const int above = lane.middle() - 1 - y,
+                      fromMiddle = std::abs(2 * y + 1 - lane.top - lane.bottom);
+            const int step = above < 0 ? 0 : 1 + above * Steps / (lane.middle() - lane.top);
+            groundRows.push_back(mixed(below, top, uint32_t(step * 256 / Steps)));
+            waveRows.push_back(mixed(wave, top, most * uint32_t(fromMiddle) / uint32_t(lane.height())));
+        }
+    }
+};
+
+/// Neighbouring columns that look alike.
+struct Run {
+    size_t first, end;
+    std::shared_ptr<const Shades> shades;
+};
+
+/// From where to where the waveform reaches in each column, in pixels from the top.
+struct Line {
+    std::vector<float> top, bottom;
+
+    explicit Line(size_t count) : top(count, 1e9F), bottom(count, -1e9F) {}
+};
+
+/// A row of pixels that are either background or waveform. The compiler makes vectors of this loop.
+void drawRow(QRgb *pixels, size_t count, float y, const float *top, const float *bottom, QRgb ground,
+             QRgb wave) {
+    for (size_t i = 0; i < count; i++) {
+        const QRgb inside = -QRgb((top[i] < y) & (y < bottom[i]));
+        pixels[i] = (wave & inside) | (ground & ~inside);
+    }
+}
+
+} // namespace
+
+/// A channel with its looks. There are few of them, however many clips and selected parts take turns.
+class WavePicture::LaneLook {
+public:
+    LaneLook(const WaveColours &colours, const Lane &lane) : _lane(lane) {
+        const auto &[top, below, wave] = colours;
+        for (size_t i = 0, end = 0; i < wave.size(); i = end) {
+            while (end < wave.size() && wave[end] == wave[i] && top[end] == top[i] && below[end] == below[i])
+                end++;
+            _runs.push_back({i, end, shadesOf(top[i], below[i], wave[i])});
+        }
+    }
+
+    const Lane &lane() const { return _lane; }
+    /// Those in a range of columns, counted from its beginning.
+    std::vector<Run> runs(size_t first, size_t count) const {
+        std::vector<Run> found;
+        auto run = std::ranges::upper_bound(_runs, first, {}, &Run::end);
+        for (; run != _runs.end() && run->first < first + count; ++run)
+            found.push_back(
+                {std::max(run->first, first) - first, std::min(run->end - first, count), run->shades});
+        return found;
+    }
+
+private:
+    std::shared_ptr<const Shades> shadesOf(QRgb top, QRgb below, QRgb wave) {
+        const auto known = std::ranges::find_if(_shades, [=](const auto &each) {
+            return each->top == top && each->below == below && each->wave == wave;
+        });
+        if (known != _shades.end())
+            return *known;
+        return _shades.emplace_back(std::make_shared<Shades>(top, below, wave, _lane));
+    }
+
+    const Lane _lane;
+    std::vector<std::shared_ptr<const Shades>> _shades;
+    std::vector<Run> _runs;
+};
+
+std::vector<WavePicture::LaneLook> WavePicture::looksOf(int height, const std::vector<WaveColours> &colours) {
+    std::vector<LaneLook> looks;
+    const int lanes = int(colours.size());
+    for (int lane = 0; lane < lanes; lane++)
+        looks.emplace_back(colours[size_t(lane)], Lane{height * lane / lanes, height * (lane + 1) / lanes});
+    return looks;
+}
 
 /// A stripe of columns, which one thread draws.
 struct WavePicture::Stripe {
@@ -19,127 +137,15 @@ struct WavePicture::Stripe {
     QMPeak peak(int64_t column, int lane) const {
         return columns.peaks[size_t((column - columns.first) * columns.lanes + lane)];
     }
-    void draw(int height, const std::vector<WaveColours> &colours, const Scale &scale) const;
-    void draw(int lane, int top, int bottom, const WaveColours &colours, const Scale &scale) const;
+    Line lineOf(int lane, const Lane &place, const Scale &scale) const;
+    void draw(const Run &run, const Line &line, const Lane &lane) const;
+    void drawEnds(const Run &run, const Line &line, const Lane &lane) const;
+    void draw(const std::vector<LaneLook> &looks, const Scale &scale) const;
 };
 
-namespace {
-
-/// From where to where the waveform reaches in each column, in pixels from the top.
-struct Line {
-    std::vector<float> top, bottom;
-
-    explicit Line(size_t count) : top(count, 1e9F), bottom(count, -1e9F) {}
-};
-
-/// Of 256 parts.
-QRgb mixed(QRgb under, QRgb over, uint32_t parts) {
-    constexpr uint32_t Others = 0xFF00FF, Half = 0x800080;
-    const auto mix = [parts](uint32_t a, uint32_t b) { return a * (256 - parts) + b * parts + Half; };
-    return 0xFF000000 | (mix(under & Others, over & Others) >> 8 & Others) |
-           (mix(under >> 8 & 0xFF, over >> 8 & 0xFF) & 0xFF00);
-}
-
-/// The background of a lane, row by row. It fades in few steps, as the eye sees no more.
-class Ground {
-public:
-    Ground(const QRgb *atTop, const QRgb *below, size_t count, int top, int middle) :
-        _count(count), _top(top), _middle(middle), _rows(count * (Steps + 1)) {
-        for (uint32_t step = 0; step <= Steps; step++)
-            for (size_t i = 0; i < count; i++)
-                _rows[step * count + i] = mixed(below[i], atTop[i], step * 256 / Steps);
-    }
-    const QRgb *at(int y) const {
-        const int step = y < _middle ? 1 + (_middle - 1 - y) * int(Steps) / (_middle - _top) : 0;
-        return &_rows[size_t(step) * _count];
-    }
-
-private:
-    static constexpr uint32_t Steps = 16;
-    const size_t _count;
-    const int _top, _middle;
-    std::vector<QRgb> _rows;
-};
-
-/// How much of the ground the waveform takes on at full scale, of 256 parts. It stays well to be seen there.
-uint32_t palest(QRgb wave, QRgb ground) {
-    constexpr double LeastContrast = 3;
-    constexpr uint32_t InLight = 50, InDark = 90, Step = 10;
-    uint32_t parts = qGray(ground) < qGray(wave) ? InDark : InLight;
-    while (parts > 0 && contrast(mixed(wave, ground, parts), ground) < LeastContrast)
-        parts -= Step;
-    return parts;
-}
-
-/// The colours of the waveform in a lane, row by row: full at the zero line, paler towards full scale.
-class Wave {
-public:
-    /// Neighbouring columns with the same colours.
-    struct Run {
-        size_t first, end;
-        size_t shades;
-    };
-
-    Wave(const QRgb *wave, const QRgb *ground, size_t count, int top, int bottom) :
-        _top(top), _bottom(bottom), _row(count) {
-        for (size_t i = 0, end = 0; i < count; i = end) {
-            while (end < count && wave[end] == wave[i] && ground[end] == ground[i])
-                end++;
-            _runs.push_back({i, end, shadesOf(wave[i], ground[i])});
-        }
-    }
-    const std::vector<Run> &runs() const { return _runs; }
-    QRgb at(const Run &run, int y) const { return _shades[run.shades].rows[size_t(y - _top)]; }
-    /// All columns. They hold until the next call.
-    const QRgb *at(int y) {
-        for (const Run &run : _runs)
-            std::fill(_row.begin() + ptrdiff_t(run.first), _row.begin() + ptrdiff_t(run.end), at(run, y));
-        return _row.data();
-    }
-
-private:
-    struct Shades {
-        QRgb wave, ground;
-        std::vector<QRgb> rows;
-    };
-
-    /// There are few, however many clips and selected parts take turns.
-    size_t shadesOf(QRgb wave, QRgb ground) {
-        const auto known = std::ranges::find_if(
-            _shades, [=](const Shades &each) { return each.wave == wave && each.ground == ground; });
-        if (known != _shades.end())
-            return size_t(known - _shades.begin());
-        Shades made = {wave, ground, {}};
-        const uint32_t most = palest(wave, ground);
-        for (int y = _top; y < _bottom; y++)
-            made.rows.push_back(
-                mixed(wave, ground,
-                      most * uint32_t(std::abs(2 * y + 1 - _top - _bottom)) / uint32_t(_bottom - _top)));
-        _shades.push_back(std::move(made));
-        return _shades.size() - 1;
-    }
-
-    const int _top, _bottom;
-    std::vector<Shades> _shades;
-    std::vector<Run> _runs;
-    std::vector<QRgb> _row;
-};
-
-/// A row of pixels that are either background or waveform. The compiler makes vectors of this loop.
-void drawRow(QRgb *pixels, size_t count, float y, const float *top, const float *bottom, const QRgb *ground,
-             const QRgb *wave) {
-    for (size_t i = 0; i < count; i++) {
-        const QRgb inside = -QRgb((top[i] < y) & (y < bottom[i]));
-        pixels[i] = (wave[i] & inside) | (ground[i] & ~inside);
-    }
-}
-
-} // namespace
-
-void WavePicture::Stripe::draw(int lane, int top, int bottom, const WaveColours &colours,
-                               const Scale &scale) const {
+Line WavePicture::Stripe::lineOf(int lane, const Lane &place, const Scale &scale) const {
     Line line(count);
-    const double middle = (top + bottom) / 2.0, factor = scale.magnification * (bottom - top) / 2;
+    const double middle = (place.top + place.bottom) / 2.0, factor = scale.magnification * place.height() / 2;
     for (size_t i = 0; i < count; i++) {
         const int64_t column = first + int64_t(i);
         QMPeak here = peak(column, lane);
@@ -154,39 +160,57 @@ void WavePicture::Stripe::draw(int lane, int top, int bottom, const WaveColours 
         }
         const double high = middle - here.high * factor, low = middle - here.low * factor;
         const double missing = std::max(0.0, scale.thickness - (low - high)) / 2;
-        line.top[i] = float(std::clamp(high - missing, double(top), bottom - scale.thickness));
-        line.bottom[i] = float(std::clamp(low + missing, top + scale.thickness, double(bottom)));
+        line.top[i] = float(std::clamp(high - missing, double(place.top), place.bottom - scale.thickness));
+        line.bottom[i] = float(std::clamp(low + missing, place.top + scale.thickness, double(place.bottom)));
     }
-
-    const size_t offset = size_t(first - columns.first) - 1;
-    Wave wave(&colours.wave[offset], &colours.top[offset], count, top, bottom);
-    const Ground ground(&colours.top[offset], &colours.below[offset], count, top, (top + bottom) / 2);
-    const float highest = std::ranges::min(line.top), lowest = std::ranges::max(line.bottom);
-    for (int y = top; y < bottom; y++) {
-        const float centre = float(y) + 0.5F;
-        if (highest < centre && centre < lowest)
-            drawRow(row(y), count, centre, line.top.data(), line.bottom.data(), ground.at(y), wave.at(y));
-        else
-            std::copy_n(ground.at(y), count, row(y));
-    }
-    // Both ends of each column lie somewhere within a pixel.
-    for (const Wave::Run &run : wave.runs())
-        for (size_t i = run.first; i < run.end; i++) {
-            const float high = line.top[i], low = line.bottom[i];
-            if (high > low)
-                continue;
-            for (const int y : {int(high), std::min(int(low), bottom - 1)}) {
-                const float covered = std::min(low, float(y + 1)) - std::max(high, float(y));
-                row(y)[i] = mixed(ground.at(y)[i], wave.at(run, y), uint32_t(covered * 256 + 0.5F));
-            }
-        }
+    return line;
 }
 
-void WavePicture::Stripe::draw(int height, const std::vector<WaveColours> &colours,
-                               const Scale &scale) const {
-    for (int lane = 0; lane < columns.lanes; lane++)
-        draw(lane, height * lane / columns.lanes, height * (lane + 1) / columns.lanes, colours[size_t(lane)],
-             scale);
+/// Most rows are background or waveform from end to end.
+void WavePicture::Stripe::draw(const Run &run, const Line &line, const Lane &lane) const {
+    const float *const top = &line.top[run.first], *const bottom = &line.bottom[run.first];
+    const size_t width = run.end - run.first;
+    const auto [highest, fullFrom] = std::minmax_element(top, top + width);
+    const auto [fullTo, lowest] = std::minmax_element(bottom, bottom + width);
+    for (int y = lane.top; y < lane.bottom; y++) {
+        const float centre = float(y) + 0.5F;
+        const QRgb ground = run.shades->groundRows[size_t(y - lane.top)];
+        const QRgb wave = run.shades->waveRows[size_t(y - lane.top)];
+        QRgb *const pixels = row(y) + run.first;
+        if (centre <= *highest || *lowest <= centre)
+            std::fill_n(pixels, width, ground);
+        else if (*fullFrom < centre && centre < *fullTo)
+            std::fill_n(pixels, width, wave);
+        else
+            drawRow(pixels, width, centre, top, bottom, ground, wave);
+    }
+}
+
+/// Both ends of each column lie somewhere within a pixel.
+void WavePicture::Stripe::drawEnds(const Run &run, const Line &line, const Lane &lane) const {
+    for (size_t i = run.first; i < run.end; i++) {
+        const float high = line.top[i], low = line.bottom[i];
+        if (high > low)
+            continue;
+        for (const int y : {int(high), std::min(int(low), lane.bottom - 1)}) {
+            const float covered = std::min(low, float(y + 1)) - std::max(high, float(y));
+            const auto shade = size_t(y - lane.top);
+            row(y)[i] = mixed(run.shades->groundRows[shade], run.shades->waveRows[shade],
+                              uint32_t(covered * 256 + 0.5F));
+        }
+    }
+}
+
+void WavePicture::Stripe::draw(const std::vector<LaneLook> &looks, const Scale &scale) const {
+    const size_t offset = size_t(first - columns.first) - 1;
+    for (int lane = 0; lane < columns.lanes; lane++) {
+        const LaneLook &look = looks[size_t(lane)];
+        const Line line = lineOf(lane, look.lane(), scale);
+        for (const Run &run : look.runs(offset, count)) {
+            draw(run, line, look.lane());
+            drawEnds(run, line, look.lane());
+        }
+    }
 }
 
 /// In stripes so narrow that each is painted while the processor still has it at hand.
@@ -194,10 +218,11 @@ void WavePicture::paint(QPainter &painter, int height, const WaveColumns &column
                         const std::vector<WaveColours> &colours, const Scale &scale) {
     constexpr int64_t Width = 128;
     QImage image(Width, height, QImage::Format_RGB32);
+    const std::vector<LaneLook> looks = looksOf(height, colours);
     const int64_t first = columns.first + 1, end = columns.end() - 1;
     for (int64_t from = first; from < end; from += Width) {
         const int64_t count = std::min(Width, end - from);
-        Stripe{columns, from, size_t(count), image.bits(), image.bytesPerLine()}.draw(height, colours, scale);
+        Stripe{columns, from, size_t(count), image.bits(), image.bytesPerLine()}.draw(looks, scale);
         painter.drawImage(QPoint(int(from - first), 0), image, QRect(0, 0, int(count), height));
     }
 }
@@ -237,7 +262,7 @@ std::vector<WavePicture::Range> WavePicture::moveTo(const QSize &size, int64_t f
 
 void WavePicture::draw(const WaveColumns &columns, const std::vector<WaveColours> &colours,
                        const Scale &scale, bool final) {
-    const int height = _image.height();
+    const std::vector<LaneLook> looks = looksOf(_image.height(), colours);
     const int64_t first = columns.first + 1, end = columns.end() - 1;
     uchar *const pixels = _image.bits();
     platform::parallelUndisturbed(int((end - first + StripeWidth - 1) / StripeWidth), [&](int part) {
@@ -248,7 +273,7 @@ void WavePicture::draw(const WaveColumns &columns, const std::vector<WaveColours
             const int64_t count = std::min<int64_t>(to - from, _image.width() - place(from));
             Stripe{columns, from, size_t(count), pixels + qsizetype(sizeof(QRgb)) * place(from),
                    _image.bytesPerLine()}
-                .draw(height, colours, scale);
+                .draw(looks, scale);
             from += count;
         }
     });

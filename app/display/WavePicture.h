@@ -43,7 +43,9 @@ public:
 
 private:
     static constexpr int64_t StripeWidth = 512;
+    class LaneLook;
     struct Stripe;
+    static std::vector<LaneLook> looksOf(int height, const std::vector<WaveColours> &colours);
     int place(int64_t column) const;
 
     QImage _image; // column c is at c modulo the width

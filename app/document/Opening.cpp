@@ -6,6 +6,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/SameSound.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/SampleKeeping.h"
@@ -198,4 +199,6 @@ void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, Q
     Documents::shared().closeUntouched();
     if (!belongsToFile)
         noteChange();
+    if (_metadata.take(SameSound) != false) // of a document that was edited before
+        _originalContent = contentNumber();
 }

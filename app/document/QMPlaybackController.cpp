@@ -3,6 +3,7 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/playback/QMMixerPlayer.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/system/Machine.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QGuiApplication>
@@ -101,9 +102,10 @@ void QMPlaybackController::fastRewind() {
 }
 
 void QMPlaybackController::skip(double seconds) {
-    if (!isPlaying() || (_sinceSkip.isValid() && _sinceSkip.elapsed() < 40))
+    const int64_t now = platform::microsecondsSinceBoot();
+    if (!isPlaying() || now - _lastSkip < 40'000)
         return;
-    _sinceSkip.start();
+    _lastSkip = now;
     setPlayerPos(std::max<int64_t>(_player->position() + std::llround(seconds * _rate), 0));
 }
 

@@ -2,7 +2,6 @@
 
 #include "platform/events/Notifications.h"
 
-#include <QElapsedTimer>
 #include <QIcon>
 #include <QObject>
 #include <QTimer>
@@ -81,8 +80,8 @@ private:
 
     QMPlaybackDelegate *_delegate = nullptr;
     std::shared_ptr<QMMixerPlayer> _player;
-    QTimer _timer; ///< runs while the player plays
-    QElapsedTimer _sinceSkip;
+    QTimer _timer;         ///< runs while the player plays
+    int64_t _lastSkip = 0; ///< microseconds since the machine was started
     int64_t _playerPos = 0;
     int64_t _firstPos = 0;
     int64_t _lastPos = 0;

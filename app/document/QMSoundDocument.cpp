@@ -5,6 +5,7 @@
 #include "app/shell/Documents.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/SamplerLoops.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/Timeline.h"
@@ -268,10 +269,20 @@ void QMSoundDocument::followSwap(const Notice &notice) {
     const auto edit = notice.details.value<QMTrackEdit>();
     if (!edit.swaps.front().inAllTracks)
         edit.moveMarkers(*_markers, _tracks.size() > 1); // what lies in a range may belong to another track
-    for (const QMTrackSwap &swap : edit.swaps)
+    for (const QMTrackSwap &swap : edit.swaps) {
         if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound &&
             _metadata.contains("QMTimeReference"))
             moveTimeReference(double(swap.range.length() - swap.newLength) / rate());
+        if (QVariantMap moved = _metadata; moveLoops(moved, swap.range, swap.newLength, rate()))
+            setFacts(moved);
+    }
+}
+
+/// What the metadata says of the sound, and changes with it.
+void QMSoundDocument::setFacts(const QVariantMap &metadata) {
+    _undoManager->addForMetadata(
+        [this, back = changesBetween(metadata, _metadata)] { setFacts(withChanges(_metadata, back)); });
+    _metadata = metadata;
 }
 
 /// When the sound began, in seconds after midnight.
@@ -342,6 +353,7 @@ void QMSoundDocument::setBeats(float beats) {
     _metadata["QMBeats"] = beats;
     for (const auto &track : _tracks)
         track->metadata()->setValue("QMBeats", beats);
+    ++_tempoChanges;
     noteChange();
     announceChange();
 }

@@ -224,23 +224,25 @@ private:
     void followSelection(const platform::Notice &notice);
     void followSwap(const platform::Notice &notice);
     void moveTimeReference(double seconds);
+    void setFacts(const QVariantMap &metadata);
     void followEffects(const platform::Notice &notice);
     void followSettings(const platform::Notice &notice);
     void announceChange();
 
     // Saving
-    /// The file that holds the document's sound as it was at some number of changes. Its format is where the
+    /// Another one for each state of all but markers and metadata.
+    using ContentNumber = std::pair<qint64, qint64>;
+    /// The file that holds the document's sound as it was at some number. Its format is where the
     /// metadata comes from, too.
     struct OnDisk {
         FileState file;
         std::shared_ptr<const QMSoundFormat> format;
-        qint64 contentNumber = 0;
+        ContentNumber contentNumber;
         bool isMix = false; ///< of several tracks
         SoundEncoding encoding = {};
     };
     struct Snapshot;
-    /// Grows with whatever changes more than markers and metadata.
-    qint64 contentNumber() const;
+    ContentNumber contentNumber() const;
     QVariantMap metadataWithMarkers() const;
     SoundEncoding encoding() const; ///< in which its format writes it
     /// Lets the user choose a place and a format, which is the proposed one at first.
@@ -268,6 +270,9 @@ private:
     bool _createdEmpty = false;
     bool _isCopy = false;       ///< of a file that is not the document's
     QVariantMap _firstMetadata; ///< that it began with
+    /// At which the sound is that of the file with which the metadata came. None: it never was.
+    std::optional<ContentNumber> _originalContent;
+    qint64 _tempoChanges = 0;
     bool _willAnnounce = false;
 };
 

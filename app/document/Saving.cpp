@@ -26,7 +26,7 @@ using platform::UserDefaults;
 
 /// All that is written, as it was at one moment.
 struct QMSoundDocument::Snapshot : SoundContents {
-    qint64 contentNumber = 0;
+    ContentNumber contentNumber;
     QString path; ///< of the document's file
     OnDisk onDisk;
 
@@ -50,7 +50,9 @@ struct QMSoundDocument::Snapshot : SoundContents {
     }
 };
 
-qint64 QMSoundDocument::contentNumber() const { return _undoManager->contentChanges() + state().others; }
+QMSoundDocument::ContentNumber QMSoundDocument::contentNumber() const {
+    return {_undoManager->contentNumber(), state().others - _tempoChanges};
+}
 
 QVariantMap QMSoundDocument::metadataWithMarkers() const {
     QVariantMap metadata = _metadata;
@@ -61,7 +63,8 @@ QVariantMap QMSoundDocument::metadataWithMarkers() const {
 }
 
 SoundContents QMSoundDocument::contents() const {
-    return {_tracks, metadataWithMarkers(), _onDisk.format, file(), _onDisk.encoding};
+    return {_tracks, metadataWithMarkers(), _onDisk.format,
+            file(),  _onDisk.encoding,      _originalContent == contentNumber()};
 }
 
 SoundEncoding QMSoundDocument::encoding() const {

@@ -5,6 +5,7 @@
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/formats/SameSound.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 
@@ -28,7 +29,9 @@ struct Texts {
 };
 
 QVariantMap metadataFor(const SoundContents &contents, const SaveChoice &choice) {
-    return withChanges(choice.format->metadataFrom(contents.origin, contents.metadata), choice.changes);
+    QVariantMap metadata = contents.metadata;
+    metadata[SameSound] = contents.isOriginal;
+    return withChanges(choice.format->metadataFrom(contents.origin, metadata), choice.changes);
 }
 
 QMSoundQuality qualityOf(const SoundContents &contents) { return contents.tracks.back()->sound()->quality(); }
@@ -57,8 +60,12 @@ QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) 
         losses.removeAll(sentenceFor(FilePart::Encoding)); // the user has chosen another one
         losses += otherTagsLost(contents.metadata, choice.format->otherTags());
     }
-    if (!choice.format->encodingFor(metadata, qualityOf(contents)).isLossless) // which does more than that
+    const SoundEncoding now = choice.format->encodingFor(metadata, qualityOf(contents));
+    if (!now.isLossless) // which does more than that
         losses.removeAll(sentenceFor(FilePart::FineSamples));
+    else if (now.bits > 24)
+        losses.replaceInStrings(sentenceFor(FilePart::FineSamples),
+                                Texts::tr("The samples will be rounded to 32-bit floats."));
     losses.removeDuplicates();
     return losses;
 }
@@ -75,7 +82,8 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
     const bool changesRate = now.rate < rate || (now.rate > rate && rate < LowestUsual);
     if (changesRate && !(replaces && now.rate == contents.encoding.rate))
         changes += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
-    const int bits = contents.metadata["QMBitdepth"].toInt();
+    const bool isTold = partsLost(contents.metadata).contains(sentenceFor(FilePart::FineSamples));
+    const int bits = isTold ? 0 : contents.metadata["QMBitdepth"].toInt();
     if (replaces)
         changes += qualityLost(contents.encoding, now, bits);
     else if (now.isLossless && !choice.changes.contains("QMBitdepth")) // or the user wants it so

@@ -20,6 +20,7 @@ struct SoundContents {
     std::shared_ptr<const QMSoundFormat> origin; ///< the format that the metadata came with
     FileState file = {};                         ///< that it came with, if it still belongs to the sound
     SoundEncoding encoding = {};                 ///< of that file
+    bool isOriginal = false;                     ///< the sound is still the one that the metadata came with
 
     /// Returns the same with copies of the tracks, which later edits don't change. For the main thread.
     SoundContents copy() const;

@@ -15,6 +15,16 @@ static QMTrackPiece pieceOf(const QMSoundData &data, int64_t mixedInto) {
     return {.data = data, .sameSound = true, .mixedInto = mixedInto, .seams = QMSeams::Hard};
 }
 
+/// So many frames from one place on that fade out while those from another one fade in.
+static Result<QMSoundData> mixed(const QMTrack &track, int64_t first, int64_t second, int64_t frames,
+                                 QMFadingsEffect::Type curve, QMProcessing *task = nullptr) {
+    const auto mix =
+        QMFadingsEffect::mixFade(track.sound(), first, track.sound(), second, frames, curve, task);
+    if (!mix)
+        return mix.error();
+    return (*mix)->data();
+}
+
 /// Puts the second half of a range over the first.
 static Result<> crossfade(QMTrack &track, const QMSoundSelection &range, const QString &name,
                           QMProcessing &task) {
@@ -22,11 +32,10 @@ static Result<> crossfade(QMTrack &track, const QMSoundSelection &range, const Q
     QMFadingsEffect::Type curve = QMFadingsEffect().fadingType();
     if (curve != QMFadingsEffect::Linear)
         curve = QMFadingsEffect::Sine;
-    const auto mix = QMFadingsEffect::mixFade(track.sound(), range.start(), track.sound(),
-                                              range.start() + length, length, curve, &task);
+    const auto mix = mixed(track, range.start(), range.start() + length, length, curve, &task);
     if (!mix)
         return mix.error();
-    return track.replace(range, pieceOf((*mix)->data(), range.start()), name, &task);
+    return track.replace(range, pieceOf(*mix, range.start()), name, &task);
 }
 
 // --- With what lies beside the selection
@@ -78,6 +87,11 @@ Result<> QMCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &select
 QMLoopCrossfadeAction::QMLoopCrossfadeAction() :
     QMTimedFadeAction("QMLoopCrossfadeAction", tr("Loop Crossfade"), "QMSymmetricFadeSettings") {}
 
+static QMFadingsEffect::Type loopCurve() {
+    const QMFadingsEffect::Type curve = QMFadingsEffect().fadingType();
+    return curve == QMFadingsEffect::Exponential ? QMFadingsEffect::Sine : curve;
+}
+
 Result<> QMLoopCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                       QMProcessing &task) const {
     const QMSoundSelection range = rangeForEffect(track, selected);
@@ -85,22 +99,35 @@ Result<> QMLoopCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &se
     if (range.length() < 2 * length)
         return platform::errorWithText(
             tr("The selection has to be at least twice the length of the fading time."));
-    QMFadingsEffect::Type curve = QMFadingsEffect().fadingType();
-    if (curve == QMFadingsEffect::Exponential)
-        curve = QMFadingsEffect::Sine;
-    const auto mix =
-        QMFadingsEffect::mixFade(track.sound(), end - length, track.sound(), start, length, curve, &task);
-    if (!mix)
-        return mix.error();
+    if (length == 0)
+        return {};
+    const int64_t loopEnd = end - length;
+    const Result<QMSoundData> joint = mixed(track, loopEnd, start, length, loopCurve(), &task);
+    // Nor does it jump where one plays on into the loop or out of it: there the sound fades over to what the
+    // loop has when it comes round.
+    const QMSoundSelection around = track.withSurroundings(range, 2 * track.smartEditLength());
+    const int64_t before = start - around.start(), after = around.end() - end;
+    const Result<QMSoundData> in =
+        mixed(track, around.start(), loopEnd - before, before, QMFadingsEffect::Linear);
+    const Result<QMSoundData> out = mixed(track, loopEnd, end, after, QMFadingsEffect::Linear);
+    for (const auto *mix : {&joint, &in, &out})
+        if (!*mix)
+            return mix->error();
 
+    const auto changed = [](const QMSoundData &data) {
+        return QMTrackPiece{.data = data, .sameSound = true, .seams = QMSeams::Hard};
+    };
+    const std::pair<QMSoundSelection, QMTrackPiece> edits[] = {
+        {{end, around.end()}, changed(*out)},
+        {{loopEnd, end}, pieceOf(QMSoundData(joint->quality()), start)},
+        {{around.start(), start + length}, changed(in->joined(*joint))},
+    };
     Result<> done;
     editAsOneStep(track, title(), [&] {
-        const QMSoundSelection head(start, start + length), tail(end - length, end);
-        done =
-            track.replace(head, {.data = (*mix)->data(), .sameSound = true, .seams = QMSeams::Hard}, title());
-        if (done)
-            done = track.replace(tail, pieceOf(QMSoundData(track.sound()->quality()), start), title());
-        track.sound()->setSelection({start, end - length});
+        for (const auto &[stretch, piece] : edits)
+            if (done)
+                done = track.replace(stretch, piece, title());
+        track.sound()->setSelection({start, loopEnd});
     });
     return done;
 }

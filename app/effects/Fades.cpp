@@ -77,6 +77,8 @@ QMSettingsDialog *QMRampAction::makeController() const {
 
 Result<> QMRampAction::apply(QMTrack &track, const QMSoundSelection &selected, QMProcessing &task) const {
     const QVariantMap map = settings().toMap();
+    if (map == rampDefaults)
+        return {};
     const auto effect = std::make_shared<QMFadingsEffect>(QMFadingsEffect::Linear);
     effect->setInLength(rangeForEffect(track, selected).length());
     effect->setOutAmpl(map["startLevel"].toDouble() / 100);

@@ -22,5 +22,7 @@ QMSettingsDialog *QMAmplifyAction::makeController() const {
 
 platform::Result<> QMAmplifyAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                           QMProcessing &task) const {
+    if (settings().toMap()["level"].toDouble() == 1)
+        return {};
     return applyToTrack(*std::make_shared<QMAmplifyEffect>(settings().toMap()), track, selected, task);
 }

@@ -15,6 +15,9 @@ public:
     float &gain(int from, int to) { return _gains[size_t(to * _channels + from)]; }
     float gain(int from, int to) const { return _gains[size_t(to * _channels + from)]; }
 
+    /// Returns whether each channel stays as it is.
+    bool changeNothing() const { return *this == QMChannelGains(std::vector(size_t(_channels), 1.0F)); }
+
     bool operator==(const QMChannelGains &) const = default;
 
 private:

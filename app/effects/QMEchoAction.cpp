@@ -41,6 +41,8 @@ QMSettingsDialog *QMEchoAction::makeController() const { return new QMEchoContro
 platform::Result<> QMEchoAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                        QMProcessing &task) const {
     const QVariantMap map = settings().toMap();
+    if (map["level"].toDouble() == 0)
+        return {};
     const auto effect = std::make_shared<QMEchoEffect>(QMEcho(map));
     QMSoundSelection range = rangeForEffect(track, selected);
     if (map["further"].toBool()) {

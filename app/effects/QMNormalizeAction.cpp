@@ -10,6 +10,7 @@
 #include "framework/services/QMTaskSplitter.h"
 
 #include <algorithm>
+#include <cmath>
 
 /// "ref" says what is measured: with 0 the peaks, else the power.
 static const QVariantMap defaults = {{"ref", 0}, {"indep", false}, {"level", 1.0}, {"unit", 0}};
@@ -30,14 +31,19 @@ QMSettingsDialog *QMNormalizeAction::makeController() const {
     return new QMLevelController("Normalize", "QMNormalizeSettings", defaults);
 }
 
-/// What makes sounds of these levels as loud as wanted. Silence stays what it is, and what lies around it,
-/// too.
-static QMChannelGains gainsFor(std::vector<double> levels, double wanted, bool eachByItself) {
+/// The least difference that samples of that quality can hold.
+static double finestStep(const QMSoundQuality &quality) {
+    return std::ldexp(1.0, 1 - 8 * std::min(quality.bytes(), 3));
+}
+
+/// What makes sounds of these levels as loud as wanted. Those that are so already stay, up to a step. Silence
+/// stays what it is, and what lies around it, too.
+static QMChannelGains gainsFor(std::vector<double> levels, double wanted, bool eachByItself, double step) {
     if (!eachByItself)
         std::ranges::fill(levels, std::ranges::max(levels));
     std::vector<float> gains;
     for (const double level : levels)
-        gains.push_back(level > 0 ? float(wanted / level) : 1);
+        gains.push_back(level > 0 && std::abs(wanted - level) > step ? float(wanted / level) : 1);
     return QMChannelGains(gains);
 }
 
@@ -53,6 +59,9 @@ platform::Result<> QMNormalizeAction::apply(QMTrack &track, const QMSoundSelecti
     if (!levels)
         return levels.error();
     steps.startNextTask();
-    const QMChannelGains gains = gainsFor(*levels, map["level"].toDouble(), map["indep"].toBool());
+    const QMChannelGains gains = gainsFor(*levels, map["level"].toDouble(), map["indep"].toBool(),
+                                          finestStep(track.sound()->quality()));
+    if (gains.changeNothing())
+        return {};
     return applyToTrack(*std::make_shared<QMChannelEffect>(tr("Normalize"), gains), track, range, steps);
 }

@@ -24,5 +24,8 @@ platform::Result<> QMSoundTouchAction::apply(QMTrack &track, const QMSoundSelect
     if (!QMTimePitch::isPossible(parameters))
         return platform::errorWithText(
             tr("Pitch and speed can be between a fifth and five times the original."));
-    return applyToTrack(*std::make_shared<QMTimePitchEffect>(QMTimePitch(parameters)), track, selected, task);
+    const QMTimePitch wanted(parameters);
+    if (wanted.pitch == 1 && wanted.speed == 1)
+        return {};
+    return applyToTrack(*std::make_shared<QMTimePitchEffect>(wanted), track, selected, task);
 }

@@ -96,6 +96,8 @@ platform::Result<> QMStereoAction::apply(QMTrack &track, const QMSoundSelection 
     const QMChannelGains gains = _type == SwapChannels  ? swapped()
                                  : _type == InvertPhase ? QMChannelGains(std::vector(size_t(channels), -1.0F))
                                                         : balanced(settings().toMap()["balance"].toDouble());
+    if (gains.changeNothing())
+        return {};
     return applyToTrack(*std::make_shared<QMChannelEffect>(title(), gains), track, range, task);
 }
 

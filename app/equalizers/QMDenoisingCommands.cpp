@@ -4,6 +4,7 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/equalizers/DenoisingActions.h"
 #include "app/equalizers/QMNoiseLearner.h"
+#include "framework/controls/QMDisplaySlider.h"
 #include "framework/controls/QMNotificationView.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/effects/ApplyToTrack.h"
@@ -65,6 +66,9 @@ void QMDenoisingSettings::settings() {
     for (const char *key : {"QMDenoisingSensitivity", "QMDenoisingType", "QMDenoisingAlgorithm"})
         settings[key] = UserDefaults::standard().value(key);
     auto *dialog = new QMSettingsDialog("DenoisingSettings", {}, settings);
+    dialog->findChild<QMDisplaySlider *>("sensitivity")->setDisplay([](double strength) {
+        return tr("%1 %").arg(strength);
+    });
     dialog->runModalWithParent(QApplication::activeWindow(), [dialog](int answer) {
         if (answer != QMSettingsDialog::OK)
             return;

@@ -17,6 +17,7 @@ private:
 
 /// Asks how noise is taken out. It needs no document.
 class QMDenoisingSettings : public platform::CommandTarget {
+    Q_DECLARE_TR_FUNCTIONS(QMDenoisingSettings)
 public:
     const platform::CommandTable &commands() const override;
 

@@ -54,6 +54,8 @@ platform::Result<> QMEqualizerAction::apply(QMTrack &track, const QMSoundSelecti
     const QMResponse response = bands               ? CEquPreset(*bands, map).CreateFilter(rate)
                                 : _bands == Records ? CLPPreset(map).CreateFilter(rate)
                                                     : QMResponse(curves[size_t(_curve)], rate);
+    if (response.isFlat())
+        return {};
     const auto effect = std::make_shared<QMResponseEffect>(title(), response, QMResponseEffect::Large);
     return applyToTrack(*effect, track, selected, task);
 }

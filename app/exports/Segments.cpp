@@ -1,9 +1,12 @@
 #include "app/exports/Segments.h"
 
 #include "app/document/QMTrackProxy.h"
+#include "framework/formats/OtherTags.h"
+#include "framework/formats/SamplerLoops.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
+#include "framework/model/Timeline.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
@@ -119,8 +122,13 @@ SoundContents contentsOf(const Segment &segment, const SoundContents &document) 
     const Markers markers = markersIn(segment, document.metadata["QMMarkerList"]);
     contents.metadata.remove("QMQuickTimeMovie"); // whose picture belongs to the whole
     contents.metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    if (const auto recording = markers.empty() ? std::nullopt : recordingOf(markers.front()))
+        contents.metadata["QMISRC"] = *recording;      // and not that of the disc
     if (contents.metadata.contains("QMTimeReference")) // seconds after midnight
         contents.metadata["QMTimeReference"] =
             contents.metadata["QMTimeReference"].toDouble() + double(segment.start) / quality.rate();
+    moveLoops(contents.metadata, {segment.end, std::max(segment.end, timelineLength(document.tracks))}, 0,
+              quality.rate());
+    moveLoops(contents.metadata, {0, segment.start}, 0, quality.rate());
     return contents;
 }

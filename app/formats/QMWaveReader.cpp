@@ -9,6 +9,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMid3Converter.h"
+#include "framework/formats/SamplerLoops.h"
 #include "framework/formats/Speakers.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -129,6 +130,8 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
         metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // which the next save takes
     else if (!description->isPcm())
         notePart(metadata, FilePart::Encoding);
+    if (const auto loops = find(fourChars("smpl")))
+        readLoops(contentsOf(file, *loops), description->rate, metadata);
     if (const auto bext = find(fourChars("bext")))
         metadata[TimeReferenceKey] = double(timeReference(contentsOf(file, *bext))) / description->rate;
     QMid3Converter::moveMarkers(metadata, description->rate);

@@ -101,21 +101,15 @@ void readInfo(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
 }
 
 /// The user of a sampler would miss it.
-bool tellsHowToPlay(CFile &file, const Chunk &chunk) {
-    constexpr qsizetype LoopCount = 28;
-    if (inCapitals(chunk.id) == fourChars("SMPL")) {
-        const QByteArray contents = contentsOf(file, chunk);
-        return contents.size() >= LoopCount + 4 &&
-               qFromLittleEndian<quint32>(contents.data() + LoopCount) > 0;
-    }
-    return inCapitals(chunk.id) == fourChars("PLST") || inCapitals(chunk.id) == fourChars("STRC");
+bool tellsHowToPlay(quint32 id) {
+    return inCapitals(id) == fourChars("PLST") || inCapitals(id) == fourChars("STRC");
 }
 
 void readOthers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     KeptChunks kept;
     int64_t left = MostKeptBytes;
     for (const Chunk &chunk : chunks.chunks) {
-        if (tellsHowToPlay(file, chunk))
+        if (tellsHowToPlay(chunk.id))
             notePart(metadata, FilePart::Loops);
         if (roleOf(file, chunk) != ChunkRole::Other)
             continue;

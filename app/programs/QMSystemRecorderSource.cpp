@@ -39,6 +39,11 @@ platform::Result<> QMSystemRecorderSource::startPushing() {
     return QMSoundRecorderSource::startPushing();
 }
 
+QString QMSystemRecorderSource::title() const {
+    const QString program = _program.title();
+    return program.isEmpty() ? QMSoundRecorderSource::title() : program;
+}
+
 std::optional<platform::Error> QMSystemRecorderSource::problem() const {
     if (!runningState() || _program.isThere())
         return QMSoundRecorderSource::problem();

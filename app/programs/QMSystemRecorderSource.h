@@ -14,6 +14,7 @@ public:
     /// Without a program it is the one that the user chooses, also from now on.
     void setSettings(const QVariantMap &settings) override;
 
+    QString title() const override; ///< of the program
     std::optional<platform::Error> problem() const override;
 
     bool canPlayThrough() const override { return false; }

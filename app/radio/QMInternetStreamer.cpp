@@ -108,8 +108,8 @@ private:
     }
 
     void takeSound(std::span<const float> samples, double rate) override {
-        if (!std::exchange(_hadSound, true))
-            tellQuality();
+        _hadSound = true;
+        tellQuality();
         _streamer._rate = rate;
         const AudioBuffers buffers(const_cast<float *>(samples.data()), int64_t(samples.size_bytes()), 2);
         tell([&](QMStreamerDelegate &delegate) {
@@ -119,8 +119,11 @@ private:
     void takeTitle(const QString &title) override {
         tell([&](QMStreamerDelegate &delegate) { delegate.pushTitle(_streamer, title); });
     }
+    /// Only after a while a stream shows that its bit rate varies.
     void tellQuality() {
         const int bitrate = _decoder->bitrate();
+        if (std::exchange(_toldBitrate, bitrate) == bitrate)
+            return;
         const std::lock_guard lock(_streamer._mutex);
         _streamer._format = _decoder->format();
         _streamer._bitrate = bitrate > 0 ? QString("%1k").arg(bitrate) : "VBR";
@@ -149,6 +152,7 @@ private:
     qsizetype _looked = 0; ///< so much of it was there when a decoder was looked for
     std::unique_ptr<QMStreamDecoder> _decoder;
     bool _hadSound = false;
+    int _toldBitrate = -1;
     std::optional<Error> _failure;
 };
 

@@ -1,5 +1,6 @@
 #include "app/recording/QMRecorderWindow.h"
 
+#include "app/recording/ButtonKeys.h"
 #include "app/recording/GrowingWaveform.h"
 #include "app/recording/InputLevels.h"
 #include "app/recording/LengthLabel.h"
@@ -68,11 +69,15 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     _timer.start(500ms);
     selectPane(RecordPane);
     showState();
-    find<QPushButton>("record")->setFocus();
+    _record->setFocus();
 }
 
 /// What is in it uses the document to its end.
 QMRecorderWindow::~QMRecorderWindow() { delete takeCentralWidget(); }
+
+bool QMRecorderWindow::event(QEvent *event) {
+    return isKeyOfButton(*this, _record, *event) || VLPreferenceWindowController::event(event);
+}
 
 template <class Widget> Widget *QMRecorderWindow::find(const char *name) const {
     if (auto *widget = _form->findChild<Widget *>(name))
@@ -108,7 +113,11 @@ void QMRecorderWindow::addPanes() {
                  .label = label,
                  .icon = platform::tintedIcon(QString(":/icons/%1.svg").arg(icon)),
                  .make = [view] { return view; },
-                 .didSelect = [this] { followPane(); }});
+                 .didSelect =
+                     [this, view] {
+                         orderForTab(*view);
+                         followPane();
+                     }});
         auto *key = new QShortcut(QKeySequence(Qt::CTRL | Qt::Key(Qt::Key_1 + number++)), this);
         connect(key, &QShortcut::activated, this,
                 [this, identifier = identifier] { selectPane(identifier); });
@@ -123,9 +132,12 @@ void QMRecorderWindow::bind(const char *view, platform::Settings *settings) {
 
 void QMRecorderWindow::prepareFixedView() {
     find<LengthLabel>("displaySize")->follow(&_document->recorder());
-    connect(find<QPushButton>("record"), &QPushButton::clicked, this, &QMRecorderWindow::pressRecord);
-    connect(find<QPushButton>("stop"), &QPushButton::clicked, _document.get(),
-            &QMSoundRecorderDocument::stopRecording);
+    keepFocusFromMouse(*find<QWidget>("fixedView"));
+    _record = find<QPushButton>("record");
+    connect(_record, &QPushButton::clicked, this, &QMRecorderWindow::pressRecord);
+    auto *stop = find<QPushButton>("stop");
+    connect(stop, &QPushButton::clicked, _document.get(), &QMSoundRecorderDocument::stopRecording);
+    connect(new QShortcut(Qt::CTRL | Qt::Key_Period, this), &QShortcut::activated, stop, &QPushButton::click);
     connect(find<QPushButton>("open"), &QPushButton::clicked, _document.get(),
             &QMSoundRecorderDocument::openSound);
 }
@@ -136,6 +148,7 @@ void QMRecorderWindow::prepareRecordPane() {
     _notification = new QMNotificationView(waveform, 5);
     _notification->setFontSize(20);
     bind("recordView", new platform::DefaultsSettings(this));
+    keepFocusFromMouse(*find<QWidget>("recordView"));
     _recordKey = new QShortcut(Qt::Key_Space, this);
     connect(_recordKey, &QShortcut::activated, this, &QMRecorderWindow::pressRecord);
     addMarkerKeys(this, _document->recorder());
@@ -252,6 +265,19 @@ void QMRecorderWindow::pressRecord() {
         _document->startRecording();
 }
 
+/// What is fixed comes behind the pane, as one reads it.
+void QMRecorderWindow::orderForTab(const QWidget &pane) {
+    QWidget *last = nullptr;
+    for (QWidget *each :
+         pane.findChildren<QWidget *>() + find<QWidget>("fixedView")->findChildren<QWidget *>()) {
+        if (!(each->focusPolicy() & Qt::TabFocus) || each->focusProxy())
+            continue;
+        if (last)
+            setTabOrder(last, each);
+        last = each;
+    }
+}
+
 void QMRecorderWindow::followPane() {
     _recordKey->setEnabled(activePane() == RecordPane);
     if (activePane() == TimerPane && !_document->waitingFor().isEmpty())
@@ -268,10 +294,9 @@ void QMRecorderWindow::showState() {
     followSource({});
     const QMSoundRecorder &recorder = _document->recorder();
     const bool canPause = recorder.isRecording() && !recorder.isPaused();
-    auto *record = find<QPushButton>("record");
-    record->setText(canPause ? tr("Pa&use") : tr("&Record"));
-    record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
-    record->setEnabled(!_document->isFinishing());
+    _record->setText(canPause ? tr("Pa&use") : tr("&Record"));
+    _record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
+    _record->setEnabled(!_document->isFinishing());
     find<QPushButton>("stop")->setEnabled(recorder.isRecording() || !_document->waitingFor().isEmpty());
     find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
     find<InputLevels>("levels")->setSource(recorder.source());
@@ -287,6 +312,7 @@ void QMRecorderWindow::tellState() {
     _notification->setVisible(!notice.isEmpty());
     find<QLabel>("state")->setText(stateText());
     const auto &source = recorder.source();
+    find<QLabel>("source")->setText(source ? tr("Source: %1").arg(source->title()) : QString());
     find<QLabel>("hardwareQuality")->setText(source ? source->hardwareQuality() : QString());
 }
 

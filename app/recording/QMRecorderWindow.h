@@ -11,6 +11,7 @@
 class QMNotificationView;
 class QMSoundDeviceController;
 class QMSoundRecorderDocument;
+class QPushButton;
 class QShortcut;
 
 namespace platform {
@@ -29,6 +30,9 @@ public:
     platform::CommandTarget *nextTarget() const override;
     bool validate(platform::CommandItem &item) override;
 
+protected:
+    bool event(QEvent *event) override;
+
 private:
     QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document, QWidget *form);
     template <class Widget> Widget *find(const char *name) const;
@@ -45,6 +49,7 @@ private:
     QString refusalOf(const QString &pane) const;
     void pressRecord();
     void addMarker();
+    void orderForTab(const QWidget &pane);
     void followPane();
     void showTitle();
     void followSource(const platform::Notice &);
@@ -59,6 +64,7 @@ private:
     const std::unique_ptr<QWidget> _form; ///< holds what no pane shows yet
     QMNotificationView *_notification = nullptr;
     QMSoundDeviceController *_inputs = nullptr;
+    QPushButton *_record = nullptr;
     QShortcut *_recordKey = nullptr;
     std::vector<platform::Binder *> _binders;
     QTimer _timer;

@@ -1,16 +1,17 @@
 #include "app/recording/RecordPanel.h"
 
+#include "app/recording/ButtonKeys.h"
 #include "app/recording/InputLevels.h"
 #include "app/recording/LengthLabel.h"
 #include "app/recording/MarkerKeys.h"
 #include "app/recording/QMSoundRecordController.h"
+#include "framework/controls/QMSoundUnitManager.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
 #include "platform/desktop/Forms.h"
 
 #include <QCheckBox>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QShortcut>
@@ -23,15 +24,15 @@ RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(cont
     platform::loadForm("RecordPanel", this);
     setFrameShape(StyledPanel);
     setAutoFillBackground(true);
-    setFocusPolicy(Qt::StrongFocus);
     new platform::Binder(this, new platform::DefaultsSettings(this));
 
     QMSoundRecorder &recorder = *controller.recorder();
     findChild<LengthLabel *>("displaySize")->follow(&recorder);
     findChild<InputLevels *>("levels")->setSource(recorder.source());
     addMarkerKeys(this, recorder, controller.markersBefore());
-    _input = findChild<QLabel *>("source");
     _pause = findChild<QPushButton *>("pause");
+    setFocusProxy(_pause);
+    keepFocusFromMouse(*this);
     auto *stop = findChild<QPushButton *>("stop"), *cancel = findChild<QPushButton *>("cancel");
     connect(_pause, &QPushButton::clicked, &controller, &QMSoundRecordController::togglePause);
     connect(stop, &QPushButton::clicked, &controller, &QMSoundRecordController::stop);
@@ -44,7 +45,7 @@ RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(cont
     connect(&recorder, &QMSoundRecorder::changed, this, &RecordPanel::showState);
     connect(&controller, &QMSoundRecordController::changed, this, &RecordPanel::showState);
     connect(&_timer, &QTimer::timeout, this, &RecordPanel::showInput);
-    _timer.start(500ms);
+    _timer.start(100ms);
     showState();
 }
 
@@ -61,21 +62,12 @@ bool RecordPanel::validate(platform::CommandItem &) {
 
 void RecordPanel::addMarker() { addMarkerNow(*_controller.recorder(), _controller.markersBefore()); }
 
-/// The letters of its buttons come before those of the menu bar.
 bool RecordPanel::event(QEvent *event) {
-    if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
-        return QFrame::event(event);
-    const QKeySequence key = static_cast<QKeyEvent *>(event)->keyCombination();
-    for (auto *button : findChildren<QAbstractButton *>()) {
-        if (!button->isEnabled() || QKeySequence::mnemonic(button->text()) != key)
-            continue;
-        if (event->type() == QEvent::KeyPress)
-            button->click();
-        event->accept();
-        return true;
-    }
-    return QFrame::event(event);
+    return isKeyOfButton(*this, _pause, *event) || QFrame::event(event);
 }
+
+/// People see at once which button Space presses.
+void RecordPanel::showEvent(QShowEvent *) { window()->setAttribute(Qt::WA_KeyboardFocusChange); }
 
 /// As a shortcut it comes before what other buttons do with it.
 void RecordPanel::addKey(const QKeySequence &key, QPushButton *button) {
@@ -102,8 +94,18 @@ void RecordPanel::showInput() {
     if (!recorder)
         return;
     const QString trouble = recorder->trouble();
-    const QString name = recorder->source() ? recorder->source()->device().text("source") : QString();
-    _input->setText(trouble.isEmpty() ? tr("from %1").arg(name) : trouble);
+    findChild<QLabel *>("source")->setText(recorder->source() ? tr("from %1").arg(recorder->source()->title())
+                                                              : QString());
+    findChild<QLabel *>("state")->setText(trouble.isEmpty() ? lastMarker() : trouble);
+}
+
+QString RecordPanel::lastMarker() const {
+    const auto &take = _controller.recorder()->take();
+    if (!take || take->markers().empty())
+        return {};
+    const QMMarker &last = take->markers().back();
+    const QString time = QMSoundUnitManager::stringForLength(last.position, take->quality().rate(), 0);
+    return tr("%1 at %2").arg(last.name, time);
 }
 
 #include "moc_RecordPanel.cpp"

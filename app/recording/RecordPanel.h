@@ -5,7 +5,6 @@
 #include <QFrame>
 #include <QTimer>
 
-class QLabel;
 class QMSoundRecordController;
 class QPushButton;
 
@@ -22,15 +21,16 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    void showEvent(QShowEvent *event) override;
 
 private:
     void addMarker();
     void showState();
     void showInput();
+    QString lastMarker() const;
     void addKey(const QKeySequence &key, QPushButton *button);
 
     QMSoundRecordController &_controller;
-    QPushButton *_pause;
-    QLabel *_input;
+    QPushButton *_pause = nullptr;
     QTimer _timer;
 };

@@ -178,7 +178,7 @@ void MainMenu::addMenus() {
             {
                 {tr("Statistics"), "waveformStats:", "F8"},
                 {tr("Find Maximum"), "findMax:"},
-                {tr("Spectrum..."), "spectrum:", "F6"},
+                {tr("Spectrum..."), "spectrum:", "F9"},
                 {tr("Sonogram"), "sonogram:", "F7"},
                 line,
                 {tr("Oscilloscope"), "oscilloscope:"},

@@ -32,6 +32,7 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
     using Self = QMDocumentSoundView;
     Notifications::observe(this, QMTrack::OffsetChanged, track, &Self::trackChanged);
     QMUndoableMutableDictionary::observe(this, "QMGapsList", track->metadata(), &Self::trackChanged);
+    QMUndoableMutableDictionary::observe(this, "mute", track->metadata(), &Self::muteChanged);
     Notifications::observe(this, QMTrack::EnvelopesChanged, track, &Self::envelopesChanged);
     Notifications::observe(this, QMMarkerList::Changed, document.markers(), &Self::overlayChanged);
     followColours(this, {"QMVolumesColor"});
@@ -41,6 +42,7 @@ QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, 
     followEnvelopes();
     setSound(track->sound());
     showTrack();
+    showMute();
     currentTrackChanged();
 }
 
@@ -54,6 +56,8 @@ void QMDocumentSoundView::show(const QMTrackContent &content) {
 }
 
 void QMDocumentSoundView::currentTrackChanged() { setActive(_document.currentTrack() == _track); }
+
+void QMDocumentSoundView::showMute() { setMuted(_track->metadata()->value("mute").toBool()); }
 
 void QMDocumentSoundView::followEnvelopes() {
     for (const auto &list : _followed)
@@ -386,8 +390,13 @@ private:
 };
 
 void QMDocumentSoundView::setLanding(const QMSoundSelection &place) {
-    if (std::exchange(_landing, place) != place)
-        update();
+    if (std::exchange(_landing, place) == place)
+        return;
+    QMTrackContent content = _track->content();
+    const QMSoundSelection room = roomForClip(content, place.start() - content.offset, place.length());
+    if (room.length() < place.length() && room.end() < content.data.length())
+        content.replace(room, QMSoundData::silence(content.data.quality(), place.length()));
+    show(content);
 }
 
 void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position) {
@@ -491,15 +500,19 @@ void QMDocumentSoundView::mouseMoveEvent(QMouseEvent *event) {
     const int64_t frame = frameAt(event->position().x()) - shift();
     const auto gap = std::ranges::find_if(
         _content.gaps, [=](const QMGap &each) { return each.position <= frame && frame < each.end(); });
-    const int64_t hovered = gap == _content.gaps.end() ? -1 : gap->position;
-    if (std::exchange(_hoveredGap, hovered) != hovered)
+    followPointer(gap == _content.gaps.end() ? -1 : gap->position, isOnEnvelope(event->position()));
+}
+
+/// What can be gripped there shows itself.
+void QMDocumentSoundView::followPointer(int64_t gap, bool onEnvelope) {
+    const bool isOtherGap = std::exchange(_hoveredGap, gap) != gap;
+    if (std::exchange(_hoversEnvelope, onEnvelope) != onEnvelope || isOtherGap)
         update();
 }
 
 void QMDocumentSoundView::leaveEvent(QEvent *event) {
     QMSoundView::leaveEvent(event);
-    if (std::exchange(_hoveredGap, -1) >= 0)
-        update();
+    followPointer(-1, false);
 }
 
 /// Where it plays, or else at the insertion point. Where there is a marker already, that one is meant.
@@ -563,6 +576,16 @@ void QMDocumentSoundView::paintLanding(QPainter &painter) const {
     painter.drawRoundedRect(outline, 3, 3);
 }
 
+/// The dashes lie where they are, whichever part of the line is drawn: it begins so many points from the
+/// start of the timeline.
+static QPen dashed(const QColor &colour, double start) {
+    constexpr double Dash = 6, Gap = 6;
+    QPen pen(colour, 1, Qt::CustomDashLine, Qt::FlatCap);
+    pen.setDashPattern({Dash, Gap});
+    pen.setDashOffset(std::fmod(start, Dash + Gap));
+    return pen;
+}
+
 void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed) const {
     constexpr int Knob = 3;
     const QMSoundSelection visible(frameAt(exposed.left() - 2 * Knob) - shift() - 1,
@@ -570,24 +593,28 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
     const QMTrackContent::Envelope &envelope = _content.envelopes[size_t(this->envelope()->type())];
     const QMVolumeList shown(envelope.kind, envelope.points);
     const QColor colour = QMVelmoraController::colorForKey("QMVolumesColor"), ground = this->ground();
-    QColor faint = colour;
-    faint.setAlphaF(0.4F);
-    // What the user has drawn is to be seen on a loud waveform, too.
-    const QList<QPen> pens = hasKnobs() ? QList<QPen>{{ground, 4}, {colour, 2}} : QList<QPen>{faint};
+    const bool hasKnobs = this->hasKnobs();
     for (const QMClip &clip : _content.clips()) {
         const int64_t from = std::max(clip.start, visible.start()), to = std::min(clip.end, visible.end());
         if (from >= to)
             continue;
+        // What the user has drawn, or is about to, is to be seen on a loud waveform, too.
+        const QList<QPen> pens = hasKnobs || _hoversEnvelope
+                                     ? QList<QPen>{{ground, 4}, {colour, 2}}
+                                     : QList<QPen>{dashed(colour, double(from + shift()) / zoomLevel())};
         QPolygonF line;
         for (const QMVolume &point : shown.volumesWithEnds({from, to}))
             line << placeOf(point);
+        if (!hasKnobs) // it is level, and sharp within a row of pixels
+            for (QPointF &point : line)
+                point.setY(std::floor(point.y()) + 0.5);
         painter.setBrush(Qt::NoBrush);
         for (const QPen &pen : pens) {
             painter.setPen(pen);
             painter.drawPolyline(line);
         }
     }
-    if (!hasKnobs())
+    if (!hasKnobs)
         return;
     painter.setPen(QPen(colour, 1.5));
     painter.setBrush(ground);

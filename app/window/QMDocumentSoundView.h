@@ -50,11 +50,14 @@ private:
     void followEnvelopes();
     void overlayChanged(const platform::Notice &) { update(); }
     void currentTrackChanged();
+    void muteChanged(const platform::Notice &) { showMute(); }
+    void showMute();
 
     // What lies under the pointer. Null: nothing of that kind.
     const QMVolume *envelopePointAt(const QPointF &point) const;
     bool isOnEnvelope(const QPointF &point) const;
     bool hasKnobs() const;
+    void followPointer(int64_t gap, bool onEnvelope);
     const QMGap *gapEndAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
     const QMGap *lockAt(const QPointF &point) const;
 
@@ -64,7 +67,8 @@ private:
     void toggleLock(const QMGap &gap);
     void togglePoint(const QPointF &place);
     void addMarker(bool edits);
-    /// Shows the outline of a clip that would come there from another track. Empty: none.
+    /// Shows the outline of a clip that would come there from another track, and how the sound in its way
+    /// would make room. Empty: none.
     void setLanding(const QMSoundSelection &place);
     void copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position);
 
@@ -82,6 +86,7 @@ private:
     QMSoundDocument &_document;
     QMTrackContent _content; ///< the track's, or what it would become
     std::vector<std::shared_ptr<QMVolumeList>> _followed;
-    int64_t _hoveredGap = -1;  ///< where it begins
+    int64_t _hoveredGap = -1; ///< where it begins
+    bool _hoversEnvelope = false;
     QMSoundSelection _landing; ///< on the timeline
 };

@@ -55,7 +55,9 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     _scaleView(new QMScaleView),
     _scrollView(new QMScrollView),
     _tracks(new QMTrackListView(*document)),
-    _scrubber(new QMScrubberController(*this, this)) {
+    _scrubber(new QMScrubberController(*this, this)),
+    _readOuts(new ReadOuts(*document)),
+    _focusAreas(*this, {_toolBar, _above}, _readOuts) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
     openDroppedFiles(this);
     addToolBar(_toolBar);
@@ -99,7 +101,7 @@ void QMSoundWindowController::buildViews() {
     column->addWidget(_above);
     column->addWidget(_scrollView, 1);
     column->addWidget(scroller());
-    column->addWidget(new ReadOuts(*_document));
+    column->addWidget(_readOuts);
 
     _scrollView->setWidget(_tracks);
 
@@ -489,7 +491,7 @@ void QMSoundWindowController::keyPressEvent(QKeyEvent *event) {
 bool QMSoundWindowController::focusNextPrevChild(bool next) {
     if (next && dynamic_cast<QMSoundView *>(focusWidget()))
         return false;
-    return QMStandardSoundWindowController::focusNextPrevChild(next);
+    return _focusAreas.goOn(next) || QMStandardSoundWindowController::focusNextPrevChild(next);
 }
 
 #include "moc_QMSoundWindowController.cpp"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/display/QMStandardSoundWindowController.h"
+#include "app/window/FocusAreas.h"
 #include "app/window/QMNavigationDelegate.h"
 #include "app/window/SoundKeys.h"
 #include "framework/model/QMSoundSelection.h"
@@ -19,6 +20,7 @@ class QMSoundDocument;
 class QMTrack;
 class QMTrackListView;
 class QMTrackView;
+class ReadOuts;
 class SoundToolBar;
 
 /// The window of a sound document: its tracks, with the ruler and markers above them, the whole sound at the
@@ -34,6 +36,7 @@ public:
 
     /// Gives the focus to the waveform that the user works in.
     void makeCurrentTrackKey();
+    const FocusAreas &focusAreas() const { return _focusAreas; }
     /// Does a command that begins its road here. No: it can't be done.
     bool perform(const QString &command);
 
@@ -111,6 +114,8 @@ private:
     QMScrollView *_scrollView;
     QMTrackListView *_tracks;
     QMScrubberController *const _scrubber;
+    ReadOuts *const _readOuts;
+    const FocusAreas _focusAreas;
     double _magnification = 0;
     bool _hasAskedForSize = false;
     bool _isEmpty = true; ///< the next sound that comes is fitted to the window

@@ -26,7 +26,6 @@ QMTrackView *QMTrackListView::viewForTrack(const std::shared_ptr<QMTrack> &track
     return view == _views.end() ? nullptr : *view;
 }
 
-/// Puts the views into their order, for the eye and for the Tab key.
 void QMTrackListView::arrange() {
     auto *column = static_cast<QVBoxLayout *>(layout());
     for (size_t i = 0; i < _views.size(); i++) {
@@ -34,8 +33,6 @@ void QMTrackListView::arrange() {
             continue;
         column->removeWidget(_views[i]);
         column->insertWidget(int(i), _views[i], 1);
-        if (i > 0)
-            setTabOrder(_views[i - 1]->textView(), _views[i]->textView());
     }
     _separator->raise();
 }

@@ -22,6 +22,7 @@ public:
     QLineEdit *textView() const; ///< the name
     /// What the panel covers of the waveform, in points.
     int covered() const;
+    const QWidget *panel() const { return _panel; } ///< with the effects; null: it wasn't opened yet
 
 Q_SIGNALS:
     void coveredChanged();

@@ -7,6 +7,7 @@
 #include "framework/playback/QMSoundPlayer.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QAbstractButton>
 #include <QKeyEvent>
 
 using platform::UserDefaults;
@@ -26,8 +27,13 @@ bool SoundKeys::press(const QKeyEvent &event) {
         return space(shift), true;
     case Qt::Key_Tab:
         return playFromStart(), true;
+    case Qt::Key_F6:
+        return _window.focusAreas().goRound(!shift), true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
+        if (auto *button = qobject_cast<QAbstractButton *>(_window.focusWidget()))
+            return button->click(), true;
+        [[fallthrough]];
     case Qt::Key_Escape:
         return _window.makeCurrentTrackKey(), true;
     case Qt::Key_Plus:

@@ -193,9 +193,16 @@ void TrackBar::paintEvent(QPaintEvent *) {
     painter.fillRect(0, height() - 1, width(), 1, line);
 }
 
+void TrackBar::changeEvent(QEvent *event) {
+    QFrame::changeEvent(event);
+    if (event->type() == QEvent::PaletteChange)
+        showTyping(_name->hasFocus());
+}
+
 /// The name is a field as long as it has the focus.
 void TrackBar::showTyping(bool types) {
     QPalette colours;
+    colours.setColor(QPalette::PlaceholderText, faintText(*this, 0.75F));
     if (!types)
         colours.setColor(QPalette::Base, Qt::transparent);
     _name->setPalette(colours);
@@ -220,8 +227,7 @@ bool TrackBar::filterName(QEvent *event) {
 
 /// The controls work on this track, so the commands do, too.
 ///
-/// Space plays, whatever was clicked last, except where a name is typed. Return presses buttons instead, and
-/// ends the typing.
+/// Space plays, whatever was clicked last, except where a name is typed. Return ends the typing.
 bool TrackBar::eventFilter(QObject *control, QEvent *event) {
     if (control == _name && filterName(event))
         return true;
@@ -235,12 +241,6 @@ bool TrackBar::eventFilter(QObject *control, QEvent *event) {
         if ((isReturn || key == Qt::Key_Escape) && event->type() == QEvent::KeyRelease)
             _name->clearFocus();
         return false;
-    }
-    auto *button = qobject_cast<QAbstractButton *>(control);
-    if (button && isReturn) {
-        if (event->type() == QEvent::KeyPress)
-            button->click();
-        return true;
     }
     if (key != Qt::Key_Space)
         return false;

@@ -19,5 +19,5 @@ private:
     void openMenu();
 
     QPoint _pressed;
-    QTimer _hold;
+    QTimer _hold{this};
 };

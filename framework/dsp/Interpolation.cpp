@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
+#include <initializer_list>
 #include <limits>
 #include <numbers>
 #include <utility>
@@ -10,8 +12,9 @@
 static constexpr int64_t Edge = 128;     ///< frames beside the gap that are compared
 static constexpr int64_t LeastEdge = 16; ///< at the ends of the sound
 static constexpr int64_t Shortest = 512; ///< frames in which to look for others like them, for any gap
-static constexpr size_t Stretch = 32;    ///< frames in which any music bends somewhere
-static constexpr float ClickBend = 5;
+static constexpr int64_t Beside = 512;   ///< frames on each side that say how loud the sound is
+static constexpr float Louder = 1.1F;    ///< than that is still the same to the ear
+static constexpr float Rougher = 1.5F;   ///< than the few frames of the edges any sound is elsewhere
 
 int64_t interpolationContext(int64_t gap) { return 3 * gap + Shortest + Edge; }
 
@@ -19,11 +22,16 @@ namespace {
 
 using Samples = std::span<const float>;
 
+/// The least is the best: by how much it is louder or rougher than the sound beside the gap, then how badly
+/// it fits.
+using Cost = std::pair<float, float>;
+
 /// Sound that goes on like that beside the gap, if it is scaled and moved.
 struct Match {
-    int64_t place; ///< of what belongs into the gap
-    float slope;
-    float offset;
+    int64_t place = 0; ///< of what belongs into the gap
+    float slope = 1;
+    float offset = 0;
+    Cost cost = {std::numeric_limits<float>::infinity(), 0};
 };
 
 struct Fit {
@@ -52,47 +60,78 @@ Fit fit(Samples part, Samples edge, size_t atGap) {
     return {slope, offset, (2 * scaling * scaling + 1) * error};
 }
 
+float bend(float before, float sample, float after) { return std::abs(before - 2 * sample + after); }
+
 /// How much the sound bends at each frame: most where it clicks.
 std::vector<float> bendsOf(Samples sound) {
     std::vector<float> bends(sound.size());
     for (size_t i = 1; i + 1 < sound.size(); i++)
-        bends[i] = std::abs(sound[i - 1] - 2 * sound[i] + sound[i + 1]);
+        bends[i] = bend(sound[i - 1], sound[i], sound[i + 1]);
     return bends;
 }
 
-/// Counts the frames before each one, and before the end, that belong to clicks: they bend much more than
-/// most short stretches do anywhere.
-std::vector<int> clicksBefore(Samples sound) {
-    const std::vector<float> bends = bendsOf(sound);
-    std::vector<float> largest;
-    for (size_t i = 0; i < bends.size(); i += Stretch)
-        largest.push_back(*std::max_element(bends.begin() + int64_t(i),
-                                            bends.begin() + int64_t(std::min(i + Stretch, bends.size()))));
-    const auto middle = largest.begin() + int64_t(largest.size() / 2);
-    std::nth_element(largest.begin(), middle, largest.end());
-    std::vector<int> clicks{0};
-    for (const float bend : bends)
-        clicks.push_back(clicks.back() + int(bend > ClickBend * *middle));
-    return clicks;
+std::vector<float> levelsOf(Samples sound) {
+    std::vector<float> levels;
+    for (const float sample : sound)
+        levels.push_back(std::abs(sample));
+    return levels;
 }
 
+/// The largest of each so many values in a row.
+std::vector<float> largestOfEach(const std::vector<float> &values, int64_t count) {
+    std::vector<float> result;
+    std::deque<size_t> falling; // those that are larger than all behind them
+    for (size_t i = 0; i < values.size(); i++) {
+        while (!falling.empty() && values[falling.back()] <= values[i])
+            falling.pop_back();
+        falling.push_back(i);
+        if (int64_t(i - falling.front()) >= count)
+            falling.pop_front();
+        if (int64_t(i) + 1 >= count)
+            result.push_back(values[falling.front()]);
+    }
+    return result;
+}
+
+/// What may come into the gap: nothing louder or rougher than the sound beside it.
+struct Limits {
+    float level = 1e-6F;
+    float bend = 1e-6F;
+
+    void include(Samples beside, Samples edge) {
+        for (const float each : levelsOf(beside))
+            level = std::max(level, Louder * each);
+        for (const float each : bendsOf(edge))
+            bend = std::max(bend, Rougher * each);
+    }
+    /// How many times as much something reaches: 1 where it stays below.
+    float excess(float otherLevel, float otherBend) const {
+        return std::max({1.0F, otherLevel / level, otherBend / bend});
+    }
+};
+
 /// Looks in a part of the sound for a match of an edge and the frames that belong into the gap, which lie
-/// behind it, or before. These hold no click if that can be avoided.
-Match match(Samples sound, Samples edge, int64_t gap, bool gapFollows) {
+/// behind it, or before.
+Match match(Samples sound, Samples edge, int64_t gap, bool gapFollows, const Limits &limits) {
     const auto length = int64_t(edge.size());
-    const std::vector<int> clicks = clicksBefore(sound);
-    Match best = {0, 1, 0};
-    std::pair least(true, std::numeric_limits<float>::infinity());
+    const std::vector<float> levels = largestOfEach(levelsOf(sound), gap);
+    const std::vector<float> bends = largestOfEach(bendsOf(sound), gap);
+    const size_t atGap = gapFollows ? edge.size() - 1 : 0;
+    const float beforeIt = edge[gapFollows ? atGap - 1 : 1];
+    Match best;
     for (int64_t start = 0; start + length + gap <= int64_t(sound.size()); start++) {
         const int64_t place = gapFollows ? start : start + gap;
-        const Fit found =
-            fit(sound.subspan(size_t(place), edge.size()), edge, gapFollows ? edge.size() - 1 : 0);
-        const int64_t filling = gapFollows ? place + length : start;
-        const std::pair cost(clicks[size_t(filling + gap)] > clicks[size_t(filling)], found.cost);
-        if (cost < least) {
-            least = cost;
-            best = {filling, found.slope, found.offset};
-        }
+        const auto filling = size_t(gapFollows ? place + length : start);
+        const Fit found = fit(sound.subspan(size_t(place), edge.size()), edge, atGap);
+        const float next = sound[size_t(gapFollows ? place + length : place - 1)];
+        const float slope = std::abs(found.slope);
+        const Cost cost(
+            limits.excess(slope * levels[filling] + std::abs(found.offset),
+                          std::max(slope * bends[filling],
+                                   bend(beforeIt, edge[atGap], next * found.slope + found.offset))),
+            found.cost);
+        if (std::isfinite(found.cost) && cost < best.cost)
+            best = {int64_t(filling), found.slope, found.offset, cost};
     }
     return best;
 }
@@ -107,8 +146,12 @@ public:
         const int64_t before = std::min(_start, Edge), after = std::min(_length - _end, Edge);
         const Range earlier = {std::max<int64_t>(_start - before - reach, 0), _start - before};
         const Range later = {_end + after, std::min(_end + after + reach, _length)};
-        const std::vector<float> left = estimate({_start - before, _start}, earlier, later, true);
-        const std::vector<float> right = estimate({_end, _end + after}, later, earlier, false);
+        Limits limits;
+        limits.include(part({std::max<int64_t>(_start - Beside, 0), _start}),
+                       part({_start - before, _start}));
+        limits.include(part({_end, std::min(_end + Beside, _length)}), part({_end, _end + after}));
+        const std::vector<float> left = estimate({_start - before, _start}, {earlier, later}, true, limits);
+        const std::vector<float> right = estimate({_end, _end + after}, {later, earlier}, false, limits);
         for (int64_t i = 0; i < frames(); i++) {
             const auto index = size_t(i);
             const float share = left.empty() ? 0 : right.empty() ? 1 : shareOfLeft(i);
@@ -133,17 +176,22 @@ private:
         return float((1 + std::cos(std::numbers::pi * double(frame) / double(frames()))) / 2);
     }
 
-    /// What the sound at one edge leads to. Near an end of the sound, there may be more on the other side.
-    std::vector<float> estimate(const Range &edge, const Range &near, const Range &far,
-                                bool gapFollows) const {
+    /// What the sound at one edge leads to, as it went on elsewhere on either side: just behind the start of
+    /// a note, nothing before it is like it.
+    std::vector<float> estimate(const Range &edge, std::initializer_list<Range> searched, bool gapFollows,
+                                const Limits &limits) const {
         if (edge.length() < LeastEdge)
             return {};
-        const Range &searched = near.length() >= far.length() ? near : far;
-        const Match found = match(part(searched), part(edge), frames(), gapFollows);
-        const int64_t first = searched.start + found.place;
+        Match best;
+        for (const Range &range : searched) {
+            Match found = match(part(range), part(edge), frames(), gapFollows, limits);
+            found.place += range.start;
+            if (found.cost < best.cost)
+                best = found;
+        }
         std::vector<float> estimate;
-        for (const float sample : part({first, first + frames()}))
-            estimate.push_back(sample * found.slope + found.offset);
+        for (const float sample : part({best.place, best.place + frames()}))
+            estimate.push_back(sample * best.slope + best.offset);
         return estimate;
     }
 

@@ -36,6 +36,10 @@ QMResponse::QMResponse(const Gain &gain, double rate) {
     _changes = std::make_shared<const std::vector<float>>(std::move(changes));
 }
 
+bool QMResponse::isFlat() const {
+    return std::ranges::all_of(*_changes, [](float change) { return change == 0; });
+}
+
 QMResponseEffect::QMResponseEffect(const QString &name, const QMResponse &response, Steps steps) :
     QMLiveEffect(response, Size, steps), _steps(steps), _heard(response) {
     setEffectName(name);

@@ -17,6 +17,9 @@ public:
     /// What is added to each bin of a block of QMResponseEffect, as a part of it.
     const std::vector<float> &changes() const { return *_changes; }
 
+    /// Returns whether every frequency comes out as it came in.
+    bool isFlat() const;
+
     bool operator==(const QMResponse &) const = default;
 
 private:

@@ -1,5 +1,7 @@
 #include "framework/formats/FileParts.h"
 
+#include "framework/formats/OtherSounds.h"
+
 #include <QCoreApplication>
 
 namespace {
@@ -15,13 +17,13 @@ struct Texts {
 QString sentenceFor(FilePart part) {
     switch (part) {
     case FilePart::CueSheet:
-        return Texts::tr("The cue sheet will be lost.");
+        return Texts::tr("The cue sheet will be lost, with the numbers and pauses of its tracks.");
     case FilePart::Notes:
         return Texts::tr("The notes of markers will be lost.");
     case FilePart::Regions:
-        return Texts::tr("The lengths of regions will be lost.");
+        return Texts::tr("Regions will become markers without a length.");
     case FilePart::OtherChunks:
-        return Texts::tr("Information that another program has stored in the file will be lost.");
+        return Texts::tr("Large data that another program has stored in the file will be lost.");
     case FilePart::Picture:
         return Texts::tr("The picture of the film will be missing.");
     case FilePart::Subtitles:
@@ -37,6 +39,8 @@ QString sentenceFor(FilePart part) {
     case FilePart::Encoding:
         return Texts::tr(
             "The sound will be encoded in another way, since Velmora cannot write the present one.");
+    case FilePart::TimedLyrics:
+        return Texts::tr("Lyrics that are shown line by line while the sound plays will be lost.");
     }
     return {};
 }
@@ -52,7 +56,10 @@ void forgetParts(QVariantMap &metadata) { metadata.remove(Key); }
 
 QStringList partsLost(const QVariantMap &metadata) {
     QStringList sentences;
-    for (const QVariant &part : metadata[Key].toList())
-        sentences += sentenceFor(FilePart(part.toInt()));
+    for (const QVariant &value : metadata[Key].toList()) {
+        const auto part = FilePart(value.toInt());
+        const QStringList named = part == FilePart::OtherSounds ? otherSoundsLost(metadata) : QStringList();
+        sentences += named.isEmpty() ? QStringList(sentenceFor(part)) : named;
+    }
     return sentences;
 }

@@ -17,7 +17,8 @@ enum class FilePart {
     OtherSounds,
     Loops,
     FineSamples,
-    Encoding
+    Encoding,
+    TimedLyrics
 };
 
 void notePart(QVariantMap &metadata, FilePart part);

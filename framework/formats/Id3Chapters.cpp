@@ -2,6 +2,8 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Id3Text.h"
+#include "framework/formats/Id3Versions.h"
+#include "framework/formats/OtherTags.h"
 
 #include <algorithm>
 
@@ -11,7 +13,8 @@ using Markers = QMMarkerList::Markers;
 
 namespace {
 
-constexpr quint32 ChapterFrame = fourChars("CHAP"), Contents = fourChars("CTOC"), Title = fourChars("TIT2");
+constexpr quint32 ChapterFrame = fourChars("CHAP"), Contents = fourChars("CTOC"), Title = fourChars("TIT2"),
+                  Link = fourChars("WXXX");
 constexpr size_t MostChapters = 255; ///< that a table of contents can list
 
 struct Chapter {
@@ -35,11 +38,24 @@ struct Chapter {
         std::erase_if(frames, [](const Cid3Tag &frame) { return frame.id == Title; });
         frames.insert(frames.begin(), {Title, Id3Text(QStringList(title)).dataFor(Title, 3)});
     }
-    Cid3Tag frame(const QByteArray &identifier, int version) const {
+    QString link() const {
+        const auto frame = std::ranges::find(frames, Link, &Cid3Tag::id);
+        if (frame == frames.end())
+            return {};
+        QByteArray rest = frame->data.mid(1);
+        Id3Coding(frame->data).takeFrom(rest); // its description
+        return QString::fromLatin1(rest.left(rest.indexOf('\0')));
+    }
+    void setLink(const QString &link) {
+        std::erase_if(frames, [](const Cid3Tag &frame) { return frame.id == Link; });
+        frames.push_back({Link, QByteArray(2, '\0') + link.toLatin1()});
+    }
+    Cid3Tag frame(const QByteArray &identifier, int version) {
         constexpr quint32 Unknown = 0xFFFFFFFF;
         CIOHandle data;
         data.WriteData(identifier.constData(), identifier.size() + 1);
         data << start << end << Unknown << Unknown;
+        convertFrames(frames, version);
         Cid3Tag::dumpFrames(frames, data, version);
         return {ChapterFrame, data.GetDatas(), 0, version};
     }
@@ -66,6 +82,20 @@ Chapter takeChapter(std::vector<Chapter> &chapters, const QMMarker &marker) {
     return chapter;
 }
 
+/// What the table of contents says of itself, such as its title: it stands behind the list of chapters.
+Frames framesOfContents(const Frames &frames) {
+    const auto contents = std::ranges::find(frames, Contents, &Cid3Tag::id);
+    if (contents == frames.end())
+        return {};
+    CIOHandle data(contents->data);
+    const auto skipText = [&] { data.SetMarker(contents->data.indexOf('\0', data.GetMarker()) + 1); };
+    skipText();
+    quint8 flags, count;
+    for (data >> flags >> count; count > 0; count--)
+        skipText();
+    return Cid3Tag::framesFromStream(data, contents->version);
+}
+
 quint32 milliseconds(int64_t time) { return quint32(std::clamp<int64_t>(time, 0, UINT32_MAX - 1)); }
 
 } // namespace
@@ -73,11 +103,19 @@ quint32 milliseconds(int64_t time) { return quint32(std::clamp<int64_t>(time, 0,
 Markers markersFromChapters(const Frames &frames) {
     Markers markers;
     for (const Chapter &chapter : chaptersOf(frames)) {
-        const QString title = chapter.title();
+        const QString title = chapter.title(), link = chapter.link();
         markers.push_back(
             {title.isEmpty() ? QMMarker::nameWithNumber(markers.size() + 1) : title, int64_t(chapter.start)});
+        if (!link.isEmpty())
+            markers.back().notes[LinkOfChapter] = link;
     }
     return markers;
+}
+
+bool haveChapterPictures(const Frames &frames) {
+    return std::ranges::any_of(chaptersOf(frames), [](const Chapter &chapter) {
+        return std::ranges::find(chapter.frames, fourChars("APIC"), &Cid3Tag::id) != chapter.frames.end();
+    });
 }
 
 void putChapters(Frames &frames, const Markers &markers, const ChapterRules &rules) {
@@ -90,6 +128,7 @@ void putChapters(Frames &frames, const Markers &markers, const ChapterRules &rul
     if (canStay && markersFromChapters(frames) == markers)
         return;
     std::vector<Chapter> old = chaptersOf(frames);
+    Frames ofContents = framesOfContents(frames);
     std::erase_if(frames, isChapter);
     const size_t count = std::min(markers.size(), MostChapters);
     if (count == 0 || rules.version == 2) // which knows none
@@ -100,6 +139,9 @@ void putChapters(Frames &frames, const Markers &markers, const ChapterRules &rul
         Chapter chapter = takeChapter(old, markers[i]);
         if (chapter.title() != markers[i].name)
             chapter.setTitle(markers[i].name);
+        if (const QString link = markers[i].notes[LinkOfChapter].toString();
+            !link.isEmpty() && link != chapter.link())
+            chapter.setLink(link);
         const int64_t start = markers[i].position, duration = int64_t(chapter.end) - chapter.start;
         const int64_t end = i + 1 < markers.size() ? markers[i + 1].position
                             : rules.length > 0     ? rules.length
@@ -110,5 +152,8 @@ void putChapters(Frames &frames, const Markers &markers, const ChapterRules &rul
         frames.push_back(chapter.frame(identifier, rules.version));
         contents += identifier + '\0';
     }
-    frames.push_back({Contents, contents, 0, rules.version});
+    CIOHandle inside;
+    convertFrames(ofContents, rules.version);
+    Cid3Tag::dumpFrames(ofContents, inside, rules.version);
+    frames.push_back({Contents, contents + inside.GetDatas(), 0, rules.version});
 }

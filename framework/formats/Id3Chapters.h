@@ -3,9 +3,13 @@
 #include "framework/formats/Cid3Header.h"
 #include "framework/model/QMMarkerList.h"
 
-// Chapters, by which players know the markers of a sound. These count milliseconds here, and have no colours.
+// Chapters, by which players know the markers of a sound. These count milliseconds here, and have no colours,
+// and of notes only links.
 
 QMMarkerList::Markers markersFromChapters(const Cid3Tag::Frames &frames);
+
+/// Returns whether players show pictures with some of them.
+bool haveChapterPictures(const Cid3Tag::Frames &frames);
 
 struct ChapterRules {
     int version;     ///< of the tag

@@ -1,6 +1,8 @@
 #include "framework/formats/KeptChunks.h"
 
 #include "framework/base/CStream.h"
+#include "framework/formats/SameSound.h"
+#include "framework/formats/SamplerLoops.h"
 #include "platform/base/FourChars.h"
 
 #include <QRegularExpression>
@@ -84,12 +86,8 @@ quint64 timeReference(const QByteArray &bext) {
     return bext.size() < BextVersion ? 0 : qFromLittleEndian<quint64>(bext.constData() + TimeReference);
 }
 
-static void updateBext(QByteArray &bext, std::optional<quint64> start) {
-    if (bext.size() < BextVersion + 2)
-        return;
-    if (start)
-        qToLittleEndian(*start, bext.data() + TimeReference);
-    if (qFromLittleEndian<quint16>(bext.constData() + BextVersion) >= 2 && bext.size() >= LoudnessEnd)
+static void forgetLoudness(QByteArray &bext) {
+    if (bext.size() >= LoudnessEnd && qFromLittleEndian<quint16>(bext.constData() + BextVersion) >= 2)
         for (qsizetype field = Loudness; field < LoudnessEnd; field += 2)
             qToLittleEndian(NotMeasured, bext.data() + field);
 }
@@ -106,11 +104,19 @@ static void updateIxml(QByteArray &xml, quint64 start) {
     xml = text.toLatin1();
 }
 
-void updateBroadcastChunk(KeptChunk &chunk, std::optional<quint64> start) {
+/// "bext" and "iXML" say when the sound began: so many frames after midnight.
+static void setStart(KeptChunk &chunk, quint64 start) {
+    if (chunk.id == fourChars("bext") && chunk.content.size() >= BextVersion)
+        qToLittleEndian(start, chunk.content.data() + TimeReference);
+    else if (chunk.id == fourChars("iXML"))
+        updateIxml(chunk.content, start);
+}
+
+/// "bext" and "cart" say how loud a sound is, and where in it something happens. Of one that was edited that
+/// is left open.
+static void forgetSound(KeptChunk &chunk) {
     if (chunk.id == fourChars("bext"))
-        updateBext(chunk.content, start);
-    else if (chunk.id == fourChars("iXML") && start)
-        updateIxml(chunk.content, *start);
+        forgetLoudness(chunk.content);
     else if (chunk.id == fourChars("cart") && chunk.content.size() >= CartTimersEnd)
         std::fill(chunk.content.begin() + CartTimers, chunk.content.begin() + CartTimersEnd, '\0');
 }
@@ -120,7 +126,13 @@ KeptChunks keptChunksNow(const QVariantMap &metadata, double rate) {
     if (metadata.contains(TimeReferenceKey))
         start = quint64(std::llround(std::max(metadata[TimeReferenceKey].toDouble(), 0.0) * rate));
     KeptChunks chunks = keptChunks(metadata, KeptWaveChunks);
-    for (KeptChunk &chunk : chunks)
-        updateBroadcastChunk(chunk, start);
+    for (KeptChunk &chunk : chunks) {
+        if (start)
+            setStart(chunk, *start);
+        if (!metadata[SameSound].toBool())
+            forgetSound(chunk);
+    }
+    if (const auto loops = loopsFor(metadata, rate))
+        chunks.push_back(*loops);
     return chunks;
 }

@@ -45,10 +45,8 @@ void keepChunks(const KeptChunks &chunks, QVariantMap &metadata, const char *key
 
 void writeChunk(CStream &file, const KeptChunk &chunk);
 
-/// "bext", "iXML" and "cart" say when the sound began, how loud it is, and where in it something happens. For
-/// a sound that was edited, the first becomes so many frames after midnight, and the others are left open.
-void updateBroadcastChunk(KeptChunk &chunk, std::optional<quint64> start);
-/// Those of a WAV file, as they have to be now in one with that rate.
+/// Those of a WAV file, as they have to be now in one with that rate: they say when the sound begins, and how
+/// loud it is only where it is the same as before (SameSound.h).
 KeptChunks keptChunksNow(const QVariantMap &metadata, double rate);
 /// Frames after midnight.
 quint64 timeReference(const QByteArray &bext);

@@ -8,9 +8,12 @@
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMid3Converter.h"
+#include "framework/formats/SameSound.h"
+#include "framework/formats/SamplerLoops.h"
 
 #include <QCoreApplication>
 #include <QImage>
+#include <QtEndian>
 #include <algorithm>
 
 using platform::fourChars;
@@ -41,7 +44,11 @@ constexpr struct {
              {fourChars("TLAN"), "LANGUAGE"},
              {fourChars("TMED"), "MEDIA"},
              {fourChars("TMOO"), "MOOD"},
-             {fourChars("TOPE"), "ORIGINALARTIST"}};
+             {fourChars("TOPE"), "ORIGINALARTIST"},
+             {fourChars("TDES"), "PODCASTDESC"},
+             {fourChars("TCAT"), "PODCASTCATEGORY"},
+             {fourChars("TKWD"), "PODCASTKEYWORDS"},
+             {fourChars("TGID"), "PODCASTID"}};
 
 bool isAmong(const QStringList &keys, const QString &key) {
     return std::ranges::any_of(keys, [&](const QString &start) { return key.startsWith(start); });
@@ -55,7 +62,8 @@ Frames otherFrames(const QVariantMap &metadata) {
     converter.setVersion(QMid3Converter::versionOf(metadata));
     converter.setNewSound(true);
     CIOHandle tag(
-        converter.dataFromTags({{QMid3Converter::UnknownTags, metadata[QMid3Converter::UnknownTags]}}));
+        converter.dataFromTags({{QMid3Converter::UnknownTags, metadata[QMid3Converter::UnknownTags]},
+                                {SameSound, metadata[SameSound]}}));
     Cid3Header header;
     header.ParseFromStream(tag);
     const Frames own = Cid3Header().tags;
@@ -140,6 +148,27 @@ void copyToFrames(QVariantMap &metadata) {
             metadata[QMid3Converter::UnknownTags].toList() + QMid3Converter::listOf(frames);
 }
 
+/// In words, where many files have it. Empty: only programs know.
+QString contentOf(quint32 id) {
+    switch (id) {
+    case fourChars("acid"):
+        return Texts::tr("tempo and key of a loop");
+    case fourChars("cart"):
+        return Texts::tr("notes for radio stations");
+    case fourChars("inst"):
+    case fourChars("INST"):
+        return Texts::tr("hints for samplers");
+    case fourChars("GEOB"):
+        return Texts::tr("attached files");
+    case fourChars("UFID"):
+    case fourChars("MCDI"):
+        return Texts::tr("numbers by which databases know the sound");
+    case fourChars("PCNT"):
+        return Texts::tr("how often it was played");
+    }
+    return platform::lettersOf(id)[0] == 'W' ? Texts::tr("web addresses") : QString();
+}
+
 /// What is lost, each once.
 class Losses {
 public:
@@ -148,23 +177,35 @@ public:
             _sentences += sentence;
     }
     void addPictures() { add(Texts::tr("Pictures beside the cover will be lost.")); }
-    void addOthers() { add(sentenceFor(FilePart::OtherChunks)); }
     void addText(const QString &name) { _texts += name; }
+    /// Of a chunk, a frame or a block.
+    void addData(quint32 id) {
+        const QString name = QString::fromLatin1(platform::lettersOf(id)).trimmed(), what = contentOf(id);
+        _data += what.isEmpty() ? name : QString("%1 (%2)").arg(what, name);
+    }
 
     QStringList all() const {
-        if (_texts.isEmpty())
-            return _sentences;
-        constexpr qsizetype MostNames = 5;
-        const QString names =
-            _texts.mid(0, MostNames).join(", ") + (_texts.size() > MostNames ? ", ..." : QString());
-        return QStringList(Texts::tr("Tags of other programs will be lost: %1.").arg(names)) + _sentences;
+        QStringList all;
+        if (!_texts.isEmpty())
+            all += Texts::tr("Tags of other programs will be lost: %1.").arg(listOf(_texts));
+        if (!_data.isEmpty())
+            all += Texts::tr("What other programs have stored will be lost: %1.").arg(listOf(_data));
+        return all + _sentences;
     }
 
 private:
-    QStringList _sentences, _texts;
+    static QString listOf(QStringList names) {
+        constexpr qsizetype Most = 5;
+        names.removeDuplicates();
+        return names.mid(0, Most).join(", ") + (names.size() > Most ? ", ..." : QString());
+    }
+
+    QStringList _sentences, _texts, _data;
 };
 
 void addFrames(const QVariantMap &metadata, bool keepsTexts, Losses &losses) {
+    if (QMid3Converter::hasChapterPictures(metadata))
+        losses.add(Texts::tr("The pictures of chapters will be lost."));
     for (const Cid3Tag &frame : otherFrames(metadata)) {
         const QString name = nameOf(frame);
         if (frame.id == Rating)
@@ -172,7 +213,7 @@ void addFrames(const QVariantMap &metadata, bool keepsTexts, Losses &losses) {
         else if (frame.id == Picture && !keepsTexts)
             losses.addPictures();
         else if (frame.id != Picture && name.isEmpty())
-            losses.addOthers();
+            losses.addData(frame.id);
         else if (!keepsTexts)
             losses.addText(name);
     }
@@ -182,7 +223,7 @@ void addOwnTexts(const QVariantMap &metadata, Losses &losses) {
     for (const QString &name : ownTexts(metadata).keys())
         if (name == PictureText)
             losses.addPictures();
-        else
+        else if (!tellsLoudness(name)) // which can be measured again
             losses.addText(name);
 }
 
@@ -193,19 +234,37 @@ void addChunks(const QVariantMap &metadata, const char *key, Losses &losses) {
             losses.add(Texts::tr(
                 "What the recorder noted will be lost, such as the time when the recording began."));
         else if (!chunk.content.isNull() && chunk.id != Software)
-            losses.addOthers();
+            losses.addData(chunk.id);
 }
 
-void addNotes(const QVariantMap &metadata, Losses &losses) {
+/// But those that make up the WAV or AIFF file from which a FLAC file was made.
+void addApplications(const QVariantMap &metadata, Losses &losses) {
+    for (const QVariant &application : metadata[ApplicationsKey].toList())
+        if (const QByteArray block = application.toByteArray();
+            block.size() >= 4 && !block.startsWith("riff") && !block.startsWith("aiff"))
+            losses.addData(qFromBigEndian<quint32>(block.constData()));
+}
+
+void addNotes(const QVariantMap &metadata, const QStringList &keys, Losses &losses) {
+    const bool keepsNotes = isAmong(keys, MarkerNotes), keepsTracks = isAmong(keys, TrackOfDisc);
     for (const QMMarker &marker : markersIn(metadata)) {
-        if (marker.notes.contains(TrackOfDisc)) {
+        const bool isTrack =
+            marker.notes.contains(TrackOfDisc); // whose length only says where a pause begins
+        if (isTrack && !keepsTracks)
             losses.add(sentenceFor(FilePart::CueSheet));
-            continue;
-        }
-        if (marker.length > 0)
+        if (!isTrack && !marker.notes.contains(LinesOfTrack) && marker.length > 0 && !keepsNotes)
             losses.add(sentenceFor(FilePart::Regions));
-        if (marker.notes.contains("note"))
+        if (marker.notes.contains("note") && !keepsNotes)
             losses.add(sentenceFor(FilePart::Notes));
+    }
+}
+
+void addChapterNotes(const QVariantMap &metadata, bool keepsLinks, Losses &losses) {
+    for (const QMMarker &marker : markersIn(metadata)) {
+        if (marker.notes.contains(LinesOfTrack))
+            losses.add(sentenceFor(FilePart::CueSheet));
+        if (marker.notes.contains(LinkOfChapter) && !keepsLinks)
+            losses.add(Texts::tr("The links of chapters will be lost."));
     }
 }
 
@@ -223,6 +282,13 @@ QMap<QString, QStringList> ownTexts(const QVariantMap &metadata) {
 void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &texts) {
     const QVariantList several(texts.begin(), texts.end());
     metadata[OwnTexts + name] = several.size() == 1 ? several.front() : QVariant(several);
+}
+
+std::optional<QString> recordingOf(const QMMarker &marker) {
+    for (const char *note : {TrackOfDisc, LinesOfTrack})
+        if (marker.notes.contains(note))
+            return marker.notes[note].toMap()["recording"].toString();
+    return {};
 }
 
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata) {
@@ -244,7 +310,12 @@ QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys) 
     for (const char *key : {KeptWaveChunks, KeptWaveInfo, KeptAiffChunks})
         if (!isAmong(keys, key))
             addChunks(metadata, key, losses);
-    if (!isAmong(keys, MarkerNotes))
-        addNotes(metadata, losses);
+    if (!isAmong(keys, ApplicationsKey))
+        addApplications(metadata, losses);
+    if (!isAmong(keys, KeptWaveChunks) && loopsFor(metadata, 1))
+        losses.add(sentenceFor(FilePart::Loops));
+    addNotes(metadata, keys, losses);
+    if (!isAmong(keys, ChapterNotes))
+        addChapterNotes(metadata, hasFrames, losses);
     return losses.all();
 }

@@ -2,6 +2,9 @@
 
 #include <QStringList>
 #include <QVariantMap>
+#include <optional>
+
+struct QMMarker;
 
 // What files say beyond the keys that all formats share: texts with names of their own, ratings, notes of
 // recorders. Metadata has them under keys of the format that they came with, and a format lists those that it
@@ -17,8 +20,20 @@ void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &t
 
 /// Stands for the notes and lengths that markers may have.
 constexpr char MarkerNotes[] = "QMMarkerNotes";
-/// The note of a marker that was a track of a disc.
+/// The note of a marker that was a track of a disc. Formats with a cue sheet list it.
 constexpr char TrackOfDisc[] = "QMFlacTrack";
+/// The note of a marker that has the address which players offer with its chapter. ID3 tags have it, too.
+constexpr char LinkOfChapter[] = "QMLink";
+/// The note of one that has the lines of a cue sheet which lay among the texts.
+constexpr char LinesOfTrack[] = "QMCueLines";
+/// Stands for these two notes.
+constexpr char ChapterNotes[] = "QMChapterNotes";
+/// What other programs keep in blocks of a FLAC file: each begins with four letters, by which its program is
+/// known.
+constexpr char ApplicationsKey[] = "QMFlacApplications";
+
+/// Returns the ISRC that a disc has for its track with that marker; nothing for other markers.
+std::optional<QString> recordingOf(const QMMarker &marker);
 
 /// Returns metadata in which texts with names of their own are where a format with these keys writes them.
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata);

@@ -57,13 +57,15 @@ QStringList QMCodecFormat::encodingKeys() const {
     return keys;
 }
 
+static constexpr int MostBits = 24; ///< of integers in a compressed file
+
 SoundEncoding QMCodecFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
     const QVariantMap settings = _descriptor.settingsFor(metadata, quality);
     const double highest = _descriptor.highestRate > 0 ? _descriptor.highestRate : quality.rate();
     const bool hasBitRate = encodingKeys().contains("QMBitrate");
     return {.isLossless = _descriptor.isLossless,
             .rate = std::clamp(quality.rate(), _descriptor.lowestRate, highest),
-            .bits = settings["QMBitdepth"].toInt(),
+            .bits = std::min(settings["QMBitdepth"].toInt(), MostBits),
             .bitRate = hasBitRate ? metadata["QMBitrate"].toInt() : 0};
 }
 

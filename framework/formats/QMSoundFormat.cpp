@@ -1,6 +1,7 @@
 #include "framework/formats/QMSoundFormat.h"
 
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherSounds.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMSoundFormatReader.h"
@@ -71,7 +72,7 @@ QStringList QMSoundFormat::tracksMixed(const Tracks &tracks) {
 QStringList QMSoundFormat::movieLost(const QVariantMap &metadata) {
     if (!metadata.contains("QMQuickTimeMovie"))
         return {};
-    return {tr("The picture of the film will be missing.")};
+    return QStringList(tr("The picture of the film will be missing.")) + otherSoundsLost(metadata);
 }
 
 QStringList QMSoundFormat::clipsLost(const Tracks &tracks) {

@@ -2,11 +2,15 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/Id3Chapters.h"
 #include "framework/formats/Id3Picture.h"
 #include "framework/formats/Id3Text.h"
+#include "framework/formats/Id3Versions.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
+#include "framework/formats/SameSound.h"
 #include "platform/base/Log.h"
 #include "platform/base/Text.h"
 #include "platform/system/UserDefaults.h"
@@ -25,7 +29,8 @@ namespace {
 
 constexpr quint32 Comment = fourChars("COMM"), Lyrics = fourChars("USLT"), Genre = fourChars("TCON"),
                   Year = fourChars("TYER"), Date = fourChars("TDRC"), Encoder = fourChars("TENC"),
-                  Url = fourChars("WOAS"), PictureFrame = fourChars("APIC"), Private = fourChars("PRIV");
+                  TimedLyrics = fourChars("SYLT"), Url = fourChars("WOAS"), PictureFrame = fourChars("APIC"),
+                  Private = fourChars("PRIV");
 
 struct Key {
     quint32 id;
@@ -262,6 +267,11 @@ void putPrivate(Frames &frames, const Markers &markers, const QVariant &original
 
 constexpr double InMilliseconds = 1000;
 
+QVariantMap linkIn(const QVariantMap &notes) {
+    const QVariant link = notes.value(LinkOfChapter);
+    return link.isValid() ? QVariantMap{{LinkOfChapter, link}} : QVariantMap();
+}
+
 void readChapters(const Frames &frames, QVariantMap &metadata) {
     const Markers markers = markersFromChapters(frames);
     if (markers.empty())
@@ -319,32 +329,39 @@ void putTags(Frames &frames, const QVariantMap &metadata, int version) {
         else
             putText(frames, id, metadata[key].toString(), version);
     putArtwork(frames, metadata["QMArtwork"].value<QImage>(), metadata["QMArtworkComment"].toString());
-    for (Cid3Tag &frame : frames)
-        if (frame.version != version && Id3Text::isIn(frame))
-            frame = {frame.id, Id3Text(frame).dataFor(frame.id, version), frame.flags, version};
+    convertFrames(frames, version);
+}
+
+/// Whether a user's own text has a name that begins so.
+bool isCalled(const Cid3Tag &frame, std::initializer_list<const char *> starts) {
+    if (frame.id != Comment && frame.id != fourChars("TXXX"))
+        return false;
+    const QString description = Id3Text(frame).description.toUpper();
+    return std::ranges::any_of(starts, [&](const char *start) { return description.startsWith(start); });
+}
+
+/// What tells times of the sound that nobody moves with it.
+void noteTimes(const Frames &frames, QVariantMap &metadata) {
+    for (const Cid3Tag &frame : frames)
+        if (frame.id == TimedLyrics)
+            notePart(metadata, FilePart::TimedLyrics);
+        else if (isCalled(frame, {"CUESHEET"}))
+            notePart(metadata, FilePart::CueSheet);
+}
+
+bool isAboutLoudness(const Cid3Tag &frame) {
+    return frame.id == fourChars("RVA2") || frame.id == fourChars("RVAD") ||
+           ((frame.id == Comment || frame.id == fourChars("TXXX")) &&
+            tellsLoudness(Id3Text(frame).description));
 }
 
 /// What holds for one encoded sound alone.
 bool isAboutSound(const Cid3Tag &frame) {
-    constexpr quint32 Ids[] = {fourChars("TLEN"),
-                               fourChars("MLLT"),
-                               fourChars("ETCO"),
-                               fourChars("SYLT"),
-                               fourChars("SYTC"),
-                               fourChars("ASPI"),
-                               fourChars("SEEK"),
-                               fourChars("RVA2"),
-                               fourChars("RVAD"),
-                               fourChars("TSSE"),
-                               Encoder};
-    if (std::ranges::find(Ids, frame.id) != std::end(Ids))
-        return true;
-    if (frame.id != Comment && frame.id != fourChars("TXXX"))
-        return false;
-    const QString description = Id3Text(frame).description.toUpper();
-    return std::ranges::any_of(
-        std::initializer_list<const char *>{"ITUNSMPB", "ITUNNORM", "REPLAYGAIN_", "R128_"},
-        [&](const char *start) { return description.startsWith(start); });
+    constexpr quint32 Ids[] = {fourChars("TLEN"), fourChars("MLLT"), fourChars("ETCO"),
+                               TimedLyrics,       fourChars("SYTC"), fourChars("ASPI"),
+                               fourChars("SEEK"), fourChars("TSSE"), Encoder};
+    return std::ranges::find(Ids, frame.id) != std::end(Ids) || isAboutLoudness(frame) ||
+           isCalled(frame, {"ITUNSMPB", "CUESHEET"});
 }
 
 } // namespace
@@ -402,6 +419,7 @@ void QMid3Converter::extractMetadata(QVariantMap &metadata, Cid3Header tag) {
         readChapters(frames, said);
     said[UnknownTags] = listOf(frames);
     metadata.insert(said);
+    noteTimes(frames, metadata);
 }
 
 QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
@@ -411,7 +429,9 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     if (metadata.contains(UnknownTags)) {
         Frames others = framesOf(metadata[UnknownTags].toList(), _version);
         if (_isNewSound)
-            std::erase_if(others, isAboutSound);
+            std::erase_if(others, [isSame = metadata[SameSound].toBool()](const Cid3Tag &frame) {
+                return isAboutSound(frame) && !(isSame && isAboutLoudness(frame));
+            });
         else
             frames.clear();
         frames.insert(frames.end(), others.begin(), others.end());
@@ -423,7 +443,7 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     if (markers.empty() || rate >= 1) {
         Markers chapters = QMMarkerList::scaledMarkers(markers, InMilliseconds / std::max(rate, 1.0));
         for (QMMarker &chapter : chapters)
-            chapter = {chapter.name, chapter.position};
+            chapter = {chapter.name, chapter.position, 0, 0, linkIn(chapter.notes)};
         putChapters(frames, chapters, {_version, std::llround(_length * InMilliseconds), _isNewSound});
     }
     if (!markers.empty() && _keepsMarkers)
@@ -460,6 +480,10 @@ QString QMid3Converter::genreWithNumber(int number) {
 std::optional<int> QMid3Converter::numberOfGenre(const QString &genre) {
     const QVariant number = genreSetting("QMIndexList").value(genreSetting("QMGenreList").indexOf(genre));
     return number.isValid() ? std::optional(number.toInt()) : std::nullopt;
+}
+
+bool QMid3Converter::hasChapterPictures(const QVariantMap &metadata) {
+    return !markersIn(metadata).empty() && haveChapterPictures(framesOf(metadata[UnknownTags].toList(), 3));
 }
 
 QStringList QMid3Converter::textKeys() {

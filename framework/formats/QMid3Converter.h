@@ -45,6 +45,8 @@ public:
     /// whatever the metadata knows of another file.
     static QVariantMap withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile);
 
+    /// Whether players show pictures with the chapters, which only these tags can hold.
+    static bool hasChapterPictures(const QVariantMap &metadata);
     /// Whether there is anything to write but markers.
     static bool hasTags(const QVariantMap &metadata);
     /// The keys that are text.

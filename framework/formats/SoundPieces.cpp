@@ -2,6 +2,7 @@
 
 #include "framework/model/PackedFragment.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/base/Log.h"
 #include "platform/events/Threads.h"
 
 #include <QThread>
@@ -29,8 +30,11 @@ public:
             return {};
         platform::parallel(int(std::min<int64_t>(QThread::idealThreadCount(), count())),
                            [this](int) { decodeRows(); });
-        if (_stopped)
+        if (_stopped) {
+            if (!_task.cancelled())
+                qCInfo(platform::logger) << "A piece could not be decoded, so the file is read in one go.";
             return {};
+        }
         return QMSoundData({_sound.quality.rate(), 4, _sound.quality.channels()}, _fragments);
     }
 

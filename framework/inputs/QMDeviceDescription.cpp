@@ -13,6 +13,13 @@ using Direction = QMDeviceDescription::Direction;
 
 static QString tr(const char *text) { return QCoreApplication::translate("QMDeviceDescription", text); }
 
+QString QMDeviceDescription::title() const {
+    const auto device = deviceWithType(text("id"));
+    const QString source = text("source");
+    const QString more = device ? device->name : text("bold") == "1" ? QString() : text("port");
+    return more.isEmpty() || more == source ? source : tr("%1 (%2)").arg(source, more);
+}
+
 QString QMDeviceDescription::summary() const {
     const QString id = text("id");
     return id.isEmpty() ? text("url") : id;

@@ -18,6 +18,9 @@ struct QMDeviceDescription {
     std::shared_ptr<QMSoundSourceFactory> factory; ///< makes a recorder source for it; null in an empty one
 
     QString text(const QString &key) const { return values[key].toString(); }
+    /// Names it where it stands alone, with what tells it from others: "Line (Box)", "Night Radio (Internet
+    /// Stream)". The default device says which one it is at the moment.
+    QString title() const;
     /// By which settings remember it.
     QString summary() const;
 

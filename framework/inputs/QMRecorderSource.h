@@ -51,6 +51,7 @@ public:
 
     /// Which input it is. One that is missing gives its place to the default one, and then this says so.
     const QMDeviceDescription &device() const { return _device; }
+    virtual QString title() const { return _device.title(); } ///< names it for the user
     /// Those of its factory. What they don't say is as the user has set it for the device.
     virtual void setSettings(const QVariantMap &) {}
 

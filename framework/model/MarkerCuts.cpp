@@ -5,16 +5,35 @@
 
 #include <algorithm>
 
-void cutMarkers(QMMarkerList &markers, const QMSoundSelection &range, int64_t soundEnd) {
-    const QMMarkerList::Markers inside = markers.markersFrom(range.start(), range.end());
-    markers.clearMarkers(range);
-    if (inside.empty() || inside.front().position > 0 || range.end() >= soundEnd)
-        return;
+using Markers = QMMarkerList::Markers;
+
+/// What is left of regions that begin in the range and end behind it, counted from its end.
+static Markers restsOfRegions(Markers inside, const QMSoundSelection &range) {
+    for (QMMarker &marker : inside) {
+        marker.length = marker.position < range.end() ? marker.position + marker.length - range.end() : 0;
+        marker.position = 0;
+    }
+    std::erase_if(inside, [](const QMMarker &marker) { return marker.length <= 0; });
+    return inside;
+}
+
+/// Of the chapter in which a sound goes on behind the range, where its beginning is cut off. Empty: it begins
+/// with a marker of its own, or has none.
+static Markers firstChapter(const Markers &inside, const QMSoundSelection &range) {
     const auto chapter = std::find_if(inside.rbegin(), inside.rend(),
                                       [](const QMMarker &marker) { return marker.length == 0; });
-    if (chapter == inside.rend() || chapter->position == range.end())
-        return;
+    if (chapter == inside.rend() || inside.front().position > 0 || chapter->position == range.end())
+        return {};
     QMMarker first = *chapter;
     first.position = 0;
-    markers.insertMarkers({first}, {0, 0});
+    return {first};
+}
+
+void cutMarkers(QMMarkerList &markers, const QMSoundSelection &range, int64_t soundEnd) {
+    const Markers inside = markers.markersFrom(range.start(), range.end());
+    markers.clearMarkers(range);
+    if (range.end() >= soundEnd)
+        return;
+    markers.insertMarkers(restsOfRegions(inside, range), {range.start(), range.start()});
+    markers.insertMarkers(firstChapter(inside, range), {0, 0});
 }

@@ -210,12 +210,18 @@ void QMMarkerList::exchange(const Markers &old, Markers brought, const QMSoundSe
     replaceMarkers(old, brought);
 }
 
-/// When what was cut off the beginning of a chapter comes back with its marker, the rest needn't keep it.
-static Markers standInsFor(const Markers &brought, Markers first) {
-    std::erase_if(first, [&](const QMMarker &marker) {
-        return std::ranges::find(brought, marker.name, &QMMarker::name) == brought.end();
+/// When what was cut off the beginning of a region, or of the first chapter, comes back with its marker, the
+/// rest needn't keep it.
+static Markers standInsFor(const QMTrackSwap &swap, Markers there) {
+    std::erase_if(there, [&](const QMMarker &rest) {
+        return std::ranges::none_of(swap.markers, [&](const QMMarker &whole) {
+            const bool isRest = rest.length == 0
+                                    ? rest.position == 0
+                                    : whole.position + whole.length == swap.newLength + rest.length;
+            return isRest && whole.name == rest.name;
+        });
     });
-    return first;
+    return there;
 }
 
 void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
@@ -235,8 +241,8 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     inside = keepsReplaced || swap.sameSound ? scaledMarkers(inside, ratio) : Markers();
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
-    if (range.start() == 0)
-        change(without(*_markers, standInsFor(swap.markers, markersFrom(0, 0))), nullptr);
+    const Markers there = markersFrom(range.start(), range.start());
+    change(without(*_markers, standInsFor(swap, there)), nullptr);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});
 }
 

@@ -197,7 +197,6 @@ static std::vector<QMSoundStretch> changesOf(const QMTrackContent &content, int6
     return changes;
 }
 
-/// Takes over an edited content as one undo step.
 void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &selection,
                          const QString &undoName) {
     const int channels = content.data.quality().channels();
@@ -393,6 +392,8 @@ static QMTrackContent asHeard(QMTrackContent content, const QMSoundSelection &ra
 
 Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
                           const QString &undoName, QMProcessing *task) {
+    if (selection.isEmpty() && original.length() == 0)
+        return {};
     QMTrackContent content = this->content();
     const QMSoundSelection range = content.reach(selection);
     if (content.data.length() == 0)
@@ -510,18 +511,12 @@ Result<> QMTrack::paste(const QMSoundSelection &selection, const QMTrackPiece &p
     return replace(range, *fitting, Texts::tr("Paste"), task);
 }
 
-static void splitAt(QMTrackContent &content, int64_t position) {
-    if (!content.posInGap(position) && position != content.clipStart(position) &&
-        position != content.clipEnd(position))
-        content.insertGap(position, 0);
-}
-
 void QMTrack::splitClip() { splitClip(_sound->selection()); }
 
 void QMTrack::splitClip(const QMSoundSelection &selection) {
     QMTrackContent split = content();
-    splitAt(split, selection.start());
-    splitAt(split, selection.end());
+    split.split(selection.start());
+    split.split(selection.end());
     if (split.gaps != gaps()) // clips may end there already
         change(Texts::tr("Split Clip"), [&](QMTrackContent &content) { content = split; });
 }

@@ -81,6 +81,9 @@ public:
 
     /// Everything that edits change together.
     QMTrackContent content() const;
+    /// Takes over an edited one as one undo step, with what is selected then.
+    void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
+                    const QString &undoName);
     std::vector<QMGap> gaps() const;
     /// Clip edits: each answers the content after it.
     void splitClip(); ///< at both ends of what is selected
@@ -133,8 +136,6 @@ public:
 private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
-    void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
-                    const QString &undoName);
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
     platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
                                           QMProcessing *task) const;

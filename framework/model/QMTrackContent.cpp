@@ -271,11 +271,8 @@ void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     if (place == gaps.end() || length == gap.length)
         return;
     const auto index = place - gaps.begin();
-    if (gap.length == 0) {
-        const std::vector<QMClip> clips = this->clips();
-        open(gap, std::min(fade, clips[size_t(index)].length()),
-             std::min(fade, clips[size_t(index) + 1].length()));
-    }
+    if (gap.length == 0)
+        open(gap);
     gaps.erase(place);
     replaceFrames({gap.position, gap.end()}, QMSoundData::silence(data.quality(), length), {});
     gap.length = length;
@@ -296,7 +293,9 @@ static QByteArray bytesOf(const QMSoundData &data) {
     return bytes;
 }
 
-void QMTrackContent::open(QMGap &split, int64_t before, int64_t after) {
+void QMTrackContent::open(QMGap &split) {
+    const int64_t before = std::min(fade, split.position - clipStart(split.position - 1));
+    const int64_t after = std::min(fade, clipEnd(split.position + 1) - split.position);
     split.whole = bytesOf(data.part(split.position - before, split.position + after));
     split.wholeBefore = before;
     fadeEnds(split.position, before, after);
@@ -377,13 +376,38 @@ QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QM
             std::clamp<int64_t>(end - trimmed, 0, data.length())};
 }
 
-void QMTrackContent::insertGap(int64_t position, int64_t length) {
-    replaceFrames({position, position}, QMSoundData::silence(data.quality(), length), {});
-    const auto next =
-        std::find_if(gaps.begin(), gaps.end(), [=](const QMGap &gap) { return gap.position > position; });
-    gaps.insert(next, {position, length});
-    join(gaps);
+void QMTrackContent::split(int64_t position) {
+    if (posInGap(position) || position == clipStart(position) || position == clipEnd(position))
+        return;
+    const auto next = std::ranges::find_if(gaps, [=](const QMGap &gap) { return gap.position > position; });
+    gaps.insert(next, {position, 0});
     settleEnvelopes();
+}
+
+void QMTrackContent::moveClips(const QMSoundSelection &range, int64_t distance) {
+    for (QMGap gap : gaps)
+        if (gap.length == 0 && (gap.position == range.start() || gap.position == range.end()))
+            open(gap);
+    const QMSoundData moving = data.part(range.start(), range.end());
+    const std::vector<QMGap> parted = gapsIn(range);
+    std::vector<Envelope> curves = envelopes;
+    for (Envelope &curve : curves) {
+        std::erase_if(curve.points, [&](const QMVolume &point) {
+            return point.position < range.start() || point.position >= range.end();
+        });
+        for (QMVolume &point : curve.points)
+            point.position -= range.start();
+    }
+    const int64_t place = offset + range.start() + distance;
+    const std::vector<QMTrackSwap> before = swaps;
+    replace(range, QMSoundData::silence(data.quality(), range.length()), {}, {{0, range.length()}});
+    const int64_t start = place - offset;
+    const bool isInside = 0 <= start && start < data.length();
+    const QMSoundSelection now =
+        replace({start, isInside ? start + range.length() : start}, moving, curves, parted);
+    split(now.start());
+    split(now.end());
+    swaps = before; // markers stay where they are
 }
 
 void QMTrackContent::removeGap(const QMGap &gap) {

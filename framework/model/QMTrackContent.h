@@ -110,11 +110,14 @@ struct QMTrackContent {
     /// now.
     QMSoundSelection replace(const QMSoundSelection &range, const QMSoundData &by,
                              const std::vector<Envelope> &with = {}, const std::vector<QMGap> &parted = {});
-    /// Parts a clip in two.
-    void insertGap(int64_t position, int64_t length);
+    /// Parts the clip there in two, unless it begins or ends there.
+    void split(int64_t position);
     /// Joins the clips around a gap; its silence stays as a part of the clip.
     void removeGap(const QMGap &gap);
     void resizeGap(QMGap gap, int64_t length);
+    /// Lays the clips of a range so many frames later, or earlier, where there has to be silence, or nothing
+    /// at all. All others stay where they are.
+    void moveClips(const QMSoundSelection &range, int64_t distance);
     /// Keeps nothing but a range.
     void crop(const QMSoundSelection &range);
     /// Takes a stretch of time away, as from all other tracks, over several clips and gaps, and also where it
@@ -131,7 +134,7 @@ private:
     void ripple(int64_t count, int64_t growth);
     void fadeEnd(int64_t from, int64_t to, bool in);
     void fadeEnds(int64_t split, int64_t before, int64_t after);
-    void open(QMGap &split, int64_t before, int64_t after);
+    void open(QMGap &split);
     void close(QMGap &gap);
     int64_t trimEnds();
 };

@@ -7,8 +7,18 @@ QMUndoManager::QMUndoManager(std::shared_ptr<QMAccessController> controller) :
     _controller(std::move(controller)) {}
 
 void QMUndoManager::add(Change reverse) {
-    countContentChange();
-    Undo::add(std::move(reverse));
+    if (!isEnabled())
+        return countContentChange();
+    Undo::add([this, reverse = std::move(reverse), before = _contentNumber, lasting = _lastingChanges] {
+        reverse();
+        _contentNumber = lasting == _lastingChanges ? before : ++_lastContentNumber;
+    });
+    _contentNumber = ++_lastContentNumber;
+}
+
+void QMUndoManager::countContentChange() {
+    ++_lastingChanges;
+    _contentNumber = ++_lastContentNumber;
 }
 
 void QMUndoManager::addForMetadata(Change reverse) { Undo::add(std::move(reverse)); }

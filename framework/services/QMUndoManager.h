@@ -16,11 +16,11 @@ public:
     /// For a change of markers or metadata alone.
     void addForMetadata(Change reverse);
 
-    /// Grows with every change of anything else, be it undone or one that can't be: a file that was written
-    /// at the same number can be saved without writing the samples again.
-    int64_t contentChanges() const { return _contentChanges; }
-    /// For one that is not added.
-    void countContentChange() { ++_contentChanges; }
+    /// Another one for each state of anything else. Undo and redo lead back to the number of the state
+    /// before: a file that was written at the same number can be saved without writing the samples again.
+    int64_t contentNumber() const { return _contentNumber; }
+    /// For a change that is not added. No state before it comes back as a whole.
+    void countContentChange();
 
     bool undo() override;
     bool redo() override;
@@ -29,5 +29,6 @@ private:
     bool isAllowed(const QString &refusal) const;
 
     const std::shared_ptr<QMAccessController> _controller;
-    int64_t _contentChanges = 0;
+    int64_t _contentNumber = 0, _lastContentNumber = 0;
+    int64_t _lastingChanges = 0; ///< that undo leaves as they are
 };

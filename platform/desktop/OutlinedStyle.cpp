@@ -1,6 +1,7 @@
 #include "platform/desktop/OutlinedStyle.h"
 
 #include <QApplication>
+#include <QPainter>
 #include <QStyleOption>
 
 namespace platform {
@@ -18,8 +19,22 @@ static QPalette outlined(QPalette palette) {
     return palette;
 }
 
+static void drawFocus(QPainter *painter, const QStyleOption &option) {
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(QPen(option.palette.color(QPalette::Highlight), 2));
+    painter->setBrush(Qt::NoBrush);
+    painter->drawRoundedRect(QRectF(option.rect).adjusted(1, 1, -1, -1), 3, 3);
+    painter->restore();
+}
+
 void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                   const QWidget *widget) const {
+    constexpr State ByKeyboard = State_HasFocus | State_KeyboardFocusChange;
+    if (element == PE_PanelButtonCommand && (option->state & ByKeyboard) == ByKeyboard) {
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+        return drawFocus(painter, *option);
+    }
     const auto *original = qstyleoption_cast<const QStyleOptionButton *>(option);
     if (!original || (element != PE_IndicatorCheckBox && element != PE_IndicatorRadioButton))
         return QProxyStyle::drawPrimitive(element, option, painter, widget);

@@ -5,8 +5,9 @@
 namespace platform {
 
 /// Qt's own style, which desktops without one get. It outlines boxes and sliders darker than their window, so
-/// that nobody sees them in a dark one: there they are outlined lighter. The buttons of dialogs go without
-/// its pictures, which look like nothing else in the editor.
+/// that nobody sees them in a dark one: there they are outlined lighter. A button with the focus has a
+/// frame, or the default one would look the same without. The buttons of dialogs go without its pictures,
+/// which look like nothing else in the editor.
 class OutlinedStyle : public QProxyStyle {
 public:
     OutlinedStyle() : QProxyStyle("fusion") {}

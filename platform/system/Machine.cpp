@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QSet>
+#include <atomic>
 #include <chrono>
 #include <sched.h>
 #include <thread>
@@ -27,7 +28,13 @@ int physicalCores() {
 
 bool isSandboxed() { return QFile::exists("/.flatpak-info"); }
 
+static std::atomic<int64_t> timeOfTest = 0;
+
+void setMicrosecondsSinceBoot(int64_t time) { timeOfTest = time; }
+
 int64_t microsecondsSinceBoot() {
+    if (const int64_t time = timeOfTest)
+        return time;
     const auto time = std::chrono::steady_clock::now().time_since_epoch();
     return std::chrono::duration_cast<std::chrono::microseconds>(time).count();
 }

@@ -13,5 +13,7 @@ bool isSandboxed();
 
 /// Goes on evenly whatever happens to the clock, and stands still while the machine sleeps.
 int64_t microsecondsSinceBoot();
+/// Lets a test say what time that is, until it hands over 0.
+void setMicrosecondsSinceBoot(int64_t time);
 
 } // namespace platform

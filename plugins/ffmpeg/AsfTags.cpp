@@ -3,6 +3,7 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
@@ -14,6 +15,7 @@
 #include "plugins/ffmpeg/QMFFMpegWriter.h"
 #include "plugins/ffmpeg/TagTexts.h"
 
+#include <algorithm>
 #include <taglib/asffile.h>
 #include <taglib/asfpicture.h>
 #include <taglib/tpropertymap.h>
@@ -120,6 +122,27 @@ bool isAboutSound(const QString &name) {
                                "WM/EncodingTime", "IsVBR",    "DeviceConformanceTemplate",
                                "AverageLevel",    "PeakValue"};
     return names.contains(name) || name.startsWith("REPLAYGAIN_", Qt::CaseInsensitive);
+}
+
+/// Texts without a key, for files of other kinds. They know many by the names that TagLib has for them.
+void readOwnTexts(const Tag &tag, const PropertyMap &properties, QVariantMap &metadata) {
+    const auto hasKey = [](const TagLib::String &name) {
+        return std::ranges::any_of(Texts, [&](const auto &text) { return name == text.property; });
+    };
+    const auto put = [&](const TagLib::String &name, const TagLib::StringList &values) {
+        QStringList texts;
+        for (const TagLib::String &value : values)
+            texts += textFrom(value);
+        const QString called = textFrom(name);
+        if (!hasKey(name) && !isAboutSound(called) && !called.startsWith("ENCOD") &&
+            !called.startsWith("WMFSDK"))
+            setOwnText(metadata, called, texts);
+    };
+    for (const auto &[name, values] : properties)
+        put(name, values);
+    for (const TagLib::String &name : properties.unsupportedData())
+        if (const QString text = textOf(tag, name.toCString()); !text.isEmpty())
+            put(name, textFor(text));
 }
 
 void put(Tag &tag, const QString &name, const QString &text) {
@@ -234,6 +257,7 @@ public:
             if (const QString text = textFrom(properties.value(property)); !text.isEmpty())
                 metadata[key] = text;
         const Tag &tag = *file.tag();
+        readOwnTexts(tag, properties, metadata);
         if (const QImage cover = artworkFromFile(coverIn(tag)); !cover.isNull())
             metadata["QMArtwork"] = cover;
         if (const QVariantMap kept = attributesIn(tag); !kept.isEmpty())

@@ -103,6 +103,16 @@ std::vector<Media::Stream> Media::sounds() const {
     return enabled.empty() ? all : enabled;
 }
 
+std::vector<Media::Stream> Media::otherSounds() const {
+    const std::vector<Stream> heard = sounds();
+    std::vector<Stream> others;
+    std::ranges::copy_if(streams, std::back_inserter(others), [&](const Stream &stream) {
+        return stream.kind == "audio" &&
+               std::ranges::find(heard, stream.index, &Stream::index) == heard.end();
+    });
+    return others;
+}
+
 bool Media::hasPicture() const {
     return std::ranges::any_of(
         streams, [](const Stream &stream) { return stream.kind == "video" && !stream.isCover; });

@@ -42,6 +42,8 @@ struct Media {
 
     /// Those that are heard: as far as a film has several, the enabled ones.
     std::vector<Stream> sounds() const;
+    /// All others.
+    std::vector<Stream> otherSounds() const;
     bool hasPicture() const;
     /// Has ffmpeg write what the file says of how it was made, and no other tags: TagLib puts these in.
     QStringList factArguments() const;

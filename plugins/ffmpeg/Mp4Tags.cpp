@@ -133,7 +133,8 @@ ItemMap itemsOf(const QString &path) {
 /// What holds for one encoded sound alone.
 bool isAboutSound(const TagLib::String &name) {
     const QString upper = textFrom(name).toUpper();
-    for (const char *part : {"ITUNSMPB", "ITUNNORM", "REPLAYGAIN_", "R128_", "ENCODING PARAMS", "\251TOO"})
+    for (const char *part :
+         {"ITUNSMPB", "ITUNNORM", "REPLAYGAIN_", "R128_", "ENCODING PARAMS", "\251TOO", "CUESHEET"})
         if (upper.contains(QString::fromLatin1(part)))
             return true;
     return name == Markers || name == BitRate;
@@ -141,45 +142,123 @@ bool isAboutSound(const TagLib::String &name) {
 
 // Texts for which metadata has no key, by the names that other kinds of files have for them.
 
-constexpr char OwnText[] = "----:com.apple.iTunes:", Disc[] = "disk", DiscName[] = "DISCNUMBER";
-constexpr struct {
+// Other programs put their own behind "----", their address and a colon.
+
+constexpr char OwnText[] = "----:", Common[] = "com.apple.iTunes:", Disc[] = "disk",
+               DiscName[] = "DISCNUMBER";
+enum class Value { Text, Yes, Byte, Number };
+constexpr struct OwnItem {
     const char *item, *name;
-} Names[] = {{"soar", "ARTISTSORT"},
-             {"soaa", "ALBUMARTISTSORT"},
-             {"soal", "ALBUMSORT"},
-             {"sonm", "TITLESORT"},
-             {"soco", "COMPOSERSORT"}};
+    Value value = Value::Text;
+} OwnItems[] = {{"soar", "ARTISTSORT"},
+                {"soaa", "ALBUMARTISTSORT"},
+                {"soal", "ALBUMSORT"},
+                {"sonm", "TITLESORT"},
+                {"soco", "COMPOSERSORT"},
+                {"cpil", "COMPILATION", Value::Yes},
+                {"\251wrk", "WORK"},
+                {"\251mvn", "MOVEMENTNAME"},
+                {"ldes", "PODCASTDESC"},
+                {"pcst", "PODCAST", Value::Yes},
+                {"catg", "PODCASTCATEGORY"},
+                {"keyw", "PODCASTKEYWORDS"},
+                {"egid", "PODCASTID"},
+                {"tvsh", "TVSHOW"},
+                {"sosn", "TVSHOWSORT"},
+                {"tvnn", "TVNETWORK"},
+                {"tven", "TVEPISODEID"},
+                {"tvsn", "TVSEASON", Value::Number},
+                {"tves", "TVEPISODE", Value::Number},
+                {"stik", "ITUNESMEDIATYPE", Value::Byte},
+                {"rtng", "ITUNESADVISORY", Value::Byte}};
+
+QStringList textsOf(const Item &item, Value value) {
+    const auto number = [](int number) {
+        return number ? QStringList(QString::number(number)) : QStringList();
+    };
+    QStringList texts;
+    switch (value) {
+    case Value::Yes:
+        return number(item.toBool());
+    case Value::Byte:
+        return number(item.toByte());
+    case Value::Number:
+        return number(item.toInt());
+    case Value::Text:
+        for (const TagLib::String &text : item.toStringList())
+            texts += textFrom(text);
+    }
+    return texts;
+}
+
+Item itemFrom(const QStringList &texts, Value value) {
+    const int number = texts.value(0).toInt();
+    switch (value) {
+    case Value::Yes:
+        return Item(number != 0);
+    case Value::Byte:
+        return Item(static_cast<unsigned char>(number));
+    case Value::Number:
+        return Item(number);
+    case Value::Text:
+        break;
+    }
+    TagLib::StringList list;
+    for (const QString &text : texts)
+        list.append(textFor(text));
+    return Item(list);
+}
+
+/// As Ogg and FLAC files have them.
+void readPictures(const ItemMap &items, QVariantMap &metadata) {
+    QStringList pictures;
+    for (const CoverArt &cover : coversIn(items)) {
+        PictureBlock block;
+        block.type = 0; // any other than a cover
+        block.mimeType = cover.format() == CoverArt::JPEG ? "image/jpeg" : "image/png";
+        block.file = bytesFrom(cover.data());
+        pictures += QString::fromLatin1(block.bytes().toBase64());
+    }
+    if (pictures.size() > 1)
+        setOwnText(metadata, PictureText, pictures.mid(1));
+}
 
 void readOwnTexts(const ItemMap &items, QVariantMap &metadata) {
-    const auto put = [&](const QString &name, const QString &text) {
-        if (!text.isEmpty())
-            setOwnText(metadata, name, {text});
+    const auto put = [&](const QString &name, const QStringList &texts) {
+        if (!texts.isEmpty())
+            setOwnText(metadata, name, texts);
     };
-    put(DiscName, numberOf(items, Disc).remove(' '));
-    for (const auto &[item, name] : Names)
-        put(name, textOf(items, item));
+    if (const QString disc = numberOf(items, Disc).remove(' '); !disc.isEmpty())
+        put(DiscName, {disc});
+    for (const auto &[item, name, value] : OwnItems)
+        if (items.contains(item))
+            put(name, textsOf(items[item], value));
     const auto hasKey = [](const TagLib::String &name) {
         return std::ranges::any_of(Texts, [&](const auto &text) { return name == text.item; });
     };
     for (const auto &[name, item] : items)
         if (textFrom(name).startsWith(OwnText) && !hasKey(name) && !isAboutSound(name))
-            put(textFrom(name).mid(qstrlen(OwnText)), textFrom(item.toStringList()));
+            put(textFrom(name).remove(OwnText).remove(Common), textsOf(item, Value::Text));
+    if (items.contains("----:com.apple.iTunes:CUESHEET"))
+        notePart(metadata, FilePart::CueSheet);
+    readPictures(items, metadata);
 }
 
 /// Those that came with a file of another kind.
 void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
     for (const auto &[name, texts] : ownTexts(metadata).asKeyValueRange()) {
-        const auto known = std::ranges::find(Names, name, [](const auto &entry) { return entry.name; });
-        const TagLib::String item = name == DiscName           ? TagLib::String(Disc)
-                                    : known != std::end(Names) ? TagLib::String(known->item)
-                                                               : textFor(OwnText + name);
+        const auto known = std::ranges::find(OwnItems, name, [](const OwnItem &own) { return own.name; });
+        const TagLib::String item = name == DiscName              ? TagLib::String(Disc)
+                                    : known != std::end(OwnItems) ? TagLib::String(known->item)
+                                    : name.contains(':')          ? textFor(OwnText + name)
+                                                                  : textFor(OwnText + (Common + name));
         const QString number = texts.value(0);
         if (name == PictureText || tag.itemMap().contains(item))
             continue;
         if (name == DiscName)
             tag.setItem(item, Item(number.section('/', 0, 0).toInt(), number.section('/', 1, 1).toInt()));
         else
-            tag.setItem(item, TagLib::StringList(textFor(texts.join("; "))));
+            tag.setItem(item, itemFrom(texts, known != std::end(OwnItems) ? known->value : Value::Text));
     }
 }
 

@@ -42,7 +42,7 @@ SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSound
     return {.isLossless =
                 code == codec::Alac || code == codec::Pcm || settings[MediaKind::LosslessWma].toBool(),
             .rate = _kind.rateFor(settings, quality.rate()),
-            .bits = settings["QMBitdepth"].toInt(),
+            .bits = std::min(settings["QMBitdepth"].toInt(), code == codec::Pcm ? 32 : 24),
             .bitRate = _kind.rateKey.isEmpty() ? settings["QMBitrate"].toInt()
                                                : settings[_kind.rateKey].toInt() / 1000};
 }

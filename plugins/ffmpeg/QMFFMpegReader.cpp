@@ -2,6 +2,7 @@
 
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/OtherSounds.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/CTempFile.h"
 #include "framework/model/PackedFragment.h"
@@ -181,11 +182,23 @@ bool isProtected(const std::vector<Media::Stream> &sounds) {
 }
 
 /// Whether a save will put one stereo sound in the place of more.
-bool hasMoreThanStereo(const Media &media) {
-    const auto isSound = [](const Media::Stream &stream) { return stream.kind == "audio"; };
-    return std::ranges::count_if(media.streams, isSound) > 1 ||
-           std::ranges::any_of(media.streams,
-                               [](const Media::Stream &stream) { return stream.channels > 2; });
+bool hasMoreThanStereo(const std::vector<Media::Stream> &sounds) {
+    return sounds.size() > 1 || sounds.front().channels > 2;
+}
+
+/// Those that aren't heard stay in a film, as they belong to its picture. Other files lose them.
+void noteOthers(const Media &media, QVariantMap &metadata) {
+    std::vector<OtherSound> others;
+    for (const Media::Stream &other : media.otherSounds()) {
+        const auto isBefore = [&](const Media::Stream &stream) {
+            return stream.kind == "audio" && stream.index <= other.index;
+        };
+        others.push_back({int(std::ranges::count_if(media.streams, isBefore)),
+                          other.tags["language"].toString(), other.tags["title"].toString()});
+    }
+    noteOtherSounds(metadata, others);
+    if (!others.empty() && !media.hasPicture())
+        notePart(metadata, FilePart::OtherSounds);
 }
 
 /// Another program may have encoded the sound since. The mean is seldom far above what was asked for.
@@ -236,8 +249,9 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
         metadata["QMQuickTimeMovie"] = QFileInfo(path).absoluteFilePath();
     if (!sounds.back().tags.isEmpty())
         metadata[MediaKind::SoundTags] = sounds.back().tags;
-    if (hasMoreThanStereo(*media))
+    if (hasMoreThanStereo(sounds))
         metadata[QMSoundFormat::MoreThanStereo] = true;
+    noteOthers(*media, metadata);
     return head;
 }
 
@@ -270,7 +284,8 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
     const int bytes = bytesOf(head.sounds, quality);
     const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
-    arguments += {"-ac", QString::number(quality.channels()), "-f", samples, "-"};
+    arguments += {"-ac", QString::number(quality.channels()), "-f", samples};
+    arguments += {"-flush_packets", "0", "-"}; // which would be a write for each packet
     QString words;
     Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                                               head.media.seconds, task, &words);

@@ -89,8 +89,21 @@ const QStringList SubtitleArguments = {
     "setts=ts=max(TS\\,PREV_OUTDTS+1):duration=if(gt(DURATION\\,0)\\,DURATION"
     "\\,if(eq(NEXT_PTS\\,NOPTS)\\,1\\,max(NEXT_PTS-PTS\\,1)))"};
 
-/// What of a film ffmpeg puts into the file: its picture and its subtitles.
-Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
+/// They come behind the new one. QuickTime films may have some that other films don't know.
+QStringList QMFFMpegWriter::argumentsFor(const std::vector<Media::Stream> &otherSounds) const {
+    const QStringList known = {"aac", "ac3", "eac3", "alac", "flac", "opus", "mp3", "mp2", "dts"};
+    const bool isQuickTime = _kind.muxer.front() == "mov";
+    QStringList arguments = {"-disposition:a:0", "default"};
+    for (int number = 1; const Media::Stream &sound : otherSounds) {
+        const bool canStay = isQuickTime || known.contains(sound.codec);
+        arguments += {"-map", QString("1:%1").arg(sound.index), QString("-c:a:%1").arg(number++),
+                      canStay ? "copy" : "alac"};
+    }
+    return arguments;
+}
+
+/// What of a film ffmpeg puts into the file: its picture, its subtitles and the sounds that weren't opened.
+Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
     QMTaskController none;
     const Result<Media> media = Media::read(film, _task ? *_task : none);
     if (!media && media.error().isCancelled())
@@ -103,6 +116,8 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) const {
         for (const Media::Stream &stream : media->streams)
             if (stream.kind == kind && !stream.isCover)
                 arguments += {"-map", QString("1:%1").arg(stream.index)};
+    if (const auto others = media->otherSounds(); !others.empty())
+        _otherSounds = argumentsFor(others);
     return arguments + QStringList{"-c:v", "copy"} + SubtitleArguments + media->factArguments();
 }
 
@@ -161,7 +176,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     QStringList arguments = {"-nostdin", "-v", "error", "-xerror", "-y"};
     arguments += {"-f", samples[encoding.bits / 8 - 1], "-ar", QString::number(std::lround(quality.rate()))};
     arguments += {"-ac", QString::number(quality.channels()), "-i", "pipe:0"};
-    arguments += *inputs + encoding.arguments + tagArguments();
+    arguments += *inputs + encoding.arguments + _otherSounds + tagArguments();
     arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments();
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;

@@ -24,7 +24,8 @@ protected:
 private:
     struct Encoding;
     Encoding encodingFor(const QMSoundQuality &quality) const;
-    platform::Result<QStringList> partsOf(const QString &film) const;
+    platform::Result<QStringList> partsOf(const QString &film);
+    QStringList argumentsFor(const std::vector<Media::Stream> &otherSounds) const;
     platform::Result<QStringList> inputArguments(int64_t frames);
     QStringList tagArguments() const;
     QStringList outputArguments();
@@ -38,7 +39,8 @@ private:
     QString _path;
     QVariantMap _metadata;
     QMSoundQuality _quality;
-    double _rate = 0; ///< in the file
+    double _rate = 0;         ///< in the file
+    QStringList _otherSounds; ///< what ffmpeg is told about those of the film
     bool _holdsFloats = false;
     int64_t _silence = 0; ///< frames that were written around the sound
     std::unique_ptr<CTempFile> _chapters;

@@ -3,6 +3,7 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/KeptChunks.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/SamplerLoops.h"
 #include "platform/base/FourChars.h"
 #include "plugins/flac/ArchivedMarkers.h"
 #include "plugins/flac/FlacTags.h"
@@ -62,6 +63,8 @@ void readArchivedChunks(QVariantMap &metadata, double rate) {
     KeptChunks chunks;
     for (const QVariant &application : metadata[ApplicationsKey].toList()) {
         const QByteArray block = application.toByteArray();
+        if (roleOf(block) == ChunkRole::Sound && chunkIn(block).id == platform::fourChars("smpl"))
+            readLoops(chunkIn(block).content, rate, metadata);
         if (roleOf(block) != ChunkRole::Other)
             others += block;
         else

@@ -29,7 +29,8 @@ public:
                  .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},
                  .settingsForm = "FLACSettings",
                  .settingsKey = "QMFLACSettings",
-                 .otherTags = {OwnTexts, KeptWaveChunks, MarkerNotes}}};
+                 .otherTags = {OwnTexts, KeptWaveChunks, MarkerNotes, ChapterNotes, TrackOfDisc,
+                               ApplicationsKey}}};
     }
     std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {
         return std::make_unique<CFLACDecoder>(file);

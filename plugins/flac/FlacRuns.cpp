@@ -13,6 +13,8 @@ namespace {
 /// Encoders look again at the channels every few frames. At usual rates this is a multiple of that, so that
 /// the file is the same as from one encoder.
 constexpr unsigned FramesInRun = 60;
+/// That are filled and written while all cores encode others.
+constexpr size_t RunsAhead = 2;
 
 struct Delete {
     void operator()(FLAC__StreamEncoder *encoder) const { FLAC__stream_encoder_delete(encoder); }
@@ -35,73 +37,80 @@ FlacRuns::FlacRuns(CFile &file, const std::function<void(FLAC__StreamEncoder *)>
     _rate = FLAC__stream_encoder_get_sample_rate(encoder.get());
     _blockFrames = FLAC__stream_encoder_get_blocksize(encoder.get());
     _runSamples = size_t(FramesInRun) * _blockFrames * _channels;
-    _encoded.finish();
+    _runs.resize(size_t(std::max(QThread::idealThreadCount(), 1)) + RunsAhead);
+    for (const Run &run : _runs)
+        run.done.finish();
+    _checked.finish();
 }
 
-FlacRuns::~FlacRuns() { _encoded.wait(); }
+FlacRuns::~FlacRuns() {
+    for (const Run &run : _runs)
+        run.done.wait();
+}
 
 bool FlacRuns::add(std::span<const FLAC__int32> samples) {
-    const size_t most = _runSamples * size_t(std::max(QThread::idealThreadCount(), 1));
     while (!samples.empty()) {
-        const auto some = samples.first(std::min(samples.size(), most - _next.size()));
-        _next.insert(_next.end(), some.begin(), some.end());
+        std::vector<FLAC__int32> &next = _runs[_next].samples;
+        next.reserve(_runSamples);
+        const auto some = samples.first(std::min(samples.size(), _runSamples - next.size()));
+        next.insert(next.end(), some.begin(), some.end());
         samples = samples.subspan(some.size());
-        if (_next.size() == most) {
-            if (!finishBatch())
-                return false;
-            startBatch();
-        }
+        if (next.size() == _runSamples && !startNext())
+            return false;
     }
     return true;
 }
 
 bool FlacRuns::finish() {
-    if (!finishBatch())
-        return false;
-    startBatch();
-    return finishBatch();
-}
-
-void FlacRuns::startBatch() {
-    std::swap(_batch, _next);
-    _next.clear();
-    _runs.assign((_batch.size() + _runSamples - 1) / _runSamples, {});
-    _encoded = platform::Completion();
-    platform::async([this, encoded = _encoded] { // which the destructor waits for
-        platform::parallel(int(_runs.size()) + 1, [this](int part) {
-            if (part == 0)
-                addToChecksum();
-            else
-                encode(size_t(part - 1));
-        });
-        encoded.finish();
-    });
-}
-
-/// Writes what has been encoded.
-bool FlacRuns::finishBatch() {
-    _encoded.wait();
-    _samples += std::exchange(_batch, {}).size();
-    for (const Run &run : std::exchange(_runs, {})) {
-        if (run.failed)
-            return false;
-        _file.WriteData(run.frames.constData(), run.frames.size());
-        _smallest = std::min(_smallest, run.smallest);
-        _largest = std::max(_largest, run.largest);
+    bool isWritten = startNext();
+    for (size_t others = 1; others < _runs.size(); others++) {
+        _next = (_next + 1) % _runs.size();
+        isWritten = isWritten && writeNext();
     }
+    return isWritten;
+}
+
+/// Has the run encoded that was filled, and empties the one behind it.
+bool FlacRuns::startNext() {
+    Run &run = _runs[_next];
+    run.number = _samples / _channels / _blockFrames;
+    run.done = platform::Completion();
+    _samples += run.samples.size();
+    const platform::Completion before = std::exchange(_checked, platform::Completion());
+    platform::async([this, &run, before, checked = _checked, done = run.done] { // the destructor waits for it
+        encode(run);
+        before.wait();
+        addToChecksum(run.samples);
+        checked.finish();
+        done.finish();
+    });
+    _next = (_next + 1) % _runs.size();
+    return writeNext();
+}
+
+/// Waits for the run that was started longest ago, and writes what came of it.
+bool FlacRuns::writeNext() {
+    Run &run = _runs[_next];
+    run.done.wait();
+    if (run.failed)
+        return false;
+    _file.WriteData(run.frames.constData(), run.frames.size());
+    run.frames.resize(0); // keeps its room
+    run.samples.clear();
+    _smallest = std::min(_smallest, run.smallest);
+    _largest = std::max(_largest, run.largest);
     return true;
 }
 
-void FlacRuns::encode(size_t index) {
-    Run &run = _runs[index];
-    const size_t start = index * _runSamples, count = std::min(_runSamples, _batch.size() - start);
-    run.number = (_samples + start) / _channels / _blockFrames;
+void FlacRuns::encode(Run &run) const {
+    if (run.samples.empty())
+        return;
     const Encoder encoder(FLAC__stream_encoder_new());
     _configure(encoder.get());
     run.failed = FLAC__stream_encoder_init_stream(encoder.get(), write, nullptr, nullptr, nullptr, &run) !=
                      FLAC__STREAM_ENCODER_INIT_STATUS_OK ||
-                 !FLAC__stream_encoder_process_interleaved(encoder.get(), _batch.data() + start,
-                                                           uint32_t(count / _channels)) ||
+                 !FLAC__stream_encoder_process_interleaved(encoder.get(), run.samples.data(),
+                                                           uint32_t(run.samples.size() / _channels)) ||
                  !FLAC__stream_encoder_finish(encoder.get());
 }
 
@@ -120,14 +129,19 @@ FLAC__StreamEncoderWriteStatus FlacRuns::write(const FLAC__StreamEncoder *, cons
 }
 
 /// Of all samples, in as many bytes as they need, the lowest first.
-void FlacRuns::addToChecksum() {
+void FlacRuns::addToChecksum(std::span<const FLAC__int32> samples) {
+    constexpr size_t Most = 1 << 13; // stay in the cache
     const size_t bytes = (_bits + 7) / 8;
-    _checked.resize(_batch.size() * bytes);
-    char *to = _checked.data();
-    for (const FLAC__int32 sample : _batch)
-        for (size_t byte = 0; byte < bytes; byte++)
-            *to++ = char(sample >> (8 * byte));
-    _checksum.addData(QByteArrayView(_checked.data(), qsizetype(_checked.size())));
+    char packed[4 * Most];
+    while (!samples.empty()) {
+        const auto some = samples.first(std::min(samples.size(), Most));
+        char *to = packed;
+        for (const FLAC__int32 sample : some)
+            for (size_t byte = 0; byte < bytes; byte++)
+                *to++ = char(sample >> (8 * byte));
+        _checksum.addData(QByteArrayView(packed, to));
+        samples = samples.subspan(some.size());
+    }
 }
 
 QByteArray FlacRuns::streamInfo() const {

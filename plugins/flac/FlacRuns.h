@@ -28,28 +28,30 @@ public:
 
 private:
     struct Run {
+        std::vector<FLAC__int32> samples;
         QByteArray frames;
         size_t smallest = SIZE_MAX, largest = 0; ///< bytes of a frame
         uint64_t number = 0;                     ///< of the next frame
         bool failed = false;
+        platform::Completion done;
     };
+
+    bool startNext();
+    bool writeNext();
+    void encode(Run &run) const;
+    void addToChecksum(std::span<const FLAC__int32> samples);
     static FLAC__StreamEncoderWriteStatus write(const FLAC__StreamEncoder *, const FLAC__byte bytes[],
-                                                size_t count, uint32_t samples, uint32_t, void *run);
-    void startBatch();
-    bool finishBatch();
-    void encode(size_t run);
-    void addToChecksum();
+                                                size_t count, uint32_t samples, uint32_t, void *data);
 
     CFile &_file;
     const std::function<void(FLAC__StreamEncoder *)> _configure;
-    unsigned _channels, _bits, _rate, _blockFrames; ///< as configured
+    unsigned _channels, _bits, _rate, _blockFrames;
     size_t _runSamples;
-    std::vector<FLAC__int32> _next;  ///< what comes into the next batch
-    std::vector<FLAC__int32> _batch; ///< what is encoded meanwhile
-    std::vector<Run> _runs;          ///< of that
-    platform::Completion _encoded;
-    uint64_t _samples = 0; ///< of all channels, before that batch
-    size_t _smallest = SIZE_MAX, _largest = 0;
+
+    std::vector<Run> _runs;        ///< used in turn: one is filled, while those before it are encoded
+    size_t _next = 0;              ///< the one that is filled
+    platform::Completion _checked; ///< of the run before that: all its samples are in the checksum
     QCryptographicHash _checksum{QCryptographicHash::Md5};
-    std::vector<char> _checked;
+    uint64_t _samples = 0; ///< of the runs that were started
+    size_t _smallest = SIZE_MAX, _largest = 0;
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "framework/formats/OtherTags.h"
 #include "platform/base/Result.h"
 #include "platform/system/FileTypes.h"
 
@@ -9,10 +10,6 @@ class QMProcessing;
 
 /// The speakers, as the mask of a WAV file has them. Programs disagree where it is missing.
 inline constexpr char SpeakersComment[] = "WAVEFORMATEXTENSIBLE_CHANNEL_MASK=";
-
-/// Where the metadata has what other programs keep in blocks of their own: each begins with four letters, by
-/// which its program is known.
-inline constexpr char ApplicationsKey[] = "QMFlacApplications";
 
 /// Copies a FLAC file with other tags, markers and cover than it had before. The sound and all else stay as
 /// they are. Fails where something else lies in the file.

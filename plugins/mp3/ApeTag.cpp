@@ -108,11 +108,27 @@ void ApeTag::update(const QVariantMap &metadata, const QVariantMap &before) {
         set(Cover, cover.isNull() ? QByteArray() : QByteArray("Cover\0", 6) + fileOfArtwork(cover));
 }
 
-void ApeTag::removeLoudness() {
-    std::erase_if(_items, [](const Item &item) {
-        const QByteArray key = item.key.toUpper();
-        return key.startsWith("REPLAYGAIN_") || key.startsWith("MP3GAIN_");
-    });
+static bool isMeasured(const QByteArray &name) {
+    const QByteArray key = name.toUpper();
+    return key.startsWith("REPLAYGAIN_") || key.startsWith("MP3GAIN_") || key == "CUESHEET";
+}
+
+void ApeTag::removeWhatWasMeasured() {
+    std::erase_if(_items, [](const Item &item) { return isMeasured(item.key); });
+}
+
+QMap<QString, QStringList> ApeTag::otherTexts() const {
+    constexpr quint32 Kind = 6; // of its bits; 0: a text
+    QMap<QString, QStringList> texts;
+    for (const Item &item : _items) {
+        const auto isItem = [&](const ApeField &field) {
+            return item.key.compare(field.name, Qt::CaseInsensitive) == 0;
+        };
+        if (!(item.flags & Kind) && !isMeasured(item.key) && std::ranges::none_of(ApeFields, isItem))
+            texts[QString::fromLatin1(item.key)] =
+                QString::fromUtf8(item.value).split(QChar(0), Qt::SkipEmptyParts);
+    }
+    return texts;
 }
 
 QByteArray ApeTag::bytes() const {

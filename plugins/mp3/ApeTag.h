@@ -19,12 +19,16 @@ public:
     QVariantMap metadata() const;
     /// Takes over what metadata says in another way now, and nothing that the tag doesn't speak of.
     void update(const QVariantMap &metadata, const QVariantMap &before);
-    /// For a sound that is encoded anew: without its loudness.
-    void removeLoudness();
+    /// By their names: those that have no keys.
+    QMap<QString, QStringList> otherTexts() const;
+    bool hasCueSheet() const { return find(CueSheet); }
+    /// For a sound that is encoded anew: without its loudness, and without times.
+    void removeWhatWasMeasured();
     /// Empty: it says nothing.
     QByteArray bytes() const;
 
 private:
+    static constexpr char CueSheet[] = "Cuesheet";
     struct Item {
         quint32 flags;
         QByteArray key, value;

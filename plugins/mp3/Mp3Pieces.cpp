@@ -1,6 +1,7 @@
 #include "plugins/mp3/Mp3Pieces.h"
 
 #include "platform/system/Files.h"
+#include "plugins/shared/MpegFrames.h"
 
 #include <algorithm>
 #include <mpg123.h>
@@ -39,6 +40,20 @@ Decoder openFile(const QString &path, const QMSoundQuality &quality) {
     return isOpen ? std::move(decoder) : nullptr;
 }
 
+/// Where the frames are known. Null: the decoder begins with another one, or finds its own end.
+std::shared_ptr<FrameIndex> indexFrom(const MpegFrames &frames, mpg123_handle *decoder) {
+    if (frames.places.empty() || frames.places.front() != mpg123_framepos(decoder))
+        return nullptr;
+    const bool tellsLength = frames.info && frames.info->frames > 0;
+    if (tellsLength && frames.info->frames != frames.count)
+        return nullptr;
+    return std::make_shared<FrameIndex>(
+        FrameIndex{{frames.places.begin(), frames.places.end()},
+                   1,
+                   tellsLength ? mpg123_length(decoder) : frames.count * FrameSamples});
+}
+
+/// The decoder looks through the whole file by itself.
 std::shared_ptr<FrameIndex> indexOf(mpg123_handle *decoder) {
     off_t *places = nullptr;
     size_t count = 0;
@@ -95,13 +110,15 @@ private:
 
 } // namespace
 
-std::optional<SoundPieces> mp3Pieces(const QString &path, const QMSoundQuality &quality) {
+std::optional<SoundPieces> mp3Pieces(const QString &path, const QMSoundQuality &quality,
+                                     const MpegFrames &frames) {
     const Decoder decoder = openFile(path, quality);
     mpg123_frameinfo info{};
     if (!decoder || mpg123_info(decoder.get(), &info) != MPG123_OK || info.version != MPG123_1_0 ||
         info.layer != 3)
         return {};
-    const std::shared_ptr<FrameIndex> index = indexOf(decoder.get());
+    const std::shared_ptr<FrameIndex> known = indexFrom(frames, decoder.get()),
+                                      index = known ? known : indexOf(decoder.get());
     if (!index)
         return {};
     return SoundPieces{quality, index->length,

@@ -2,7 +2,9 @@
 
 #include "framework/base/CFile.h"
 #include "framework/base/CString.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/Errors.h"
@@ -142,7 +144,7 @@ QByteArray changedApeTag(const QVariantMap &metadata, const QVariantMap &old) {
 
 QByteArray apeTagForNewSound(const QVariantMap &metadata) {
     ApeTag tag(metadata[ApeTag::Key].toByteArray());
-    tag.removeLoudness();
+    tag.removeWhatWasMeasured();
     tag.update(metadata, tag.metadata());
     return tag.bytes();
 }
@@ -202,8 +204,11 @@ QVariantMap readMp3Tags(const QString &path) {
     }
     if (const QByteArray ape = apeTag(file, leading, file.GetStreamLength() - trailing.size());
         !ape.isEmpty()) {
-        metadata.insert(ApeTag(ape).metadata());
+        const ApeTag tag(ape);
+        metadata.insert(tag.metadata());
         metadata[ApeTag::Key] = ape;
+        for (const auto &[name, texts] : tag.otherTexts().asKeyValueRange()) // for files of other kinds
+            setOwnText(metadata, name, texts);
     }
     if (leading > 0) {
         file.SetMarker(0);
@@ -211,6 +216,8 @@ QVariantMap readMp3Tags(const QString &path) {
         metadata.insert(converter.tagsFromData(file.ReadBytes(leading)));
         metadata["QMTagversion"] = QString("id3v2.%1").arg(converter.version());
     }
+    if (ApeTag(metadata[ApeTag::Key].toByteArray()).hasCueSheet())
+        notePart(metadata, FilePart::CueSheet);
     return metadata;
 }
 

@@ -80,7 +80,7 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
         notePartsMissing();
 
     const QMSoundQuality &quality = stream->quality;
-    const std::optional<SoundPieces> pieces = *mended ? std::nullopt : mp3Pieces(path, quality);
+    const std::optional<SoundPieces> pieces = *mended ? std::nullopt : mp3Pieces(path, quality, frames);
     std::optional<QMSoundData> sound = pieces ? pieces->decode(task) : std::nullopt;
     if (!sound) {
         const QString whole = *mended ? (*mended)->GetFileRec().GetFullName() : path;

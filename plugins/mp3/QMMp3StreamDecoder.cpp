@@ -49,6 +49,13 @@ bool QMMp3StreamDecoder::mayBegin(const QByteArray &bytes) {
     return _untilFrame > 0;
 }
 
+/// Headers of whole files call some varying that aren't, and stations have none.
+void QMMp3StreamDecoder::noteBitrate() {
+    mpg123_frameinfo info;
+    if (mpg123_info(_decoder.get(), &info) == MPG123_OK)
+        _bitrate = _bitrate.value_or(info.bitrate) == info.bitrate ? info.bitrate : 0;
+}
+
 Result<> QMMp3StreamDecoder::feedData(const QByteArray &bytes, Listener &listener) {
     mpg123_handle *decoder = _decoder.get();
     if (_rate == 0 && !mayBegin(bytes))
@@ -63,14 +70,12 @@ Result<> QMMp3StreamDecoder::feedData(const QByteArray &bytes, Listener &listene
             int channels = 0, encoding = 0;
             mpg123_getformat(decoder, &rate, &channels, &encoding);
             _rate = double(rate);
-            mpg123_frameinfo info;
-            if (mpg123_info(decoder, &info) == MPG123_OK)
-                _bitrate = info.vbr == MPG123_CBR ? info.bitrate : 0;
         } else if (answer == MPG123_NEED_MORE) {
             return {};
         } else if (answer != MPG123_OK) {
             return platform::errorWithText(QString::fromLatin1(mpg123_strerror(decoder)));
         }
+        noteBitrate();
         if (size > 0)
             listener.takeSound({reinterpret_cast<const float *>(samples), size / sizeof(float)}, _rate);
     }

@@ -12,7 +12,7 @@ using platform::ChildTool;
 namespace {
 
 constexpr int OpusRate = 48000;
-/// After which a decoder has forgotten where it began, even in speech with pauses.
+/// After which a decoder has forgotten where it began.
 constexpr int64_t FramesBefore = 4 * OpusRate;
 /// The tool's change of the rate needs a little of what follows.
 constexpr int64_t FramesBehind = OpusRate;
@@ -63,7 +63,7 @@ private:
         const auto goesOn = [](double) { return false; };
         _piece.emplace(".opus");
         _file.SetMarker(0);
-        const int64_t head = from == 0 ? 0 : _source->pages.soundAt;
+        const int64_t head = from == 0 ? 0 : _source->pages.places.front().byte;
         bool isCopied = bool(copyBytes(_file, head, *_piece, goesOn));
         _file.SetMarker(from);
         isCopied = isCopied && copyBytes(_file, to - from, *_piece, goesOn);

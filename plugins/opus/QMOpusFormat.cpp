@@ -29,7 +29,7 @@ QMOpusFormat::QMOpusFormat() :
                    .settings = {{"QMOpusencodingtype", 1}, {"QMBitrate", 128}},
                    .settingsForm = "OpusSettings",
                    .settingsKey = "QMOpusSettings",
-                   .otherTags = {OwnTexts}}) {}
+                   .otherTags = {OwnTexts, ChapterNotes}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMOpusFormat::reader() const { return std::make_unique<QMOpusReader>(); }
 

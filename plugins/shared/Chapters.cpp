@@ -1,5 +1,7 @@
 #include "plugins/shared/Chapters.h"
 
+#include "framework/formats/OtherTags.h"
+
 #include <QMap>
 #include <QRegularExpression>
 #include <algorithm>
@@ -7,7 +9,7 @@
 
 namespace {
 
-const char *const Frame = "FRAME", *const Color = "COLOR", *const Name = "NAME";
+const char *const Frame = "FRAME", *const Color = "COLOR", *const Name = "NAME", *const Link = "URL";
 
 QRegularExpressionMatch partsOf(const QString &name) {
     static const QRegularExpression parts("^CHAPTER(\\d+)([A-Z]*)$",
@@ -54,6 +56,8 @@ QMMarkerList::Markers markersFromChapters(const ChapterComments &comments, doubl
             position = exact;
         markers.push_back(
             {chapter[Name], position, std::clamp(chapter[Color].toInt(), 0, QMMarker::Colors - 1)});
+        if (const QString link = chapter[Link]; !link.isEmpty())
+            markers.back().notes[LinkOfChapter] = link;
     }
     std::ranges::stable_sort(markers, {}, &QMMarker::position);
     return markers;
@@ -69,6 +73,8 @@ ChapterComments chaptersFromMarkers(const QMMarkerList::Markers &markers, double
         comments.emplace_back(chapter + Frame, QString::number(marker.position));
         if (marker.colorIndex != 0)
             comments.emplace_back(chapter + Color, QString::number(marker.colorIndex));
+        if (const QString link = marker.notes[LinkOfChapter].toString(); !link.isEmpty())
+            comments.emplace_back(chapter + Link, link);
     }
     return comments;
 }

@@ -10,6 +10,7 @@
 #include <QtEndian>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using platform::Result;
 
@@ -87,7 +88,9 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     MpegFrames found{.start = start, .end = end};
     std::optional<MpegInfo> &info = found.info;
     double frames = 0, bytes = 0, squares = 0, seconds = 0;
-    int64_t firstBytes = 0, soundEnd = start;
+    int64_t soundEnd = start;
+    std::optional<MpegFrame> first;
+    bool isEven = true;
     for (int64_t position = start; position < end;) {
         const QByteArrayView rest = audio.at(position);
         const std::optional<MpegFrame> frame = MpegFrame::at(rest);
@@ -96,13 +99,15 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
             position += tag;
         } else if (frame &&
                    (next.size() < MpegFrame::HeaderBytes || MpegFrame::at(next) || bytesOfTag(next))) {
-            position += frame->bytes;
+            const int64_t place = std::exchange(position, position + frame->bytes);
             if (frames == 0 && !info && (info = MpegInfo::in(rest)))
                 continue;
             if (frames++ == 0)
-                firstBytes = frame->bytes;
+                first = frame;
+            isEven &= position <= end && frame->goesWith(*first) && (frames == 1 || place == soundEnd);
+            found.places.push_back(place);
             soundEnd = position;
-            found.haveOneRate &= std::abs(frame->bytes - firstBytes) <= MostPadding;
+            found.haveOneRate &= std::abs(frame->bytes - first->bytes) <= MostPadding;
             bytes += double(frame->bytes);
             squares += double(frame->bytes) * double(frame->bytes);
             seconds += double(frame->samples) / frame->rate;
@@ -115,6 +120,8 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     }
     if (frames == 0)
         return found;
+    if (!isEven)
+        found.places.clear();
     std::erase_if(found.gaps, [&](const Gap &gap) { return gap.start >= soundEnd; });
     found.bitRate = bytes / seconds / 125;
     found.busyRate = squares / bytes * frames / seconds / 125;

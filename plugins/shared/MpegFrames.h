@@ -27,8 +27,9 @@ struct MpegFrames {
     std::vector<Gap> gaps;
     std::optional<MpegInfo> info; ///< from before the first
     int64_t count = 0;
-    double seconds = 0;  ///< with what is missing
-    double bitRate = 0;  ///< of the sound alone, in kbit/s
+    std::vector<int64_t> places; ///< of all frames, if they have one form and nothing lies between them
+    double seconds = 0;          ///< with what is missing
+    double bitRate = 0;          ///< of the sound alone, in kbit/s
     double busyRate = 0; ///< likewise, where it isn't silent: the more bits a frame has, the more it counts
     bool haveOneRate = true; ///< all are as long as the first
 

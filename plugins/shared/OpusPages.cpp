@@ -24,6 +24,13 @@ int64_t framesOf(const ogg_packet &packet) {
     return frames * count;
 }
 
+/// Whether a decoder forgets in time what came before. That of speech never quite does, nor one that makes up
+/// noise where the encoder left out a pause.
+bool isForgetful(const ogg_packet &packet) {
+    constexpr int Music = 0x80, Several = 0x03; ///< parts, each of which may be a pause
+    return packet.bytes > 2 && (packet.packet[0] & (Music | Several)) == Music;
+}
+
 /// One of the streams that follow each other in a file.
 class Counter {
 public:
@@ -31,9 +38,11 @@ public:
 
     int64_t position() const { return _position; }
     int64_t skipped() const { return _skipped; }
-    int64_t granule() const { return _granule; } ///< negative: no sound came yet
+    int64_t granule() const { return _granule; }
+    bool isInHead() const { return _headers < 2; } ///< no page with sound came yet
     /// Each page has told how much sound there was by then; only the last one may leave some out.
     bool isEven() const { return _isEven; }
+    bool isForgetful() const { return _isForgetful; }
 
     void add(ogg_page &page, std::vector<OpusPages::Hole> &holes) {
         ogg_stream_pagein(&_stream, &page);
@@ -50,6 +59,7 @@ public:
                 _position -= _headers == 1 ? _skipped : 0;
                 continue;
             }
+            _isForgetful &= ::isForgetful(packet);
             _position += framesOf(packet);
             _sinceGranule += framesOf(packet);
         }
@@ -74,6 +84,7 @@ private:
     int64_t _sinceGranule = 0; ///< the frames behind that
     int64_t _hole = -1;        ///< where something is missing, and not yet known how much
     bool _isEven = true;
+    bool _isForgetful = true; ///< so far, every packet
 };
 
 } // namespace
@@ -92,13 +103,11 @@ OpusPages OpusPages::read(const QString &path) {
         }
         if (!counter)
             continue;
-        if (counter->granule() < 0)
-            found.soundAt = bytes;
-        else if (!ogg_page_continued(&page))
+        if (!counter->isInHead() && !ogg_page_continued(&page))
             found.places.push_back({bytes, counter->granule()});
         counter->add(page, found.holes);
     }
-    if (streams != 1 || !counter->isEven() || bytes != file.GetStreamLength())
+    if (streams != 1 || !counter->isEven() || !counter->isForgetful() || bytes != file.GetStreamLength())
         found.places.clear();
     found.skipped = counter ? counter->skipped() : 0;
     found.frames = counter ? counter->granule() - found.skipped : 0;

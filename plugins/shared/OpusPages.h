@@ -18,9 +18,9 @@ struct OpusPages {
     };
 
     std::vector<Hole> holes;
-    /// None, unless the file is one whole stream that begins at 0.
+    /// Where decoders can begin; the first one is the start of the sound. None, unless the file is one whole
+    /// stream that begins at 0, and decoders forget what came before.
     std::vector<Place> places;
-    int64_t soundAt = 0; ///< the byte where its sound begins
     int64_t skipped = 0; ///< frames that the decoder leaves out at the start
     int64_t frames = 0;  ///< that it delivers
 

@@ -3,9 +3,12 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/base/CString.h"
 #include "framework/formats/Artwork.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
+#include "framework/formats/SameSound.h"
 #include "plugins/shared/Chapters.h"
+#include "plugins/shared/CueText.h"
 
 #include <algorithm>
 
@@ -40,19 +43,13 @@ constexpr Key Keys[] = {
     {"BPM", "QMBeats"},
     {"GROUPING", "QMGrouping"},
 };
-const QString OtherKeys = "QMVorbisComment-", Separator = "; ";
+const QString OtherKeys = "QMVorbisComment-", Separator = "; ", CueSheet = "CUESHEET";
 const QString Picture = QString(PictureBlock::CommentName).chopped(1);
 /// In metadata: the block of the cover, which also says what it shows.
 constexpr char CoverBlock[] = "QMVorbisCover";
 
 /// How the names of comments begin that only hold for one encoding of a sound. They stay as long as it does.
-constexpr const char *OfEncoding[] = {"CREATOR",
-                                      "ENCODER",
-                                      "REPLAYGAIN_",
-                                      "R128_",
-                                      "ITUNSMPB",
-                                      "ITUNNORM",
-                                      "WAVEFORMATEXTENSIBLE_CHANNEL_MASK"};
+constexpr const char *OfEncoding[] = {"CREATOR", "ENCODER", "ITUNSMPB", "WAVEFORMATEXTENSIBLE_CHANNEL_MASK"};
 
 struct Comment {
     QString name;
@@ -171,14 +168,19 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
         comments.push_back({"COMMENT", ""}); // or else the description would be taken for it
     for (const auto &[called, value] : chaptersFromMarkers(markersIn(metadata), rate))
         add(called, value);
+    add(CueSheet, cueTextFor(metadata, rate));
     if (const auto artwork = metadata["QMArtwork"].value<QImage>(); !artwork.isNull())
         add(Picture,
             QString::fromLatin1(coverBlockFor(artwork, metadata[CoverBlock].toByteArray()).toBase64()));
     for (auto entry = metadata.lowerBound(OtherKeys);
-         entry != metadata.end() && entry.key().startsWith(OtherKeys); ++entry)
+         entry != metadata.end() && entry.key().startsWith(OtherKeys); ++entry) {
+        const QString called = entry.key().mid(OtherKeys.size());
+        if (tellsLoudness(called) && !metadata[SameSound].toBool())
+            continue;
         for (const QVariant &value :
              entry->typeId() == QMetaType::QVariantList ? entry->toList() : QVariantList{*entry})
-            add(entry.key().mid(OtherKeys.size()), value.toString());
+            add(called, value.toString());
+    }
     return comments;
 }
 
@@ -207,7 +209,11 @@ void readVorbisComments(const VorbisComments &comments, double rate, QVariantMap
         put("QMComment", reader.take("DESCRIPTION"));
     for (const Key &key : Keys)
         put(key.key, reader.take(key.name));
-    if (const QMMarkerList::Markers markers = reader.takeMarkers(rate); !markers.empty())
+    QMMarkerList::Markers markers = reader.takeMarkers(rate);
+    if (const QStringList sheets = reader.take(CueSheet);
+        !sheets.isEmpty() && !readCueText(sheets.front(), rate, markers, metadata))
+        notePart(metadata, FilePart::CueSheet);
+    if (!markers.empty())
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     reader.takeArtwork(metadata);
     reader.putRest(metadata);
@@ -230,7 +236,8 @@ VorbisComments changedVorbisComments(const VorbisComments &old, QVariantMap meta
     const auto now = groupsOf(comments);
 
     const auto stays = [&](const Comment &comment) {
-        return comment.isOfEncoding() || then.value(comment.group()) == now.value(comment.group());
+        return comment.isOfEncoding() || tellsLoudness(comment.name) ||
+               then.value(comment.group()) == now.value(comment.group());
     };
     VorbisComments changed;
     for (const QByteArray &line : old)

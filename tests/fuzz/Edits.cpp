@@ -2,6 +2,7 @@
 #include "app/shell/Documents.h"
 #include "app/shell/Plugs.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "app/window/ClipMove.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -253,6 +254,18 @@ private:
     }
 
     void moveClip(QMTrack &track) {
+        if (below(2) || _document->accessController()->beingAccessed())
+            return changeGap(track);
+        const QMTrackContent content = track.content();
+        const int64_t frame = below(content.data.length()), wanted = below(80'000) - 40'000;
+        if (!content.canMoveClip(frame, true))
+            return;
+        const ClipMove move(content, frame);
+        _done += QString("move the clip at %1 by %2").arg(frame).arg(move.possible(wanted));
+        move.apply(track, move.possible(wanted));
+    }
+
+    void changeGap(QMTrack &track) {
         const std::vector<QMGap> gaps = track.gaps();
         if (gaps.empty() || _document->accessController()->beingAccessed())
             return;

@@ -4,6 +4,8 @@
 ///     gallery --save FOLDER [NAME...]
 ///                               saves a picture of each: light, dark, and with long words; QT_SCALE_FACTOR=2
 ///                               makes them sharp
+///     gallery --names [NAME...]
+///                               lists what can have the focus and has no name for screen readers
 #include "app/burning/QMBurningController.h"
 #include "app/document/QMPasteOver.h"
 #include "app/document/QMSoundQualityController.h"
@@ -44,6 +46,7 @@
 #include "tests/gallery/Filters.h"
 #include "tests/gallery/Inputs.h"
 #include "tests/gallery/Markers.h"
+#include "tests/gallery/Names.h"
 #include "tests/gallery/Planned.h"
 #include "tests/gallery/Radio.h"
 #include "tests/gallery/Recording.h"
@@ -61,6 +64,7 @@
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QTranslator>
+#include <cstdio>
 
 namespace {
 
@@ -440,6 +444,25 @@ QImage pictureOf(QWidget *window) {
     return picture;
 }
 
+void closeAll() {
+    for (QWidget *opened : QApplication::topLevelWidgets())
+        opened->close();
+    platform::UserDefaults::standard().setValue("QMShowStrip", {});
+    QCoreApplication::processEvents();
+}
+
+void listNameless(const QStringList &wanted) {
+    for (const auto &[name, open] : exhibits) {
+        if (!wanted.isEmpty() && !wanted.contains(name))
+            continue;
+        QWidget *window = open();
+        QCoreApplication::processEvents();
+        for (const QString &nameless : namelessIn(*window))
+            std::printf("%s: %s\n", name, qPrintable(nameless));
+        closeAll();
+    }
+}
+
 void save(const QString &folder, const QStringList &wanted) {
     const QPalette light = QApplication::palette();
     LongWords longWords;
@@ -452,10 +475,7 @@ void save(const QString &folder, const QStringList &wanted) {
                 continue;
             QWidget *window = open();
             pictureOf(window).save(QDir(folder).filePath(QString("%1-%2.png").arg(name, look)));
-            for (QWidget *opened : QApplication::topLevelWidgets())
-                opened->close();
-            platform::UserDefaults::standard().setValue("QMShowStrip", {});
-            QCoreApplication::processEvents();
+            closeAll();
         }
     }
 }
@@ -475,6 +495,8 @@ int main(int argc, char **argv) {
     const QStringList arguments = QApplication::arguments().mid(1);
     if (arguments.value(0) == "--save") {
         save(arguments.value(1, "."), arguments.mid(2));
+    } else if (arguments.value(0) == "--names") {
+        listNameless(arguments.mid(1));
     } else {
         for (const auto &[name, open] : exhibits)
             if (arguments.isEmpty() || arguments.contains(name))

@@ -12,7 +12,6 @@
 #include "platform/desktop/Forms.h"
 
 #include <QLabel>
-#include <QScreen>
 #include <cmath>
 
 QMOscilloscope::QMOscilloscope() :
@@ -64,21 +63,11 @@ QMRTWaveformInstance::QMRTWaveformInstance() :
 
 namespace {
 
-/// Until the user gives it a place, each has one of its own, so that none hides another.
-void placeFirst(QWidget &window) {
-    constexpr int Step = 40, Places = 8;
-    static int number = 0;
-    const QRect room = window.screen()->availableGeometry();
-    if (!window.testAttribute(Qt::WA_Moved))
-        window.move(room.topLeft() + QPoint(Step, Step) * (1 + number++ % Places));
-}
-
 /// Makes it when it is asked for the first time.
 template <class Window> void showLive() {
     static QPointer<Window> window;
     if (!window) {
         window = new Window;
-        placeFirst(*window);
         QObject::connect(qApp, &QCoreApplication::aboutToQuit, window, [] { delete window; });
     }
     window->showWindow();

@@ -29,6 +29,9 @@ TEST(QMStatisticsController, MeasuresAnewWithAnotherWindow) {
     })) << dialog->text().toStdString();
     EXPECT_EQ(platform::UserDefaults::standard().integer("QMRmsWindowSize"), 1000);
 
+    table->setFocus();
+    QTest::keyClick(table, Qt::Key_Tab);
+    EXPECT_FALSE(table->hasFocus()) << "it keeps the keyboard";
     QTest::keyClick(dialog, Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(QGuiApplication::clipboard()->text(), dialog->text());
     dialog->close();

@@ -124,6 +124,14 @@ TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
     EXPECT_EQ(sampleIn(path("a.wav")), 5);
     EXPECT_EQ(sampleIn(path("a.au")), 5);
     EXPECT_THAT(inTrash(), testing::IsEmpty());
+
+    _processor.deleteOriginal = false; // so that the user is only told
+    _processor.location = path("out");
+    EXPECT_EQ(run({"a.wav"}), "Warning: The new file of 'a.wav' lacks something. Markers will be lost.");
+    ASSERT_TRUE(QFile::copy(path("a.wav"), path("b.wav")));
+    _processor.location = path("out2");
+    QDir().mkpath(path("out2"));
+    EXPECT_EQ(run({"a.wav", "b.wav"}), "Warning: 2 new files lack something. Markers will be lost.");
 }
 
 TEST_F(BatchRunTest, ReplacesAFileWithTheEndingOfAnotherKind) {

@@ -104,6 +104,37 @@ TEST(QMSoundView, PalesTowardsFullScaleWithoutBandsAndStaysLegible) {
     }
 }
 
+TEST(QMSoundView, IsGreyWhatIsMutedAndWhatIsSelectedWhereNobodyWorks) {
+    std::vector<int16_t> upperHalf(10'000);
+    for (size_t i = 0; i < upperHalf.size(); i += 2)
+        upperHalf[i] = 32'767;
+    const auto sound = QMSound::soundWithData(dataOf(upperHalf));
+    sound->setSelection({5000, 10'000});
+    for (const bool dark : {false, true}) {
+        const Desktop desktop(dark);
+        QMSoundView view;
+        view.resize(100, 100);
+        view.setSound(sound);
+        view.setPatient(true);
+        view.setZoomLevel(100, 0);
+        const auto colourfulness = [&](int y) {
+            const QColor shown = view.grab().toImage().pixelColor(75, y);
+            return std::abs(shown.red() - shown.blue());
+        };
+        constexpr int Wave = 25, Selection = 75;
+        EXPECT_GT(colourfulness(Wave), 60);
+        EXPECT_GT(colourfulness(Selection), 20);
+        view.setMuted(true);
+        EXPECT_LT(colourfulness(Wave), 15);
+        EXPECT_GT(colourfulness(Selection), 20);
+        view.setActive(false);
+        EXPECT_LT(colourfulness(Selection), 15);
+        const QImage picture = view.grab().toImage();
+        EXPECT_GE(platform::contrast(picture.pixel(75, Wave), picture.pixel(75, Selection)), 3);
+        EXPECT_GE(differenceOf(picture.pixel(75, Selection), picture.pixel(25, Selection)), 60);
+    }
+}
+
 TEST(QMSoundView, ShowsThePlayHeadOnLoudSound) {
     QMSoundView view;
     view.resize(100, 100);

@@ -3,8 +3,11 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/Playing.h"
+#include "tests/support/StoppedClock.h"
 
 #include <gmock/gmock.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -91,19 +94,16 @@ TEST(QMPlaybackController, SkipsWhileAButtonIsHeld) {
     run(devices, *transport.player(), 0.1);
 
     const int64_t before = transport.player()->position();
-    QElapsedTimer time;
-    time.start();
-    int calls = 0;
-    for (; time.elapsed() < 100; calls++)
+    const StoppedClock clock;
+    for (int calls = 0; calls < 10; calls++) {
         transport.fastForward();
-    const int64_t skips = (transport.playerPos() - before) / 28'800;
-    EXPECT_EQ(transport.playerPos(), before + skips * 28'800);
-    EXPECT_GE(skips, 1);
-    EXPECT_LE(skips, std::min<int64_t>(calls, time.elapsed() / 40 + 1));
+        clock.pass(10ms);
+    }
+    EXPECT_EQ(transport.playerPos(), before + 3 * 28'800);
 
     const auto afterPause = [&](auto skip) {
         run(devices, *transport.player(), 0.05);
-        std::this_thread::sleep_for(std::chrono::milliseconds(41));
+        clock.pass(41ms);
         const int64_t position = transport.player()->position();
         (transport.*skip)();
         return transport.playerPos() - position;

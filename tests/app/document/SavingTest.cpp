@@ -125,8 +125,14 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
         {"a tag", [] {}, true},
         {"a cut", [&] { deleteFrames(*document, 1, 2); }, false},
         {"its undo", [&] { undo(*document, 2); }, false}, // and that of its title
+        {"a cut that is undone before the save",
+         [&] {
+             deleteFrames(*document, 1, 2);
+             undo(*document, 1);
+         },
+         true},
         {"a marker", [&] { document->markers()->addMarker({"Verse", 3}); }, true},
-        {"the tempo", [&] { document->setBeats(document->beats() + 1); }, false},
+        {"the tempo", [&] { document->setBeats(document->beats() + 1); }, true},
         {"the volume", [&] { document->currentTrack()->metadata()->setValue("volume", 0.5); }, false},
         {"a tag after all that", [] {}, true},
     };

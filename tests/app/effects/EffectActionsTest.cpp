@@ -1,6 +1,8 @@
 #include "app/document/EffectCommand.h"
+#include "app/effects/QMNormalizeAction.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/effects/QMActionController.h"
+#include "framework/services/QMUndoManager.h"
 #include "platform/base/KeyedArchive.h"
 #include "platform/base/PropertyList.h"
 #include "platform/system/UserDefaults.h"
@@ -132,6 +134,25 @@ TEST_F(EffectActionsTest, DoTheSameWhenTheyComeFromABatchDocument) {
         ASSERT_TRUE(action->applyTo(*selected, {0, 60'000}, *QMTaskController::taskWithName("")));
         EXPECT_EQ(samplesOf(*selected), samples) << "as the command does it";
     }
+}
+
+/// Many do nothing until the user has chosen something.
+TEST_F(EffectActionsTest, LeaveAStepOnlyWhereTheyChangeSomething) {
+    QMNormalizeAction normalize;
+    const auto loud = trackOf(noise(60'000, 2, 3));
+    ASSERT_TRUE(apply(normalize, *loud, {0, 60'000}));
+    int neutral = 0;
+    for (const auto &action : all()) {
+        const auto track = loud->duplicateTrack();
+        const auto undo = std::make_shared<QMUndoManager>(track->accessController());
+        track->setUndoManager(undo);
+        if (!apply(*action, *track, {0, 60'000}))
+            continue;
+        const bool isSame = samplesOf(*track) == samplesOf(*loud);
+        EXPECT_EQ(undo->canUndo(), !isSame) << action->name().toStdString();
+        neutral += isSame;
+    }
+    EXPECT_GE(neutral, 6);
 }
 
 TEST_F(EffectActionsTest, HavePresetsWithAllTheirSettings) {

@@ -6,6 +6,7 @@
 #include "platform/system/UserDefaults.h"
 #include "tests/app/effects/Applying.h"
 
+#include <cmath>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -78,7 +79,7 @@ TEST(Crossfades, PutOneStretchOverTheOther) {
         {right, {1000, 1500}, {}, 1000, 1500, 1000, {1500, 2000}, {1000, 1500}},
         {around, {900, 900}, seconds(300), 600, 900, 600, {900, 1200}, {600, 900}},
         {around, {1900, 1900}, seconds(300), 1800, 1900, 1800, {1900, 2000}, {1800, 1900}},
-        {loop, {500, 1500}, seconds(300), 1200, 500, 500, {1200, 1500}, {500, 1200}},
+        {loop, {0, 2000}, seconds(300), 1700, 0, 0, {1700, 2000}, {0, 1700}},
     };
     for (const auto &[action, selected, settings, out, in, place, cut, now] : cases) {
         SCOPED_TRACE(action.title().toStdString());
@@ -114,6 +115,25 @@ TEST(Crossfades, PutOneStretchOverTheOther) {
         EXPECT_FALSE(sound.undo->canUndo()) << "it is one step";
         EXPECT_EQ(floatsOf(*sound.track), floatsOf(*Counting(2000).track));
     }
+}
+
+/// Neither when it is played round nor where the sound before and behind it meets it.
+TEST(Crossfades, MakeALoopThatNeverClicks) {
+    setSmartEdits(20);
+    setCurve(QMFadingsEffect::Linear);
+    std::vector<float> samples(44'100);
+    for (size_t i = 0; i < samples.size(); i++)
+        samples[i] = float(0.5 * std::sin(double(i) / 30));
+    QMLoopCrossfadeAction loop;
+    const auto track = trackOf(dataOf(samples));
+    ASSERT_TRUE(apply(loop, *track, {10'050, 30'000}, {{"duration", 0.1}}));
+    const QMSoundSelection selected = track->sound()->selection();
+    const std::vector<float> made = floatsOf(*track);
+    ASSERT_EQ(selected, QMSoundSelection(10'050, 25'590));
+    EXPECT_EQ(made.size(), samples.size() - 4410);
+    EXPECT_NEAR(made[size_t(selected.start())], made[size_t(selected.end()) - 1], 0.02);
+    for (size_t i = 1; i < made.size(); i++)
+        ASSERT_NEAR(made[i], made[i - 1], 0.02) << i;
 }
 
 /// Most of all it is wanted where clips of two takes meet.

@@ -1,4 +1,5 @@
 #include "app/equalizers/DenoisingActions.h"
+#include "app/equalizers/QMDenoisingCommands.h"
 #include "framework/controls/QMCurveView.h"
 #include "framework/effects/QMActionController.h"
 #include "framework/effects/QMEffectController.h"
@@ -11,6 +12,7 @@
 #include "tests/support/SmartEdits.h"
 
 #include <QDoubleSpinBox>
+#include <QSlider>
 
 void loadWindow();
 void loadEqualizers();
@@ -154,4 +156,15 @@ TEST_F(FilterCommandsTest, LearnNoiseFromThePreview) {
     wait();
     for (const float sample : samples())
         ASSERT_LT(std::abs(sample), 0.2);
+}
+
+TEST_F(FilterCommandsTest, SayInPercentHowStronglyNoiseIsTakenOut) {
+    QMDenoisingSettings settings;
+    platform::perform({.command = "settings:"}, &settings);
+    QWidget *dialog = QApplication::activeModalWidget();
+    ASSERT_TRUE(dialog);
+    auto *strength = dialog->findChild<QSlider *>("sensitivity");
+    strength->setValue(40);
+    EXPECT_EQ(strength->accessibleDescription(), "40 %");
+    QTest::keyClick(dialog, Qt::Key_Escape);
 }

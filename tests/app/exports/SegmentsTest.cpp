@@ -2,6 +2,7 @@
 
 #include "app/exports/SegmentFiles.h"
 #include "app/exports/SplitPanel.h"
+#include "framework/formats/OtherTags.h"
 #include "tests/app/batch/Files.h"
 #include "tests/support/LateUnit.h"
 
@@ -98,6 +99,15 @@ TEST_F(SegmentsTest, HaveExactlyTheirFrames) {
     EXPECT_EQ(samplesOf(*around.tracks.front()), expected);
     EXPECT_EQ(around.tracks.front()->offset(), 0);
     EXPECT_EQ(samplesOf(*contentsOf({0, 50}, _document).tracks.front()), std::vector<int16_t>(50));
+}
+
+TEST_F(SegmentsTest, TracksOfADiscHaveTheirOwnIsrc) {
+    const Markers tracks = {{"a", 0, 0, 0, {{TrackOfDisc, QVariantMap{{"recording", "ABCDE1234567"}}}}},
+                            {"b", 400}};
+    _document.metadata["QMMarkerList"] = archived(tracks);
+    _document.metadata["QMISRC"] = "DISCS0000001";
+    EXPECT_EQ(contentsOf({0, 400}, _document).metadata["QMISRC"], "ABCDE1234567");
+    EXPECT_EQ(contentsOf({400, 900}, _document).metadata["QMISRC"], "DISCS0000001") << "nobody knows better";
 }
 
 TEST_F(SegmentsTest, AreTheWholeWhenTheyArePutTogether) {

@@ -274,6 +274,82 @@ TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {
     EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000000"));
 }
 
+TEST_F(KeptFile, LoopsAndLoudnessHoldForTheirSound) {
+    const auto loops = [](int64_t first, int64_t last) {
+        QByteArray chunk = QByteArray::fromHex("000000000000000061510000") + QByteArray(48, 0);
+        chunk[28] = 1;
+        qToLittleEndian(quint32(first), chunk.data() + 44);
+        qToLittleEndian(quint32(last), chunk.data() + 48);
+        return chunk;
+    };
+    const QByteArray loudness = QByteArray::fromHex("04f7bc029cfff8f830f8"),
+                     unknown = QByteArray("\xff\x7f").repeated(5);
+    make({"-write_bext", "1", "-metadata", "time_reference=9"});
+    QByteArray file = *platform::readFile(path);
+    const qsizetype bext = file.indexOf("bext") + 8;
+    file[bext + 346] = 2;
+    file.replace(bext + 412, 10, loudness);
+    file.insert(file.indexOf("data"), chunk("smpl", loops(1000, 30'000), false));
+    ASSERT_TRUE(platform::writeFile(path, file));
+
+    auto document = open();
+    const auto expect = [&](const QByteArray &loop, const QByteArray &level) {
+        const QByteArray now = *platform::readFile(path);
+        EXPECT_EQ(now.indexOf(chunk("smpl", loop, false)) > 0, !loop.isEmpty());
+        EXPECT_EQ(now.mid(now.indexOf("bext") + 8 + 412, 10), level);
+    };
+    const auto undo = [&] {
+        document->undoManager()->undo();
+        save(*document);
+    };
+    cut(*document, 100, 300);
+    expect(loops(800, 29'800), unknown);
+    undo();
+    expect(loops(1000, 30'000), loudness);
+    perform(*document, "selectAll:");
+    perform(*document, "reverse:");
+    EXPECT_TRUE(comesTrue([&] { return document->isEdited(); }));
+    save(*document);
+    expect(loops(1000, 30'000), unknown);
+    undo();
+
+    for (const QString name : {"a.velm", "a.flac", "a.wav"}) {
+        path = folder.filePath(name);
+        const auto format =
+            QMSoundFormatManager::sharedInstance().formatForExtension(QFileInfo(name).suffix());
+        EXPECT_EQ(lossesOf(document->contents(), {format}, path), QStringList());
+        document->saveAs(path, Document::SaveKind::SaveAs, {format});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        document->close();
+        document = open();
+    }
+    expect(loops(1000, 30'000), loudness);
+
+    document->currentTrack()->sound()->setSelection({20'000, 21'000});
+    perform(*document, "clear:");
+    EXPECT_THAT(lossesOf(document->contents(), {document->format()}, path).join(' ').toStdString(),
+                testing::HasSubstr("Loops"));
+}
+
+TEST_F(KeptFile, ReplayGainComesBackWithItsSound) {
+    const QStringList gain = {"-metadata", "replaygain_track_gain=-3 dB"};
+    for (const char *extension : {"flac", "mp3", "ogg"}) {
+        SCOPED_TRACE(extension);
+        path = folder.filePath(QString("sound.") + extension);
+        make(gain);
+        const auto hasGain = [&] {
+            return std::ranges::count(tags(), std::string("replaygain_track_gain=-3 db")) == 1;
+        };
+        EXPECT_TRUE(hasGain());
+        const auto document = open();
+        cut(*document, 1000, 2000);
+        EXPECT_FALSE(hasGain());
+        document->undoManager()->undo();
+        save(*document);
+        EXPECT_TRUE(hasGain());
+    }
+}
+
 /// From each kind of file into the next.
 TEST_F(KeptFile, TextsOfOtherProgramsComeIntoOtherKindsOfFiles) {
     path = folder.filePath("sound.mp3");
@@ -318,7 +394,9 @@ TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
         {"wav", {"-write_bext", "1", "-metadata", "time_reference=9"}, "flac", ""},
         {"wav", {"-write_bext", "1", "-metadata", "time_reference=9"}, "mp3", "when the recording began"},
         {"wav", {"-c:a", "pcm_s32le"}, "flac", "rounded to 24 bits"},
-        {"wav", {"-c:a", "pcm_f64le"}, "wav", "rounded to 24 bits"},
+        {"wav", {"-c:a", "pcm_f64le"}, "wav", "rounded to 32-bit floats"},
+        {"wav", {"-c:a", "pcm_f32le"}, "wav", ""},
+        {"wav", {"-c:a", "pcm_f32le"}, "flac", "24 bits in place of 32"},
         {"wav", {"-c:a", "pcm_s32le"}, "mp3", ""},
         {"wav", {"-ar", "100"}, "mp3", "8,000 hz"},
         {"flac", {"-metadata", "mood=calm"}, "wma", "mood"},
@@ -331,5 +409,22 @@ TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
         const QStringList losses = lossesOf(open()->contents(), {format}, folder.filePath("new"));
         EXPECT_THAT(losses.join(' ').toLower().toStdString(),
                     *lost ? testing::Matcher<std::string>(testing::HasSubstr(lost)) : "");
+    }
+}
+
+TEST_F(KeptFile, TheQuestionNamesWhatOnlyADiscHas) {
+    path = folder.filePath("disc.flac");
+    make({"-ar", "44100"});
+    ASSERT_TRUE(platform::writeFile(folder.filePath("sheet"),
+                                    "FILE \"a\" WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\n"));
+    outputOf("metaflac", {"--import-cuesheet-from=" + folder.filePath("sheet"), path});
+    QByteArray file = *platform::readFile(path);
+    ASSERT_TRUE(platform::writeFile(path, file.insert(42, QByteArray("\2\0\0\x8NameData", 12))));
+    const auto document = open();
+    for (const QString to : {"flac", "velm", "wav", "mp3"}) {
+        const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(to);
+        const QString losses = lossesOf(document->contents(), {format}, folder.filePath("new")).join(' ');
+        EXPECT_EQ(losses.contains("cue sheet") && losses.contains("Name"), to == "wav" || to == "mp3")
+            << losses.toStdString();
     }
 }

@@ -167,6 +167,29 @@ TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
     }
 }
 
+TEST_F(InternetStream, TellsWhetherTheBitRateOfItsFramesVaries) {
+    sound("mp3");
+    const auto encoded = [this](const QString &tool, const QStringList &arguments) {
+        const QString path = folder.filePath(tool + ".mp3");
+        outputOf(tool, QStringList(arguments) << path);
+        return readFile(path).value_or(QByteArray());
+    };
+    const QString wave = folder.filePath("sound.wav");
+    const QByteArray constant = encoded("ffmpeg", {"-v", "error", "-i", wave, "-b:a", "128k"}),
+                     varying = encoded("lame", {"--quiet", "-V", "4", wave});
+    // The header of the first says that it varies, and a station begins behind that of the second.
+    const WebServer server(
+        {{"/constant", {.content = constant}}, {"/varying", {.content = varying.mid(5000)}}});
+    for (const auto &[path, quality] : {std::pair("/constant", "Mp3 (128k)"), {"/varying", "Mp3 (VBR)"}}) {
+        const auto source = sourceFor(server.url(path));
+        const Ending ending(*source);
+        Puller puller(source);
+        ending.wait();
+        EXPECT_EQ(source->hardwareQuality(), quality);
+        puller.finish();
+    }
+}
+
 TEST_F(InternetStream, TakesANewTitleAndRateFromOggStations) {
     const auto part = [this](const char *rate, const char *title) {
         const QString wave = folder.filePath("part.wav");

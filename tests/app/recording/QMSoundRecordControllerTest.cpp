@@ -1,4 +1,5 @@
 #include "app/recording/QMSoundRecordController.h"
+#include "app/recording/RecordPanel.h"
 
 #include "app/document/QMDocumentPlayback.h"
 #include "app/shell/Documents.h"
@@ -14,6 +15,8 @@
 #include "tests/support/FakeDevices.h"
 #include "tests/support/Hands.h"
 
+#include <QLabel>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <cmath>
 #include <gmock/gmock.h>
@@ -288,6 +291,36 @@ TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
     press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
     waitForEnd();
     EXPECT_GT(document->length(), 2 * Second);
+}
+
+TEST_F(IntoDocument, ItsPanelSaysWhatItHearsAndIsUsedWithTheKeyboard) {
+    QWidget &window = *document->window();
+    activate(window);
+    perform("recordSound:");
+    const auto textOf = [&](const char *label) {
+        return window.findChild<RecordPanel *>()->findChild<QLabel *>(label)->text();
+    };
+    const auto press = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+    EXPECT_EQ(textOf("source"), "from Default Input (Room)");
+
+    QStringList order;
+    for (int i = 0; i < 4; ++i) {
+        order += QApplication::focusWidget()->objectName();
+        press(Qt::Key_Tab);
+    }
+    EXPECT_EQ(order.mid(0, 3), QStringList({"pause", "stop", "cancel"}));
+    controller->togglePause();
+    run(0.3);
+    press(Qt::Key_Tab);
+    ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
+    const QString marker = controller->recorder()->take()->markers()[0].name;
+    EXPECT_TRUE(comesTrue([&] { return textOf("state").startsWith(marker + " at "); }));
+
+    window.findChild<RecordPanel *>()->findChild<QPushButton *>("stop")->setFocus();
+    press(Qt::Key_Space);
+    waitForEnd();
+    EXPECT_GT(document->length(), 2 * Second);
+    EXPECT_TRUE(document->window()->isAncestorOf(QApplication::focusWidget()));
 }
 
 TEST_F(IntoDocument, CancellingAsksForWhatWasRecorded) {

@@ -15,8 +15,10 @@
 #include "tests/framework/inputs/Noise.h"
 #include "tests/support/ComesTrue.h"
 #include "tests/support/FakeDevices.h"
+#include "tests/support/Hands.h"
 #include "tests/support/Judge.h"
 
+#include <QLabel>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <thread>
@@ -389,6 +391,25 @@ TEST_F(RecorderDocument, TheMenuSetsMarkersWhileItRecords) {
     EXPECT_EQ(addMarker(), platform::CommandState::Disabled);
     ASSERT_EQ(document->recorder().take()->markers().size(), 1);
     EXPECT_NEAR(double(document->recorder().take()->markers()[0].position), 48000, 5000);
+}
+
+TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
+    document->showWindow();
+    QWidget &window = *document->window();
+    activate(window);
+    EXPECT_EQ(window.findChild<QLabel *>("source")->text(), "Source: Default Input (Microphone)");
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(window.windowHandle(), key, modifiers);
+    };
+    press(Qt::Key_Space);
+    EXPECT_TRUE(document->recorder().isRecording());
+    run(1);
+    click(window.findChild<QAbstractButton *>("playThrough")); // which doesn't take Space
+    press(Qt::Key_Space);
+    EXPECT_TRUE(document->recorder().isPaused());
+    press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
 }
 
 TEST(QMSoundRecorderDocument, CountsDown) {

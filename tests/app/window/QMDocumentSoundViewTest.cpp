@@ -12,6 +12,7 @@
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/display/ScrollingWindow.h"
+#include "tests/app/display/WavePixels.h"
 #include "tests/support/Hands.h"
 #include "tests/support/Samples.h"
 
@@ -127,9 +128,22 @@ TEST_F(TrackViews, MoveClipsAndGapsWithTheMouseAndTakeItBack) {
         {"a clip", 35, 33, Qt::ControlModifier, {0, 20, 28, 38, 40, 60, 80, 90}, "Move Clip"},
         {"as far as its neighbour",
          50,
-         90,
+         75,
          Qt::ControlModifier,
          {0, 20, 30, 40, 60, 80, 80, 90},
+         "Move Clip"},
+        {"past its neighbour", 50, 90, Qt::ControlModifier, {0, 20, 30, 40, 80, 90, 90, 110}, "Move Clip"},
+        {"into a gap that it fills",
+         85,
+         26,
+         Qt::ControlModifier,
+         {0, 20, 20, 30, 30, 40, 40, 60},
+         "Move Clip"},
+        {"the first one, past the next",
+         10,
+         75,
+         Qt::ControlModifier,
+         {30, 40, 40, 60, 60, 80, 80, 90},
          "Move Clip"},
         {"the last one, which has no end",
          85,
@@ -202,6 +216,8 @@ TEST_F(TrackViews, ShowWhereAClipOfAnotherTrackWillLie) {
     send(QEvent::MouseMove, at(70, 0.4, 1), Qt::ControlModifier);
     ASSERT_EQ(changed().size(), 100);
     EXPECT_EQ(changed().front(), 650); // the clip was held in its middle
+    send(QEvent::MouseMove, at(25, 0.4, 1), Qt::ControlModifier);
+    EXPECT_EQ(changed().back(), 599) << "what lies there makes room";
     send(QEvent::MouseMove, at(35), Qt::ControlModifier);
     EXPECT_TRUE(changed().empty());
     send(QEvent::MouseButtonRelease, at(35), Qt::ControlModifier);
@@ -359,6 +375,19 @@ TEST_F(TrackViews, OrderTracksByDroppingThem) {
     drop(*tracks[1], 10, Qt::ControlModifier);
     EXPECT_TRUE(comesTrue([&] { return document->tracks().size() == 3; }));
     EXPECT_EQ(document->indexOf(tracks[1]), 2);
+}
+
+TEST_F(TrackViews, MakeTheLineOfVolumesClearUnderThePointer) {
+    UserDefaults::standard().setValue("QMShowVolumes", true);
+    const QImage calm = view().grab().toImage();
+    const int line = (calm.height() - 1) / 2;
+    const QImage part = view().grab(QRect(333, 0, 100, calm.height())).toImage();
+    for (int x = 0; x < part.width(); x++)
+        EXPECT_LT(differenceOf(part.pixel(x, line), calm.pixel(333 + x, line)), 20) << "dashes stay";
+    QTest::mouseMove(list->windowHandle(), at(5, 0.5));
+    EXPECT_NE(view().grab().toImage(), calm);
+    QTest::mouseMove(list->windowHandle(), at(5, 0.2));
+    EXPECT_EQ(view().grab().toImage(), calm);
 }
 
 TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {

@@ -14,6 +14,7 @@
 #include "app/window/QMTrackListView.h"
 #include "app/window/QMTrackView.h"
 #include "app/window/QMWholeSoundView.h"
+#include "app/window/ReadOuts.h"
 #include "app/window/SelectionField.h"
 #include "app/window/SoundToolBar.h"
 #include "framework/controls/QMSoundUnitManager.h"
@@ -139,6 +140,67 @@ TEST_F(SoundWindow, SpacePlaysWhateverHasTheFocusButText) {
     EXPECT_FALSE(document->playback().isPlaying());
     press(Qt::Key_Escape);
     EXPECT_TRUE(waveform()->hasFocus());
+}
+
+TEST_F(SoundWindow, KeysLeadIntoEachOfItsAreasAndBack) {
+    makeTrackPanel = [](const auto &, auto &) { return new QPushButton("Add"); };
+    const auto restored = qScopeGuard([] { makeTrackPanel = nullptr; });
+    const QMTrackView *track = window->trackViews()[0];
+    track->findChildren<QToolButton *>()[1]->click();
+    waveform()->setFocus();
+    const auto area = [&]() -> std::string {
+        const QWidget *focus = QApplication::focusWidget();
+        return focus == waveform()                         ? "sound"
+               : focus == track->textView()                ? "names"
+               : find<ReadOuts>()->isAncestorOf(focus)     ? "lower edge"
+               : find<SoundToolBar>()->isAncestorOf(focus) ? "toolbar"
+               : track->panel()->isAncestorOf(focus)       ? "effects"
+                                                           : "nowhere";
+    };
+    const std::vector<std::string> round = {"effects", "lower edge", "toolbar", "names", "sound"};
+    for (const std::string &next : round) {
+        press(Qt::Key_F6);
+        EXPECT_EQ(area(), next);
+    }
+    for (const char *before : {"names", "toolbar", "lower edge"}) {
+        press(Qt::Key_F6, Qt::ShiftModifier);
+        EXPECT_EQ(area(), before);
+    }
+    const QWidget *first = QApplication::focusWidget();
+    int controls = 0;
+    do {
+        press(Qt::Key_Tab);
+        ASSERT_EQ(area(), "lower edge");
+        ASSERT_LT(++controls, 20);
+    } while (QApplication::focusWidget() != first);
+    EXPECT_EQ(controls, 9);
+    press(Qt::Key_Escape);
+    EXPECT_EQ(area(), "sound");
+    EXPECT_FALSE(document->playback().isPlaying());
+}
+
+TEST_F(SoundWindow, ReturnPressesTheButtonWithTheFocus) {
+    auto *overview = find<OverviewPane>();
+    ASSERT_TRUE(overview->isShown());
+    for (QToolButton *button : find<SoundToolBar>()->findChildren<QToolButton *>())
+        if (button->text() == "Whole Sound")
+            button->setFocus();
+    press(Qt::Key_Return);
+    EXPECT_FALSE(overview->isShown());
+}
+
+TEST_F(SoundWindow, TabLeadsFromNameToNameInTheOrderOfTheTracks) {
+    for (const int place : {0, 1})
+        document->addTrack(trackOf(dataOf(std::vector<float>(100))), place);
+    const auto &tracks = window->trackViews();
+    ASSERT_EQ(tracks.size(), 3U);
+    tracks[0]->textView()->setFocus();
+    for (const size_t next : {1, 2, 0}) {
+        press(Qt::Key_Tab);
+        EXPECT_TRUE(tracks[next]->textView()->hasFocus()) << next;
+    }
+    press(Qt::Key_Backtab, Qt::ShiftModifier);
+    EXPECT_TRUE(tracks[2]->textView()->hasFocus());
 }
 
 TEST_F(SoundWindow, PlainKeysWorkFromTheWaveform) {

@@ -19,6 +19,16 @@ struct QMPopUpButtonTest : testing::Test {
         });
     }
 
+    /// Without waiting for it.
+    void passHalfASecond() {
+        auto *hold = button.findChild<QTimer *>();
+        EXPECT_EQ(hold->interval(), 500);
+        if (!hold->isActive())
+            return;
+        hold->stop();
+        QMetaObject::invokeMethod(hold, "timeout");
+    }
+
     QPoint inside{10, 20};
     QMenu menu;
     QMPopUpButton button;
@@ -28,16 +38,16 @@ struct QMPopUpButtonTest : testing::Test {
 
 TEST_F(QMPopUpButtonTest, ActsOnAClick) {
     QTest::mouseClick(&button, Qt::LeftButton, {}, inside);
-    QTest::qWait(600);
+    passHalfASecond();
     EXPECT_EQ(clicks.size(), 1);
     EXPECT_EQ(opened, 0);
 }
 
 TEST_F(QMPopUpButtonTest, OpensItsMenuWhenItIsHeld) {
     QTest::mousePress(&button, Qt::LeftButton, {}, inside);
-    QTest::qWait(300);
     EXPECT_EQ(opened, 0);
-    EXPECT_TRUE(QTest::qWaitFor([this] { return opened == 1; }));
+    passHalfASecond();
+    EXPECT_EQ(opened, 1);
     QTest::mouseRelease(&button, Qt::LeftButton, {}, inside);
     EXPECT_EQ(clicks.size(), 0);
     QTest::keyClick(&button, Qt::Key_Down);
@@ -48,7 +58,7 @@ TEST_F(QMPopUpButtonTest, OpensNoMenuOnceThePointerHasMoved) {
     QTest::mousePress(&button, Qt::LeftButton, {}, inside);
     QTest::mouseMove(&button, QPoint(200, 20));
     QTest::mouseMove(&button, inside);
-    QTest::qWait(600);
+    passHalfASecond();
     EXPECT_EQ(opened, 0);
     QTest::mouseRelease(&button, Qt::LeftButton, {}, inside);
     EXPECT_EQ(clicks.size(), 1);

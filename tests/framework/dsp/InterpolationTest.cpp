@@ -1,5 +1,6 @@
 #include "framework/dsp/Interpolation.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
@@ -39,6 +40,24 @@ TEST(Interpolation, CopiesNoClickThatIsNear) {
         ASSERT_TRUE(interpolate(samples, Start, Start + Gap));
         for (int64_t i = Start; i < Start + Gap; i++)
             ASSERT_NEAR(samples[size_t(i)], whole[size_t(i)], 0.05) << distance;
+    }
+}
+
+TEST(Interpolation, GoesOnWithANoteThatHasJustBegun) {
+    constexpr int64_t Start = 5000, Gap = 200;
+    for (const int64_t since : {150, 300, 600}) {
+        std::vector<float> whole = tone(10'000);
+        std::fill_n(whole.begin(), Start - since, 0.0F);
+        for (const bool ends : {false, true}) {
+            SCOPED_TRACE(testing::Message() << since << (ends ? " before its end" : " behind its start"));
+            std::vector<float> samples = whole;
+            std::fill_n(&samples[size_t(Start)], Gap, 0.9F);
+            ASSERT_TRUE(interpolate(samples, Start, Start + Gap));
+            for (int64_t i = Start; i < Start + Gap; i++)
+                ASSERT_NEAR(samples[size_t(i)], whole[size_t(i)], 0.05) << i;
+            std::ranges::reverse(whole);
+            std::rotate(whole.begin(), whole.end() - Gap, whole.end()); // the gap lies there again
+        }
     }
 }
 

@@ -196,6 +196,13 @@ TEST_F(QMid3ConverterTest, LeavesWhatIsNotChanged) {
                     .contains(bytes("\1\xFE\xFF\0M\0o\0o\0d\0\0\xFE\xFF\3\x91")))
         << "version 3 knows no UTF-8";
 
+    // Version 3 has one frame for all who took part.
+    const QByteArray engineer = bytes("\3engineer\0Otto"), violin = bytes("\3violin\0\xC3\x85sa"),
+                     old3 = bytes("\0engineer\0Otto");
+    EXPECT_TRUE(changed(tag(4, 0, frame("TIPL", engineer) + frame("TMCL", violin)), "QMTitle", "B", 3)
+                    .contains(frame("IPLS", bytes("\0engineer\0Otto\0violin\0\xC5sa"))));
+    EXPECT_TRUE(changed(tag(3, 0, frame("IPLS", old3)), "QMTitle", "B", 4).contains(frame("TIPL", old3)));
+
     for (const QByteArray &several :
          {frame("TPE1", bytes("\0Anna")) + frame("TPE1", bytes("\0Bert")),
           frame("COMM", bytes("\0eng\0Mine")) + frame("COMM", bytes("\0engOther\0A"))})

@@ -57,9 +57,11 @@ TEST_F(InputsInServer, RecordEverySampleWhileTheMainThreadIsBusy) {
         const auto source = defaultInput();
         Puller puller(source);
         waitForFrames(puller, 4800);
-        std::this_thread::sleep_for(2s);
+        const int64_t begun = puller.length();
+        for (int i = 0; i < 1000 && puller.length() < begun + 24000; i++)
+            std::this_thread::sleep_for(10ms); // without any event
         puller.finish();
-        EXPECT_GE(puller.length(), 96000);
+        ASSERT_GE(puller.length(), begun + 24000);
         const auto begin = beginOfNoise(puller.channels[0], 0);
         if (source->lostFrames() > 0 || begin < 0) // the machine was too busy to record it, or to play it
             continue;

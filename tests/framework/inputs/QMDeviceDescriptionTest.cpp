@@ -44,6 +44,18 @@ TEST(QMDeviceDescription, ListsWhatCanBeChosen) {
         ElementsAre("Default Output, Default Device, System: defaultOutput", "Speaker, Speaker, : speaker"));
 }
 
+TEST(QMDeviceDescription, IsNamedWithWhatTellsItFromOthers) {
+    FakeDevices devices;
+    devices.plugIn(box("box", {"FL", "FR"}));
+    QStringList titles;
+    for (const QMDeviceDescription &device : deviceList(QMChannelMap::Input))
+        titles += device.title();
+    titles += QMDeviceDescription::forStation({{"stream", "Night Radio"}, {"url", "night.example"}}, nullptr)
+                  .title();
+    EXPECT_EQ(titles, QStringList({"Default Input (Microphone)", "Line (Box)", "Microphone (Box)",
+                                   "Microphone", "Night Radio (Internet Stream)"}));
+}
+
 TEST(QMDeviceDescription, IsFoundAgainInOtherCircumstances) {
     FakeDevices devices;
     devices.plugIn(box("box", {"FL", "FR"}));

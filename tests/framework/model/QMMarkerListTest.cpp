@@ -1,4 +1,5 @@
 #include "framework/model/QMMarkerList.h"
+#include "framework/model/MarkerCuts.h"
 #include "framework/model/QMTrackContent.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
@@ -62,7 +63,7 @@ TEST(QMMarkerList, FollowsEditsAndTakesThemBack) {
     undo->undo();
     undo->undo();
     EXPECT_EQ(positions(list->markers()), (Positions{50, 100, 150, 200, 250}));
-    EXPECT_EQ(undo->contentChanges(), 0);
+    EXPECT_EQ(undo->contentNumber(), 0);
 }
 
 TEST(QMMarkerList, TakesOverWhatComesInThePlaceOfAsMuchSound) {
@@ -81,6 +82,31 @@ TEST(QMMarkerList, TakesOverWhatComesInThePlaceOfAsMuchSound) {
         list->follow({.range = {100, 200}, .newLength = 100, .markers = brought}, keepsReplaced);
         EXPECT_EQ(positions(list->markers()), expected);
     }
+}
+
+TEST(QMMarkerList, KeepsWhatIsLeftOfARegion) {
+    const QMMarker region = {.name = "Verse", .position = 100, .length = 200, .notes = {{"note", "a"}}};
+    const struct {
+        QMSoundSelection cut;
+        int64_t position, length; ///< 0: it goes with its sound
+    } cases[] = {{{150, 200}, 100, 150}, {{50, 150}, 50, 150},   {{0, 250}, 0, 50},
+                 {{100, 300}, 0, 0},     {{250, 900}, 100, 150}, {{50, 900}, 0, 0}};
+    for (const auto &[cut, position, length] : cases) {
+        SCOPED_TRACE(cut.start());
+        const auto list = std::make_shared<QMMarkerList>(QMMarkerList::Markers{region});
+        cutMarkers(*list, cut, 900);
+        QMMarker left = region;
+        left.position = position;
+        left.length = length;
+        EXPECT_EQ(list->markers(), length ? QMMarkerList::Markers{left} : QMMarkerList::Markers());
+    }
+
+    const auto list = std::make_shared<QMMarkerList>(QMMarkerList::Markers{region});
+    QMMarker brought = region;
+    brought.position = 50;
+    cutMarkers(*list, {50, 150}, 900);
+    list->follow({.range = {50, 50}, .newLength = 100, .markers = {brought}}, false);
+    EXPECT_EQ(list->markers(), QMMarkerList::Markers{region}) << "it comes back as a whole";
 }
 
 TEST(QMMarkerList, RemovesEachMarkerOnceHoweverManyAreAlike) {

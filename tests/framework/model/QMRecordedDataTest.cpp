@@ -27,6 +27,23 @@ QStringList filesIn(const QString &folder) {
     return QDir(folder).entryList({"*Velm*", "*.wav"}, QDir::Files);
 }
 
+QString trash() { return qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/"; }
+
+/// Those that appear in a folder, beside what other tests have left there.
+class NewFiles {
+public:
+    explicit NewFiles(const QString &folder) : _folder(folder), _before(filesIn(folder)) {}
+    QStringList names() const {
+        QStringList names = filesIn(_folder);
+        names.removeIf([this](const QString &name) { return _before.contains(name); });
+        return names;
+    }
+
+private:
+    const QString _folder;
+    const QStringList _before;
+};
+
 /// Frames that say which they are.
 platform::Result<> recordMore(QMRecordedData &recording) {
     std::vector<int16_t> samples(2 * Block);
@@ -71,29 +88,28 @@ bool isTold(const QString &text) {
 } // namespace
 
 TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
-    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files";
+    const NewFiles trashed(trash()), recorded(*platform::temporaryFolder());
     recordUntilKilled(30 << 20, [](QMRecordedData &recording) {
         static CTempFile edit; // of a sound that lies elsewhere
         edit.Store("edit", 0, 4);
         while (recording.length() < 600 * Rate)
             ASSERT_TRUE(recordMore(recording));
     });
-    const QString folder = *platform::temporaryFolder();
-    EXPECT_EQ(filesIn(folder).size(), 5);
+    EXPECT_EQ(recorded.names().size(), 5);
 
     QString opened;
     CTempFile::CleanTempFiles([&](const QString &path) { opened = path; });
 
-    EXPECT_EQ(filesIn(folder), QStringList());
-    ASSERT_EQ(filesIn(trash).size(), 1);
-    EXPECT_GE(framesInOrder(trash + '/' + filesIn(trash).front()), 600 * Rate);
-    EXPECT_TRUE(isTold(filesIn(trash).front()));
-    EXPECT_TRUE(comesTrue([&] { return opened == trash + '/' + filesIn(trash).front(); }));
+    EXPECT_EQ(recorded.names(), QStringList());
+    ASSERT_EQ(trashed.names().size(), 1);
+    const QString saved = trashed.names().front();
+    EXPECT_GE(framesInOrder(trash() + saved), 600 * Rate);
+    EXPECT_TRUE(isTold(saved));
+    EXPECT_TRUE(comesTrue([&] { return opened == trash() + saved; }));
 }
 
 TEST(QMRecordedData, ACrashDoesntGiveBackWhatTheUserHasSaved) {
-    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files";
-    const QStringList before = filesIn(trash);
+    const NewFiles trashed(trash()), recorded(*platform::temporaryFolder());
     recordUntilKilled(1 << 20, [](QMRecordedData &recording) {
         while (recording.length() < 20 * Rate)
             ASSERT_TRUE(recordMore(recording));
@@ -101,24 +117,24 @@ TEST(QMRecordedData, ACrashDoesntGiveBackWhatTheUserHasSaved) {
         recording.files().lock()->noteSaved();
         platform::waitForBackground();
     });
-    const QString folder = *platform::temporaryFolder();
-    EXPECT_EQ(filesIn(folder).size(), 4 + 2);
+    EXPECT_EQ(recorded.names().size(), 4 + 2);
     CTempFile::CleanTempFiles({});
-    EXPECT_EQ(filesIn(folder), QStringList());
-    EXPECT_EQ(filesIn(trash), before);
+    EXPECT_EQ(recorded.names(), QStringList());
+    EXPECT_EQ(trashed.names(), QStringList());
 }
 
 TEST(QMRecordedData, WhatAnotherEditionRecordedBeforeACrashStaysAsItIs) {
+    const NewFiles trashed(trash());
     const QString recorded = *platform::temporaryFolder() + "/Temp_Velm_000001_20270101-120000-a_0.wav";
     outputOf("sox", {"-n", recorded, "synth", "1", "sine", "440"});
     const QByteArray content = platform::readFile(recorded).value_or(QByteArray());
     ASSERT_GT(content.size(), 80'000);
     CTempFile::CleanTempFiles({});
-    const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/";
-    EXPECT_EQ(platform::readFile(trash + filesIn(trash).value(0)).value_or(QByteArray()), content);
+    EXPECT_EQ(platform::readFile(trash() + trashed.names().value(0)).value_or(QByteArray()), content);
 }
 
 TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
+    const NewFiles recorded(*platform::temporaryFolder());
     std::mt19937 random(3);
     for (int bytes = 1; bytes <= 4; bytes++) {
         const QMSoundQuality quality(48000, bytes, 2);
@@ -152,7 +168,7 @@ TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
         EXPECT_GT(seen.size(), 2);
         EXPECT_TRUE(isRight(seen[seen.size() / 2]) && isRight(seen.back())) << bytes;
     }
-    EXPECT_EQ(filesIn(*platform::temporaryFolder()), QStringList());
+    EXPECT_EQ(recorded.names(), QStringList());
 }
 
 TEST(QMRecordedData, AFullDiskCostsNothingOfWhatIsThere) {

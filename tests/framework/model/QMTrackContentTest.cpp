@@ -99,6 +99,45 @@ TEST(QMTrackContent, KeepsLaterClipsInPlaceAsFarAsGapsAllow) {
     }
 }
 
+TEST(QMTrackContent, LaysClipsWhereThereIsSilence) {
+    const struct {
+        const char *what;
+        QMSoundSelection range;
+        int64_t distance;
+        Places places;
+        std::vector<QMClip> clips;
+    } cases[] = {
+        {"right behind all",
+         {150, 250},
+         250,
+         {{1, 1000}, {2, 1400}, {3, 1300}},
+         {{0, 100, 200}, {300, 400, 0}, {400, 500, 0}}},
+        {"far behind all",
+         {0, 100},
+         500,
+         {{1, 1500}, {2, 1150}, {3, 1300}},
+         {{0, 100, 50}, {150, 250, 100}, {350, 450, 0}}},
+        {"before all",
+         {300, 400},
+         -500,
+         {{1, 1000}, {2, 1150}, {3, 800}},
+         {{0, 100, 100}, {200, 300, 50}, {350, 450, 0}}},
+        {"two at once",
+         {0, 250},
+         400,
+         {{1, 1400}, {2, 1550}, {3, 1300}},
+         {{0, 100, 0}, {100, 200, 50}, {250, 350, 0}}},
+    };
+    for (const auto &[what, range, distance, places, clips] : cases) {
+        QMTrackContent content = threeClips();
+        const size_t swaps = content.swaps.size();
+        content.moveClips(range, distance);
+        EXPECT_EQ(placesOnTimeline(content), places) << what;
+        EXPECT_EQ(content.clips(), clips) << what;
+        EXPECT_EQ(content.swaps.size(), swaps) << what << ": markers stay";
+    }
+}
+
 TEST(QMTrackContent, CropsItsGapsToo) {
     const struct {
         QMSoundSelection range;
@@ -163,8 +202,7 @@ TEST(QMTrackContent, NeverHasSoundUnderAGapNorBendsACurveElsewhere) {
         QMSoundSelection changed;
         switch (random() % 8) {
         case 0:
-            if (!content.posInGap(from) && from > 0 && from < length)
-                content.insertGap(from, int64_t(random() % 100));
+            content.split(from);
             continue;
         case 1:
             content.removeGap(gap);

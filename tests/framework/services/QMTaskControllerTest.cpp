@@ -3,6 +3,7 @@
 #include "framework/services/QMTaskView.h"
 #include "platform/events/Threads.h"
 #include "tests/support/Desktop.h"
+#include "tests/support/StoppedClock.h"
 
 #include <QGuiApplication>
 #include <gtest/gtest.h>
@@ -37,6 +38,8 @@ protected:
         QMTaskController::setViewMaker([](const auto &) { return std::make_unique<View>(); });
     }
     ~QMTaskControllerTest() override { QMTaskController::setViewMaker({}); }
+
+    const StoppedClock clock;
 };
 
 } // namespace
@@ -76,21 +79,21 @@ TEST_F(QMTaskControllerTest, AppearsOnceItTakesLongAndGoesWhenItEnds) {
     };
     report(0.05);
     EXPECT_FALSE(shown);
-    std::this_thread::sleep_for(750ms);
+    clock.pass(750ms);
     report(0.06);
     ASSERT_TRUE(shown);
     EXPECT_EQ(shown->name, "Reverse");
     EXPECT_EQ(shown->taskName, "Track 1");
     EXPECT_EQ(shown->progress, 0.06);
 
-    std::this_thread::sleep_for(101ms);
+    clock.pass(101ms);
     report(0.5);
     EXPECT_EQ(shown->progress, 0.5);
     EXPECT_NE(shown->timeLeft, "--");
 
     std::thread([&] { task->stopTask(); }).join();
     ASSERT_TRUE(comesTrue([] { return !shown; }));
-    std::this_thread::sleep_for(101ms);
+    clock.pass(101ms);
     report(0.1);
     EXPECT_FALSE(shown) << "a late report";
 }
@@ -137,7 +140,8 @@ TEST_F(QMTaskControllerTest, APauseHoldsTheWorkerUpAndIsNoTimeOfWork) {
         task->progressTask(0.05);
         reported = true;
     });
-    std::this_thread::sleep_for(1100ms);
+    std::this_thread::sleep_for(10ms); // in which it would have reported
+    clock.pass(1100ms);
     EXPECT_FALSE(reported);
     task->togglePause();
     worker.join();
@@ -170,11 +174,11 @@ TEST_F(QMTaskControllerTest, KeepsTheDesktopAwakeAndTellsItOfTheEndInTheBackgrou
     if (QGuiApplication::applicationState() == Qt::ApplicationActive)
         GTEST_SKIP() << "A window of a test before has left the application in front.";
     const Desktop desktop;
-    const auto run = [](const QString &name, std::chrono::milliseconds time, bool cancelled) {
+    const auto run = [this](const QString &name, std::chrono::milliseconds time, bool cancelled) {
         const auto task = QMTaskController::taskWithName(name);
         task->setNotificationType("File Operation");
         task->startIndeterminate();
-        std::this_thread::sleep_for(time);
+        clock.pass(time);
         if (cancelled)
             task->cancel();
         task->stopTask();

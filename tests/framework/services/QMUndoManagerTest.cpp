@@ -5,23 +5,38 @@
 
 #include <QApplication>
 #include <QMessageBox>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <set>
 
-TEST(QMUndoManager, CountsWhatChangesTheSound) {
+TEST(QMUndoManager, NumbersEachStateOfTheSound) {
     QMUndoManager undo(std::make_shared<QMAccessController>());
     undo.addForMetadata([] {});
-    EXPECT_EQ(undo.contentChanges(), 0);
-    undo.breakGroup();
-
+    EXPECT_EQ(undo.contentNumber(), 0);
     const std::function<void()> change = [&] { undo.add(change); };
-    undo.add(change);
-    const qint64 saved = undo.contentChanges();
-    ASSERT_TRUE(undo.undo());
-    EXPECT_NE(undo.contentChanges(), saved) << "the file has the samples from before";
-    undo.setEnabled(false);
-    const qint64 recorded = undo.contentChanges();
-    undo.add(change);
-    EXPECT_NE(undo.contentChanges(), recorded) << "though it can't be undone";
+    std::vector<int64_t> numbers = {0};
+    for (int changes : {1, 3, 1}) {
+        undo.breakGroup();
+        while (changes-- > 0)
+            change();
+        numbers.push_back(undo.contentNumber());
+    }
+    EXPECT_EQ(std::set(numbers.begin(), numbers.end()).size(), numbers.size());
+    for (const auto &[back, state] : {std::pair(true, 2), {true, 1}, {false, 2}, {true, 1}, {true, 0}}) {
+        ASSERT_TRUE(back ? undo.undo() : undo.redo());
+        EXPECT_EQ(undo.contentNumber(), numbers[size_t(state)]);
+    }
+
+    for (const bool isAdded : {true, false}) { // neither can be undone
+        change();
+        undo.breakGroup();
+        const int64_t before = undo.contentNumber();
+        undo.setEnabled(false);
+        isAdded ? change() : undo.countContentChange();
+        undo.setEnabled(true);
+        EXPECT_NE(undo.contentNumber(), before);
+        ASSERT_TRUE(undo.undo());
+        EXPECT_THAT(numbers, testing::Not(testing::Contains(undo.contentNumber())));
+    }
 }
 
 TEST(QMUndoManager, RefusesWhileATaskWorksOnTheDocument) {

@@ -172,6 +172,71 @@ TEST_F(KeptMedia, ACutSoundIsNoSurpriseInAFilm) {
     EXPECT_THAT(probed("stream_tags=language"), testing::HasSubstr("ger"));
 }
 
+TEST_F(KeptMedia, OtherLanguagesStayInAFilm) {
+    make(Film + Noise +
+         QStringList{"-f", "lavfi", "-i", "sine=d=2:r=48000", "-map", "0", "-map", "1", "-map", "2"} +
+         Picture + QStringList{"-disposition:a:1", "0", "-metadata:s:a:1", "language=deu"});
+    const auto german = packets({"0:a:1"});
+    for (int round = 0; round < 2; round++) {
+        cut();
+        EXPECT_EQ(packets({"0:a:1"}), german);
+        EXPECT_EQ(probed("stream_tags=language"), "und und deu");
+        EXPECT_EQ(probed("stream_disposition=default"), "1 1 0");
+    }
+    const Tracks tracks = *open(saved);
+    EXPECT_EQ(format->unfaithfulReasons(tracks, metadata), QStringList());
+    const auto song = QMSoundFormatManager::sharedInstance().formatForExtension("flac");
+    EXPECT_THAT(song->unfaithfulReasons(tracks, metadata).join(' ').toStdString(),
+                testing::HasSubstr("German"));
+
+    use("m4a"); // without a picture nothing keeps it in step
+    make(Noise + QStringList{"-f", "lavfi", "-i", "sine=d=2", "-map", "0", "-map", "1", "-disposition:a:1",
+                             "0", "-metadata:s:a:1", "language=deu"});
+    ASSERT_TRUE(open(saved));
+    EXPECT_THAT(partsLost(metadata).join(' ').toStdString(), testing::HasSubstr("German"));
+}
+
+TEST_F(KeptMedia, TagsGoAlongToOtherKindsOfFiles) {
+    const QString pictures[] = {folder.filePath("front.png"), folder.filePath("back.png")};
+    for (const QString &path : pictures) {
+        QImage picture(9, 9, QImage::Format_RGB32);
+        picture.fill(path == pictures[0] ? Qt::red : Qt::blue);
+        ASSERT_TRUE(picture.save(path));
+    }
+    use("m4a");
+    make(Noise);
+    outputOf("/usr/bin/python3", {"-c", R"(
+import sys, mutagen.mp4 as m
+file = m.MP4(sys.argv[1])
+for name, value in {'ldes': 'Long', 'cpil': True, 'pcst': True, 'tvsh': 'Show', 'tvsn': [3], 'stik': [1],
+                    '----:com.apple.iTunes:MOOD': [b'calm', b'dark'], '----:org.example:Thing': b'x'}.items():
+    file[name] = value
+file['covr'] = [m.MP4Cover(open(path, 'rb').read(), 14) for path in sys.argv[2:]]
+file.save())",
+                                  saved, pictures[0], pictures[1]});
+    const auto tags = [&] {
+        return outputOf("/usr/bin/python3",
+                        {"-c",
+                         "import sys, mutagen\nfor tag in sorted(map(str, mutagen.File(sys.argv[1]).tags"
+                         ".items())): 'too' in tag or 'velmora' in tag or print(tag)",
+                         saved});
+    };
+    const QByteArray before = tags();
+    const auto m4a = format;
+    const Tracks tracks = *open(saved);
+    use("flac");
+    metadata = format->metadataFrom(m4a, metadata);
+    ASSERT_TRUE(save(tracks));
+    ASSERT_TRUE(open(saved));
+    for (const char *name : {"PODCASTDESC", "COMPILATION", "TVSHOW", "TVSEASON", "org.example:Thing"})
+        EXPECT_TRUE(metadata.contains(QString("QMVorbisComment-") + name)) << name;
+    const auto flac = format;
+    use("m4a");
+    metadata = format->metadataFrom(flac, metadata);
+    ASSERT_TRUE(save(tracks));
+    EXPECT_EQ(tags().toStdString(), before.toStdString());
+}
+
 TEST_F(KeptMedia, AnEditEncodesAsBefore) {
     const struct {
         const char *extension;

@@ -231,7 +231,8 @@ TEST_F(QMAVFormatTest, MixesTheSoundsThatAreHeard) {
         ASSERT_EQ(tracks->size(), 1);
         const auto sound = tracks->front()->sound();
         EXPECT_EQ(sound->length(), int64_t(seconds * sound->quality().rate()));
-        EXPECT_FALSE(format->unfaithfulReasons(*tracks, metadata).isEmpty());
+        EXPECT_EQ(format->unfaithfulReasons(*tracks, metadata).isEmpty(), seconds == 1)
+            << "the other one stays";
         EXPECT_TRUE(format->unfaithfulReasons({}, metadata).isEmpty()); // for a change of tags alone
     }
 }

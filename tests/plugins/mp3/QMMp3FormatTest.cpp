@@ -229,6 +229,7 @@ TEST_F(QMMp3FormatTest, ChangesNothingButTheTitle) {
                 << id << ' ' << text.left(100).toStdString();
         }
         EXPECT_EQ(after.count("CHAP"), 2);
+        EXPECT_TRUE(after.find("CTOC")->second.contains("TIT2")) << "the title of all chapters";
         EXPECT_TRUE(after.find("CHAP")->second.contains("image/png"));
         EXPECT_TRUE(platform::readFile(saved)->right(128).startsWith("TAGNew"));
         ASSERT_TRUE(open(saved));

@@ -1,5 +1,6 @@
 /// What FLAC, Vorbis and Opus have to keep in common.
 
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/system/Files.h"
 #include "tests/support/CodecTest.h"
@@ -104,13 +105,71 @@ TEST_P(KeepingTest, ANewTitleChangesNothingElse) {
     const Tracks tracks = *open(saved);
     ASSERT_TRUE(save(tracks)); // from here on, what described the old sound no longer holds
     const QList<QByteArray> rest = tags();
-    for (const char *tag : {"ARTIST=Bert", "MOOD=calm", "MOOD=dark", "CHAPTER001NAME=Verse"})
+    for (const char *tag :
+         {"ARTIST=Bert", "MOOD=calm", "MOOD=dark", "CHAPTER001NAME=Verse", "CHAPTER001URL=a"})
         EXPECT_TRUE(rest.contains(tag)) << tag;
     for (const QByteArray &tag : expected)
         EXPECT_TRUE(!tag.toLower().contains("picture") || rest.contains(tag)) << "a picture is another one";
     for (const QByteArray &tag : rest)
-        EXPECT_FALSE(tag.startsWith("REPLAYGAIN") || tag.contains("URL") || tag.contains("Someone"))
-            << tag.data();
+        EXPECT_FALSE(tag.startsWith("REPLAYGAIN") || tag.contains("Someone")) << tag.data();
+}
+
+TEST_P(KeepingTest, CueSheetsAmongTheTagsMoveWithTheirSound) {
+    make({"-r", "48000", "-c", "2", wave, "synth", "4", "sine"});
+    withMutagen(R"(
+file['CUESHEET'] = """PERFORMER "Anna"
+FILE "disc.wav" WAVE
+  TRACK 01 AUDIO
+    TITLE "Prelude"
+    INDEX 01 00:00:00
+  TRACK 02 AUDIO
+    TITLE "Fugue"
+    ISRC ABCDE1234567
+    INDEX 00 00:01:50
+    INDEX 01 00:02:00
+    INDEX 02 00:03:00
+"""
+file.save())");
+    const auto sheet = [&] { return withMutagen("print(file['CUESHEET'][0])").trimmed().toStdString(); };
+    const std::string before = sheet();
+    changeTitle();
+    EXPECT_EQ(sheet(), before);
+
+    for (int round = 0; round < 2; round++) { // a second at the start goes, which is no multiple of a 75th
+        const Tracks tracks = *open(saved);
+        QMMarkerList::Markers markers = markersIn(metadata);
+        ASSERT_EQ(markers.size(), 2);
+        EXPECT_EQ(markers[1].name, "Fugue");
+        if (round > 0)
+            break;
+        markers[0].length -= 48'003;
+        markers[1].position -= 48'003;
+        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        const QMSoundData sound = tracks.front()->sound()->data();
+        ASSERT_TRUE(save({trackOf(sound.part(48'003, sound.length()))}));
+        for (const char *part :
+             {"PERFORMER \"Anna\"\n", "ISRC ABCDE1234567\n    INDEX 00 00:00:50\n    INDEX 01 "
+                                      "00:01:00\n    INDEX 02 00:02:00"})
+            EXPECT_THAT(sheet(), testing::HasSubstr(part));
+    }
+    metadata["QMTitle"] = "New";
+    const std::string after = sheet();
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    EXPECT_EQ(sheet(), after);
+}
+
+TEST_P(KeepingTest, LinksOfChaptersComeFromMp3Files) {
+    const QString song = folder.filePath("song.mp3");
+    outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=1", song});
+    outputOf("/usr/bin/python3", {"-c", R"(
+import sys, mutagen.id3 as m
+tags = m.ID3(sys.argv[1])
+tags.add(m.CHAP(element_id='c', start_time=500, end_time=900,
+                sub_frames=[m.TIT2(3, text='One'), m.WXXX(3, desc='Shop', url='http://a.b/c')]))
+tags.save())",
+                                  song});
+    convert(song);
+    EXPECT_TRUE(tags().contains("CHAPTER001URL=http://a.b/c"));
 }
 
 TEST_P(KeepingTest, AllThatUsersEnterComesBack) {

@@ -1,6 +1,7 @@
 #include "tests/support/CodecTest.h"
 
 #include <cmath>
+#include <mutex>
 
 namespace {
 
@@ -9,6 +10,8 @@ struct Kind {
     const char *extension;
     QStringList encoder, decoder;
     int bits; ///< of the samples that the decoder delivers: 32 are floats
+    const char *name = extension;
+    QStringList sound = {"pinknoise"};
 };
 
 class Pieces : public CodecTest, public testing::WithParamInterface<Kind> {
@@ -38,14 +41,45 @@ protected:
     const QString wave = folder.filePath("sound.wav");
 };
 
+/// What the program logs while this lives. Any thread may do so.
+class Logged {
+public:
+    Logged() : _before(qInstallMessageHandler(note)) { text().clear(); }
+    ~Logged() { qInstallMessageHandler(_before); }
+    Q_DISABLE_COPY_MOVE(Logged)
+
+    static std::string all() {
+        const std::lock_guard lock(mutex());
+        return text().toStdString();
+    }
+
+private:
+    static QString &text() {
+        static QString text;
+        return text;
+    }
+    static std::mutex &mutex() {
+        static std::mutex mutex;
+        return mutex;
+    }
+    static void note(QtMsgType, const QMessageLogContext &, const QString &message) {
+        const std::lock_guard lock(mutex());
+        text() += message;
+    }
+
+    const QtMessageHandler _before;
+};
+
 } // namespace
 
 TEST_P(Pieces, AreWhatOneDecoderMakes) {
-    outputOf("sox", {"-V1", "-n", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "25", "pinknoise",
-                     "gain", "-6"});
+    outputOf("sox", QStringList{"-V1", "-n", "-r", "44100", "-b", "16", "-c", "2", wave, "synth", "25"} +
+                        GetParam().sound + QStringList{"gain", "-12"});
     run(GetParam().encoder);
+    const Logged logged;
     const platform::Result<Tracks> tracks = open(saved);
     ASSERT_TRUE(tracks);
+    EXPECT_THAT(Logged::all(), testing::Not(testing::HasSubstr("read in one go")));
     EXPECT_LT(difference(tracks->front()->sound()->data()), GetParam().bits == 32 ? 1e-30 : 1);
 }
 
@@ -61,5 +95,11 @@ INSTANTIATE_TEST_SUITE_P(
         Kind{"opus",
              {"opusenc", "--quiet", "WAVE", "FILE"},
              {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
-             32}),
-    [](const auto &info) { return std::string(info.param.extension); });
+             32},
+        Kind{"opus", // whose decoder never forgets where it began
+             {"opusenc", "--quiet", "--speech", "--bitrate", "16", "WAVE", "FILE"},
+             {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
+             32,
+             "speech",
+             {"sine", "200"}}),
+    [](const auto &info) { return std::string(info.param.name); });

@@ -1,0 +1,97 @@
+#include "app/window/FocusAreas.h"
+
+#include "app/document/QMSoundDocument.h"
+#include "app/window/QMDocumentSoundView.h"
+#include "app/window/QMSoundWindowController.h"
+#include "app/window/QMTrackView.h"
+
+#include <QLineEdit>
+#include <QScrollArea>
+#include <QToolBar>
+#include <QToolButton>
+#include <algorithm>
+
+/// The buttons of toolbars do so only here, or in other windows the first one would have the focus at once.
+static bool takesFocus(const QWidget &control) {
+    const bool isOnToolBar =
+        qobject_cast<const QToolButton *>(&control) && qobject_cast<const QToolBar *>(control.parentWidget());
+    return (control.focusPolicy() & Qt::TabFocus || isOnToolBar) && !control.focusProxy() &&
+           control.isVisible() && control.isEnabled();
+}
+
+static void focus(QWidget &control, bool forwards) {
+    control.setFocus(forwards ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+    for (QWidget *parent = control.parentWidget(); parent; parent = parent->parentWidget())
+        if (auto *scrolled = qobject_cast<QScrollArea *>(parent))
+            scrolled->ensureWidgetVisible(&control, 0, 0);
+}
+
+QMTrackView *FocusAreas::currentTrack() const {
+    const auto &views = _window.trackViews();
+    const auto view = std::ranges::find(views, _window.soundDocument()->currentTrack(), &QMTrackView::track);
+    return view == views.end() ? nullptr : *view;
+}
+
+FocusAreas::Area FocusAreas::areaOf(const QWidget *control) const {
+    const auto holds = [control](const QWidget *part) { return part && part->isAncestorOf(control); };
+    const QMTrackView *track = currentTrack();
+    if (std::ranges::any_of(_above, holds))
+        return Above;
+    if (holds(_below))
+        return Below;
+    if (std::ranges::find(_window.trackViews(), control, &QMTrackView::textView) !=
+        _window.trackViews().end())
+        return Names;
+    if (!track || !holds(track))
+        return None;
+    return holds(track->panel()) ? Effects : Sound;
+}
+
+/// Null: there is none now.
+QWidget *FocusAreas::entryOf(Area area) const {
+    const QMTrackView *track = currentTrack();
+    if (area == Names)
+        return track ? track->textView() : nullptr;
+    if (area == Sound && track && takesFocus(*track->soundView()))
+        return track->soundView();
+    const QWidget *start = &_window;
+    for (QWidget *control = start->nextInFocusChain(); control != start;
+         control = control->nextInFocusChain())
+        if (takesFocus(*control) && areaOf(control) == area)
+            return control;
+    return nullptr;
+}
+
+void FocusAreas::goRound(bool forwards) const {
+    const Area here = areaOf(_window.focusWidget());
+    int area = here == None ? Sound : here;
+    for (int i = 0; i < None; i++) {
+        area = (area + (forwards ? 1 : None - 1)) % None;
+        if (QWidget *control = entryOf(Area(area)))
+            return focus(*control, forwards);
+    }
+}
+
+/// A single one leads to its sound.
+QWidget *FocusAreas::nameBeside(const QWidget *name, bool forwards) const {
+    const auto &views = _window.trackViews();
+    const size_t count = views.size();
+    if (count == 1 && takesFocus(*views.front()->soundView()))
+        return views.front()->soundView();
+    const auto own = size_t(std::ranges::find(views, name, &QMTrackView::textView) - views.begin());
+    return views[(own + (forwards ? 1 : count - 1)) % count]->textView();
+}
+
+bool FocusAreas::goOn(bool forwards) const {
+    QWidget *const here = _window.focusWidget(), *next = here;
+    const Area area = areaOf(here);
+    if (area == None)
+        return false;
+    if (area == Names)
+        return focus(*nameBeside(here, forwards), forwards), true;
+    do
+        next = forwards ? next->nextInFocusChain() : next->previousInFocusChain();
+    while (next != here && !(takesFocus(*next) && areaOf(next) == area));
+    focus(*next, forwards);
+    return true;
+}
