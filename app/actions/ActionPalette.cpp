@@ -11,7 +11,7 @@
 using platform::CommandItem;
 using platform::CommandTable;
 
-static QMActionController &controller() { return QMActionController::sharedInstance(); }
+static QMActionController &actionController() { return QMActionController::sharedInstance(); }
 
 ActionPalette::ActionPalette() :
     QMPaletteDelegate("QMLastActions"), _last(new ActionList(this)), _favourites(new FavouriteList(this)) {
@@ -54,7 +54,7 @@ QWidget *ActionPalette::upperPane() {
     for (QPushButton *button : {_addButton, _clearButton})
         button->setFocusPolicy(Qt::NoFocus); // or Space would press it instead of playing
     connect(_addButton, &QPushButton::clicked, this, &ActionPalette::addFavourite);
-    connect(_clearButton, &QPushButton::clicked, this, [] { controller().clear(); });
+    connect(_clearButton, &QPushButton::clicked, this, [] { actionController().clear(); });
     return pane;
 }
 
@@ -75,13 +75,13 @@ const CommandTable &ActionPalette::commands() const {
 bool ActionPalette::validate(CommandItem &item) {
     if (item.command != "lastAction:")
         return QMPaletteDelegate::validate(item);
-    if (controller().actions().isEmpty())
+    if (actionController().actions().isEmpty())
         return false;
-    item.title = tr("Repeat %1").arg(controller().lastName());
-    return controller().canPerform(controller().actions().last());
+    item.title = tr("Repeat %1").arg(actionController().lastName());
+    return actionController().canPerform(actionController().actions().last());
 }
 
 void ActionPalette::lastAction() {
-    const QMRecordedAction action = controller().actions().last(); // which is recorded anew
-    controller().perform(action);
+    const QMRecordedAction action = actionController().actions().last(); // which is recorded anew
+    actionController().perform(action);
 }

@@ -17,7 +17,7 @@ static constexpr int64_t UsualBytes = 7'000'000, MostBytes = 1 << 30;
 
 namespace {
 
-struct Texts {
+struct DownloadTexts {
     Q_DECLARE_TR_FUNCTIONS(FileDownload)
 };
 
@@ -30,7 +30,7 @@ struct State {
 
 DownloadTask::DownloadTask(const QString &name) : _name(name), _task(std::make_shared<QMTaskController>()) {
     _task->setCanPause(false);
-    _task->setNotificationType(Texts::tr("File Operation"));
+    _task->setNotificationType(DownloadTexts::tr("File Operation"));
     _task->startTaskWithName(name);
 }
 
@@ -64,14 +64,15 @@ static platform::Result<> save(const QUrl &url, const QString &path, int64_t mos
     };
     const auto received = platform::receive({url}, write, [&] { return state.cancelled.load(); });
     if (isTooLong)
-        return platform::errorWithText(Texts::tr("%1 sends more than there should be.").arg(url.host()));
+        return platform::errorWithText(
+            DownloadTexts::tr("%1 sends more than there should be.").arg(url.host()));
     return isWritten ? received : platform::errorWithText(file.errorString());
 }
 
 static QString sizeText(int64_t bytes) {
     constexpr int64_t MB = 1 << 20;
-    return bytes > MB ? platform::shownNumber(double(bytes) / MB, 1) + Texts::tr("MB")
-                      : QString::number(double(bytes) / 1024, 'f', 0) + Texts::tr("kB");
+    return bytes > MB ? platform::shownNumber(double(bytes) / MB, 1) + DownloadTexts::tr("MB")
+                      : QString::number(double(bytes) / 1024, 'f', 0) + DownloadTexts::tr("kB");
 }
 
 void downloadFile(const QUrl &url, const QString &path, int64_t announcedBytes,

@@ -15,7 +15,7 @@ const char Attribute[] = "user.com.apple.FinderInfo";
 /// Type and creator, then what else a Mac keeps about the file.
 using Facts = std::array<char, 32>;
 
-Facts read(const QByteArray &path) {
+Facts factsOf(const QByteArray &path) {
     Facts facts = {};
     if (getxattr(path, Attribute, facts.data(), facts.size()) < 0)
         facts = {};
@@ -25,13 +25,13 @@ Facts read(const QByteArray &path) {
 } // namespace
 
 FileType fileType(const QString &path) {
-    const Facts facts = read(systemPath(path));
+    const Facts facts = factsOf(systemPath(path));
     return {qFromBigEndian<uint32_t>(facts.data()), qFromBigEndian<uint32_t>(facts.data() + 4)};
 }
 
 void setFileType(const QString &path, FileType type) {
     const QByteArray name = systemPath(path);
-    Facts facts = read(name);
+    Facts facts = factsOf(name);
     qToBigEndian(type.type, facts.data());
     qToBigEndian(type.creator, facts.data() + 4);
     setxattr(name, Attribute, facts.data(), facts.size(), 0);

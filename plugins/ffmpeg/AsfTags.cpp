@@ -29,7 +29,7 @@ using TagLib::ASF::Tag;
 namespace {
 
 constexpr char Cover[] = "WM/Picture";
-constexpr char Markers[] = "Velmora/Markers", Length[] = "Velmora/Length"; ///< the latter as in AAC files
+constexpr char MarkerText[] = "Velmora/Markers", Length[] = "Velmora/Length"; ///< the latter as in AAC files
 
 constexpr struct {
     const char *key, *property;
@@ -118,7 +118,7 @@ AttributeList attributesFrom(const QVariant &kept) {
 
 /// What holds for one encoded sound alone.
 bool isAboutSound(const QString &name) {
-    const QStringList names = {Markers,           Length,     "WM/EncodingSettings",
+    const QStringList names = {MarkerText,        Length,     "WM/EncodingSettings",
                                "WM/EncodingTime", "IsVBR",    "DeviceConformanceTemplate",
                                "AverageLevel",    "PeakValue"};
     return names.contains(name) || name.startsWith("REPLAYGAIN_", Qt::CaseInsensitive);
@@ -262,7 +262,7 @@ public:
             metadata["QMArtwork"] = cover;
         if (const QVariantMap kept = attributesIn(tag); !kept.isEmpty())
             metadata[Kept] = kept;
-        const auto markers = markersFromChapters(media.chapters, rate, textOf(tag, Markers));
+        const auto markers = markersFromChapters(media.chapters, rate, textOf(tag, MarkerText));
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
         Extent extent = extentFromGapless(textOf(tag, Length));
         constexpr int Padding = 1000; // milliseconds of the length that may be none of the sound
@@ -305,7 +305,7 @@ private:
             putTexts(file, metadata);
             putCover(*file.tag(), metadata["QMArtwork"].value<QImage>(),
                      others.isEmpty() ? pictures : others);
-            put(*file.tag(), Markers,
+            put(*file.tag(), MarkerText,
                 exactMarkers(markersIn(metadata), metadata["QMOriginalSampleRate"].toDouble()));
             if (Result<> room = makeRoomForTags(path, coverIn(*file.tag()).size()); !room)
                 return room;

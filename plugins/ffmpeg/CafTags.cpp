@@ -19,9 +19,9 @@ namespace {
 constexpr char KeptTexts[] = "QMCafTexts", KeptChunks[] = "QMCafChunks";
 constexpr int64_t MostKeptBytes = 16 << 20;
 
-constexpr quint32 Info = fourChars("info"), Markers = fourChars("mark"), Names = fourChars("strg"),
+constexpr quint32 Info = fourChars("info"), MarkerChunk = fourChars("mark"), Names = fourChars("strg"),
                   Colors = fourChars("CLST"), Id3 = fourChars("ID3 ");
-constexpr quint32 Tags[] = {Info, Markers, Names, Colors, Id3};
+constexpr quint32 Tags[] = {Info, MarkerChunk, Names, Colors, Id3};
 /// What only holds for the sound as it is.
 constexpr quint32 Sound[] = {fourChars("desc"), fourChars("data"), fourChars("pakt"), fourChars("kuki"),
                              fourChars("chan"), fourChars("free"), fourChars("ovvw"), fourChars("peak"),
@@ -33,11 +33,11 @@ template <size_t Count> bool isIn(const quint32 (&list)[Count], quint32 id) {
 
 constexpr struct {
     const char *key, *name;
-} Texts[] = {{"QMAlbum", "album"},         {"QMArtist", "artist"},     {"QMBeats", "tempo"},
-             {"QMComment", "comments"},    {"QMComposer", "composer"}, {"QMConductor", "conductor"},
-             {"QMCopyright", "copyright"}, {"QMGenre", "genre"},       {"QMTitle", "title"},
-             {"QMTrack", "track number"},  {"QMYear", "year"}};
-constexpr char Encoder[] = "encoding application", BitRate[] = "nominal bit rate";
+} KnownTexts[] = {{"QMAlbum", "album"},         {"QMArtist", "artist"},     {"QMBeats", "tempo"},
+                  {"QMComment", "comments"},    {"QMComposer", "composer"}, {"QMConductor", "conductor"},
+                  {"QMCopyright", "copyright"}, {"QMGenre", "genre"},       {"QMTitle", "title"},
+                  {"QMTrack", "track number"},  {"QMYear", "year"}};
+constexpr char Encoder[] = "encoding application", NominalRate[] = "nominal bit rate";
 
 // Reading
 
@@ -49,9 +49,9 @@ void readTexts(CFile &file, QVariantMap &metadata) {
     QVariantMap others;
     for (CString name, text; count > 0 && file.LastError() == 0; count--) {
         file >> name >> text;
-        const auto known =
-            std::ranges::find_if(Texts, [&](const auto &entry) { return name.GetString() == entry.name; });
-        if (known != std::end(Texts))
+        const auto known = std::ranges::find_if(
+            KnownTexts, [&](const auto &entry) { return name.GetString() == entry.name; });
+        if (known != std::end(KnownTexts))
             metadata[known->key] = text.GetString();
         else if (!name.GetString().isEmpty())
             others[name.GetString()] = text.GetString();
@@ -100,7 +100,7 @@ QMMarkerList::Markers readMarkers(CFile &file) {
     const std::map<quint32, QString> names = readNames(file);
     const std::vector<int> colors = readColors(file);
     int64_t size = 0;
-    if (!file.OpenFirstChunk(Markers, &size))
+    if (!file.OpenFirstChunk(MarkerChunk, &size))
         return {};
     quint32 timeType, count;
     file >> timeType >> count;
@@ -147,7 +147,7 @@ Extent readExtent(CFile &file) {
 void writeTexts(CFile &file, const QVariantMap &metadata) {
     const QVariantMap others = metadata[KeptTexts].toMap();
     std::vector<std::pair<QString, QString>> texts;
-    for (const auto &[key, name] : Texts)
+    for (const auto &[key, name] : KnownTexts)
         if (const QString text = metadata[key].toString(); !text.isEmpty())
             texts.emplace_back(name, text);
     for (auto text = others.begin(); text != others.end(); ++text)
@@ -161,7 +161,7 @@ void writeTexts(CFile &file, const QVariantMap &metadata) {
 
 void writeMarkers(CFile &file, const QMMarkerList::Markers &markers) {
     const auto count = quint32(markers.size());
-    file.StartWriteChunk(Markers);
+    file.StartWriteChunk(MarkerChunk);
     file << quint32(0) << count;
     quint32 identifier = 0;
     for (const QMMarker &marker : markers)
@@ -217,7 +217,7 @@ public:
         QMid3Converter::moveMarkers(metadata, rate);
         metadata[KeptChunks] = readOtherChunks(file);
         Extent extent = readExtent(file);
-        extent.bitRate = metadata[KeptTexts].toMap()[BitRate].toInt();
+        extent.bitRate = metadata[KeptTexts].toMap()[NominalRate].toInt();
         return extent;
     }
 
@@ -235,9 +235,9 @@ public:
         }
         QVariantMap texts = metadata[KeptTexts].toMap();
         texts[Encoder] = "Velmora Pro";
-        texts.remove(BitRate);
+        texts.remove(NominalRate);
         if (extent.bitRate > 0)
-            texts[BitRate] = QString::number(extent.bitRate);
+            texts[NominalRate] = QString::number(extent.bitRate);
         QVariantMap tags = metadata;
         tags[KeptTexts] = texts;
         writeTags(file, tags, true);

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct Texts {
+struct SettingTexts {
     Q_DECLARE_TR_FUNCTIONS(MediaSettings)
 };
 
@@ -49,11 +49,12 @@ bool editCodec(const MediaKind &kind, QVariantMap &settings) {
     for (const uint32_t code : kind.codecs)
         formats->addItem(nameOfCodec(code), qint64(code));
     for (const int rate : {32, 48, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320})
-        bitRates->addItem(Texts::tr("%1 kbit/s").arg(rate), rate * 1000);
+        bitRates->addItem(SettingTexts::tr("%1 kbit/s").arg(rate), rate * 1000);
     const bool hasPcm = std::ranges::find(kind.codecs, codec::Pcm) != kind.codecs.end();
     for (const int bits : {8, 16, 24, 32})
         if (hasPcm || bits == 16 || bits == 24)
-            depths->addItem(bits == 32 ? Texts::tr("32 bit, floating point") : Texts::tr("%1 bit").arg(bits),
+            depths->addItem(bits == 32 ? SettingTexts::tr("32 bit, floating point")
+                                       : SettingTexts::tr("%1 bit").arg(bits),
                             bits);
     auto *form = dialog.findChild<QFormLayout *>("layout");
     form->setRowVisible(depths, hasPcm || std::ranges::find(kind.codecs, codec::Alac) != kind.codecs.end());
@@ -87,17 +88,17 @@ bool editWma(const MediaKind &kind, QVariantMap &settings) {
 QString nameOfCodec(uint32_t code) {
     switch (code) {
     case codec::Aac:
-        return Texts::tr("AAC");
+        return SettingTexts::tr("AAC");
     case codec::Alac:
-        return Texts::tr("Apple Lossless");
+        return SettingTexts::tr("Apple Lossless");
     case codec::Ima:
-        return Texts::tr("IMA 4:1");
+        return SettingTexts::tr("IMA 4:1");
     case codec::ULaw:
-        return Texts::tr("µ-law");
+        return SettingTexts::tr("µ-law");
     case codec::ALaw:
-        return Texts::tr("A-law");
+        return SettingTexts::tr("A-law");
     }
-    return Texts::tr("Uncompressed");
+    return SettingTexts::tr("Uncompressed");
 }
 
 bool editMediaSettings(const MediaKind &kind, QVariantMap &settings) {

@@ -15,10 +15,8 @@ constexpr int Rates[] = {44100, 48000, 32000};
 constexpr int AacRates[] = {96000, 88200, 64000, 48000, 44100, 32000, 24000,
                             22050, 16000, 12000, 11025, 8000,  7350};
 
-constexpr int AacHeaderBytes = 7;
-
 std::optional<MpegFrame> aacFrame(QByteArrayView bytes) {
-    if (bytes.size() < AacHeaderBytes)
+    if (bytes.size() < MpegFrame::AacHeaderBytes)
         return {};
     const auto header = qFromBigEndian<quint32>(bytes.data()),
                length = qFromBigEndian<quint32>(bytes.data() + 3);
@@ -27,7 +25,7 @@ std::optional<MpegFrame> aacFrame(QByteArrayView bytes) {
     frame.version = header >> 19 & 1 ? 2 : 4;
     frame.layer = MpegFrame::Aac;
     frame.bytes = length >> 13 & 0x1FFF;
-    if (rate >= std::size(AacRates) || frame.bytes < AacHeaderBytes)
+    if (rate >= std::size(AacRates) || frame.bytes < MpegFrame::AacHeaderBytes)
         return {};
     frame.rate = AacRates[rate];
     frame.samples = 1024 * (1 + (bytes[6] & 3));

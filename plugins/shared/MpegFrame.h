@@ -6,7 +6,7 @@
 /// One frame of MPEG audio, as its header describes it.
 struct MpegFrame {
     static constexpr int Aac = 4; ///< as a layer, beside 1 to 3
-    static constexpr int HeaderBytes = 4;
+    static constexpr int HeaderBytes = 4, AacHeaderBytes = 7;
     static constexpr char NoChecksum = 1, Padding = 2; ///< in the second and the third byte
 
     int version = 0; ///< 1, 2 or 4, or 3 for what is called 2.5

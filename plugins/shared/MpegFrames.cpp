@@ -17,7 +17,6 @@ using platform::Result;
 namespace {
 
 constexpr int MostPadding = 4;
-constexpr int AacHeaderBytes = 7;
 
 /// Its header tells how much follows, its footer how much came before.
 int64_t bytesOfApeTag(QByteArrayView bytes) {
@@ -152,7 +151,7 @@ Result<> MpegFrames::checkSound(CFile &file, int64_t start) {
 /// It ends before its first channel. Decoders have no sound for it then, and its time passes.
 static QByteArray silentAacFrame(QByteArrayView frame) {
     constexpr char End = char(0xE0);
-    QByteArray silent = frame.first(AacHeaderBytes).toByteArray() + End;
+    QByteArray silent = frame.first(MpegFrame::AacHeaderBytes).toByteArray() + End;
     silent[1] = char(silent[1] | MpegFrame::NoChecksum);
     silent[3] = char(silent[3] & ~3); // from here on, 13 bits have its length: 8
     silent[4] = 1;
@@ -216,7 +215,7 @@ private:
     }
     QByteArray nextFrame() {
         const int64_t start = _file.GetMarker();
-        const std::optional<MpegFrame> frame = MpegFrame::at(_file.ReadBytes(AacHeaderBytes));
+        const std::optional<MpegFrame> frame = MpegFrame::at(_file.ReadBytes(MpegFrame::AacHeaderBytes));
         _file.SetMarker(start);
         return frame ? _file.ReadBytes(frame->bytes) : QByteArray();
     }
