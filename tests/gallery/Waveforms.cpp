@@ -71,9 +71,8 @@ QWidget *soundWindow() {
             {"pos", qlonglong(start * 44100)}, {"length", qlonglong(length * 44100)}, {"locked", locked}};
     };
     QMTrackContent content = voice->content();
-    content.insertGap(4 * 44100, 2 * 44100);
-    content.insertGap(9 * 44100, 0);
-    content.insertGap(14 * 44100, 44100);
+    for (const auto &[start, length] : {std::pair(4 * 44100, 2 * 44100), std::pair(14 * 44100, 44100)})
+        content.replace({start, start}, QMSoundData::silence(content.data.quality(), length));
     const auto split = trackOf(content.data);
     split->setName("Interview");
     split->metadata()->setValue("QMGapsList",
