@@ -17,13 +17,8 @@ class QMEchoController : public QMLevelController {
 public:
     QMEchoController() : QMLevelController("EchoWindow", "QMEchoSettings2", echoDefaults) {}
 
-    void setTrack(const std::shared_ptr<QMTrack> &track) override {
-        QMLevelController::setTrack(track);
-        if (track)
-            setPlayerWithSource(_effect);
-    }
-
 protected:
+    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
     void updateSettings() override { _effect->setSettings(QMEcho(settings())); }
 
 private:

@@ -19,7 +19,9 @@ QMSoundTouchController::QMSoundTouchController(QMSoundTouchSettings *settings) :
     QMEffectController("SoundTouch", "QMSoundTouchSettings2", QMSoundTouchSettings::defaults,
                        std::unique_ptr<platform::DictionarySettings>(settings)),
     _touch(settings),
-    _length(form()->findChild<QLineEdit *>("resLength")) {
+    _length(form()->findChild<QLineEdit *>("resLength")),
+    _effect(std::make_shared<QMTimePitchEffect>(QMTimePitch())) {
+    _effect->setRealTime(true);
     connect(form()->findChild<QPushButton *>("reset"), &QPushButton::clicked, _touch,
             &QMSoundTouchSettings::reset);
     connect(_length, &QLineEdit::editingFinished, this, &QMSoundTouchController::setResLength);
@@ -29,18 +31,13 @@ QMSoundTouchController::QMSoundTouchController(QMSoundTouchSettings *settings) :
 void QMSoundTouchController::setTrack(const std::shared_ptr<QMTrack> &track) {
     QMEffectController::setTrack(track);
     static_cast<QFormLayout *>(form()->layout())->setRowVisible(_length, length() > 0);
-    if (!track)
-        return;
-    _effect = std::make_shared<QMTimePitchEffect>(QMTimePitch());
-    _effect->setRealTime(true);
-    setPlayerWithSource(_effect);
 }
+
+std::shared_ptr<QMAudioSource> QMSoundTouchController::preview() { return _effect; }
 
 int64_t QMSoundTouchController::length() const {
     return track() ? rangeForEffect(*track(), track()->sound()->selection()).length() : 0;
 }
-
-double QMSoundTouchController::rate() const { return track()->sound()->quality().rate(); }
 
 double QMSoundTouchController::tempo() const { return track()->metadata()->value("QMBeats").toDouble(); }
 
@@ -53,8 +50,7 @@ QString QMSoundTouchController::resLength() const {
 
 void QMSoundTouchController::updateSettings() {
     _length->setText(resLength());
-    if (_effect)
-        _effect->setSettings(QMTimePitch(QMSoundTouchSettings::parameters(settings())));
+    _effect->setSettings(QMTimePitch(QMSoundTouchSettings::parameters(settings())));
 }
 
 /// Takes over what was typed. No: it makes no sense.

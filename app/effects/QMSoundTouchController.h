@@ -15,18 +15,18 @@ public:
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
 
 protected:
+    std::shared_ptr<QMAudioSource> preview() override;
     void updateSettings() override;
     bool validateDialog() override;
 
 private:
     explicit QMSoundTouchController(QMSoundTouchSettings *settings);
     int64_t length() const; ///< frames of what is to be changed
-    double rate() const;
     double tempo() const;
     QString resLength() const; ///< how long that gets, as the field has it
     bool setResLength();
 
     QMSoundTouchSettings *const _touch;
-    QLineEdit *const _length;                   ///< the field
-    std::shared_ptr<QMTimePitchEffect> _effect; ///< of the preview
+    QLineEdit *const _length; ///< the field
+    const std::shared_ptr<QMTimePitchEffect> _effect;
 };

@@ -44,13 +44,8 @@ public:
                 [this] { doSetSettings(stereoDefaults); });
     }
 
-    void setTrack(const std::shared_ptr<QMTrack> &track) override {
-        QMEffectController::setTrack(track);
-        if (track)
-            setPlayerWithSource(_effect);
-    }
-
 protected:
+    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
     void updateSettings() override { _effect->setSettings(balanced(settings()["balance"].toDouble())); }
 
 private:

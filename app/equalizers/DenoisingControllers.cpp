@@ -17,25 +17,16 @@
 const QVariantMap QMWhiteNoiseController::defaults = {{"value", -45.0}};
 
 QMWhiteNoiseController::QMWhiteNoiseController() :
-    QMEffectController("WhiteNoise", "QMWhiteNoise", defaults) {}
+    QMEffectController("WhiteNoise", "QMWhiteNoise", defaults),
+    _effect(std::make_shared<QMDenoisingEffect>(QString(), QMDenoising(noise(defaults, rate()), rate()))) {}
 
 QMNoiseProfile QMWhiteNoiseController::noise(const QVariantMap &settings, double rate) {
     const double level = settings["value"].toDouble();
     return QMNoiseProfile::withLevels([level](double) { return level; }, rate);
 }
 
-void QMWhiteNoiseController::setTrack(const std::shared_ptr<QMTrack> &track) {
-    QMEffectController::setTrack(track);
-    if (!track)
-        return;
-    _rate = track->sound()->quality().rate();
-    _effect = std::make_shared<QMDenoisingEffect>(QString(), QMDenoising(noise(defaults, _rate), _rate));
-    setPlayerWithSource(_effect);
-}
-
 void QMWhiteNoiseController::updateSettings() {
-    if (_effect)
-        _effect->setSettings(QMDenoising(noise(settings(), _rate), _rate));
+    _effect->setSettings(QMDenoising(noise(settings(), rate()), rate()));
 }
 
 // --- Noise in bands
@@ -50,7 +41,10 @@ QVariantMap QMMultibandNoiseController::defaults() {
 
 QMMultibandNoiseController::QMMultibandNoiseController() :
     QMCurveController("MultiBandDenoise", "QMMultibandNoiseSettings5", defaults()),
-    _learnButton(form()->findChild<QPushButton *>("learnButton")) {
+    _learnButton(form()->findChild<QPushButton *>("learnButton")),
+    _learner(std::make_shared<QMNoiseLearner>()),
+    _effect(std::make_shared<QMDenoisingEffect>(QString(), QMDenoising(noise(defaults(), rate()), rate()))) {
+    _learner->setProcessing(false);
     showBands(bands());
     _learnButton->hide();
     connect(_learnButton, &QPushButton::toggled, this, &QMMultibandNoiseController::learnNoise);
@@ -78,10 +72,6 @@ void QMMultibandNoiseController::setTrack(const std::shared_ptr<QMTrack> &track)
     QMCurveController::setTrack(track);
     if (!track)
         return;
-    _effect = std::make_shared<QMDenoisingEffect>(QString(), QMDenoising(noise(defaults(), rate()), rate()));
-    setPlayerWithSource(_effect);
-    _learner = std::make_shared<QMNoiseLearner>();
-    _learner->setProcessing(false);
     _learner->readFrom(_effect->source());
     _effect->readFrom(_learner);
     _learnButton->show();
@@ -91,8 +81,7 @@ void QMMultibandNoiseController::setTrack(const std::shared_ptr<QMTrack> &track)
 
 void QMMultibandNoiseController::updateSettings() {
     QMCurveController::updateSettings();
-    if (_effect)
-        _effect->setSettings(QMDenoising(noise(settings(), rate()), rate()));
+    _effect->setSettings(QMDenoising(noise(settings(), rate()), rate()));
 }
 
 void QMMultibandNoiseController::learnNoise(bool on) {

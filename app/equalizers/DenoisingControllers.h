@@ -14,14 +14,12 @@ public:
     static const QVariantMap defaults;
     static QMNoiseProfile noise(const QVariantMap &settings, double rate);
 
-    void setTrack(const std::shared_ptr<QMTrack> &track) override;
-
 protected:
+    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
     void updateSettings() override;
 
 private:
-    double _rate = 44100;
-    std::shared_ptr<QMDenoisingEffect> _effect;
+    const std::shared_ptr<QMDenoisingEffect> _effect;
 };
 
 /// Noise in bands, with its levels in the picture. It can be learned from the preview.
@@ -40,6 +38,7 @@ public:
 protected:
     QMCurveView::Curve curve() const override;
     double bandFor(double decibels) const override;
+    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
     void updateSettings() override;
 
 private:
@@ -47,8 +46,8 @@ private:
     void stopPlaying(const platform::Notice &);
 
     QPushButton *const _learnButton;
-    std::shared_ptr<QMNoiseLearner> _learner;
-    std::shared_ptr<QMDenoisingEffect> _effect;
+    const std::shared_ptr<QMNoiseLearner> _learner; ///< hears what the effect reads
+    const std::shared_ptr<QMDenoisingEffect> _effect;
 };
 
 class QMFrequencyBandController : public QMCurveController {

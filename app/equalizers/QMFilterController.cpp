@@ -1,8 +1,6 @@
 #include "app/equalizers/QMFilterController.h"
 
 #include "app/equalizers/CLPPreset.h"
-#include "framework/model/QMSound.h"
-#include "framework/model/QMTrack.h"
 
 #include <QPushButton>
 #include <cmath>
@@ -16,9 +14,7 @@ QMCurveController::QMCurveController(const QString &form, const QString &setting
 
 void QMCurveController::setTrack(const std::shared_ptr<QMTrack> &track) {
     QMEffectController::setTrack(track);
-    if (track)
-        _rate = track->sound()->quality().rate();
-    _view->setEnd(_rate / 2);
+    _view->setEnd(rate() / 2);
 }
 
 void QMCurveController::showBands(const QMBands &bands) {
@@ -40,18 +36,9 @@ void QMCurveController::showBands(const QMBands &bands) {
     });
 }
 
-void QMFilterController::setTrack(const std::shared_ptr<QMTrack> &track) {
-    QMCurveController::setTrack(track);
-    if (!track)
-        return;
-    _effect = std::make_shared<QMResponseEffect>(QString(), response(), QMResponseEffect::Small);
-    setPlayerWithSource(_effect);
-}
-
 void QMFilterController::updateSettings() {
     QMCurveController::updateSettings();
-    if (_effect)
-        _effect->setSettings(response());
+    _effect->setSettings(response());
 }
 
 // --- Equalizers

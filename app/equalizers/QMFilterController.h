@@ -18,8 +18,6 @@ protected:
     virtual QMCurveView::Curve curve() const = 0;
     void updateSettings() override { _view->setCurve(curve()); }
 
-    double rate() const { return _rate; } ///< of the track
-
     /// Shows these bands, and lets the points of the curve and the button "makeFlat" change them.
     void showBands(const QMBands &bands);
     /// What a band must be set to for its point to come to that level.
@@ -27,21 +25,21 @@ protected:
 
 private:
     QMCurveView *const _view;
-    double _rate = 44100;
 };
 
 /// One with a preview, for a filter with a constant response.
 class QMFilterController : public QMCurveController {
 public:
     using QMCurveController::QMCurveController;
-    void setTrack(const std::shared_ptr<QMTrack> &track) override;
 
 protected:
+    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
     virtual QMResponse response() const = 0;
     void updateSettings() override;
 
 private:
-    std::shared_ptr<QMResponseEffect> _effect;
+    const std::shared_ptr<QMResponseEffect> _effect = std::make_shared<QMResponseEffect>(
+        QString(), QMResponse([](double) { return 1.0; }, rate()), QMResponseEffect::Small);
 };
 
 class QMEqualizerController : public QMFilterController {

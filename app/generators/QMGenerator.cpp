@@ -49,27 +49,22 @@ template <class Tone> class QMToneController : public QMGeneratorController {
 public:
     QMToneController(const QString &form, const QString &settingsName, const QMGenerator &generator) :
         QMGeneratorController(form, settingsName, generator),
-        _preview(std::make_shared<QMToneGenerator<Tone>>(Tone(generator.defaults), 0)) {}
-
-    void setTrack(const std::shared_ptr<QMTrack> &track) override {
-        QMGeneratorController::setTrack(track);
-        if (!track)
-            return;
-        _preview->setRate(track->sound()->quality().rate());
-        setPlayerWithSource(_preview);
-    }
+        _tone(std::make_shared<QMToneGenerator<Tone>>(Tone(generator.defaults), 0)) {}
 
 protected:
+    std::shared_ptr<QMAudioSource> preview() override {
+        _tone->setRate(rate());
+        return _tone;
+    }
     void updateSettings() override {
         QMGeneratorController::updateSettings();
-        _preview->setSettings(Tone(settings()));
+        _tone->setSettings(Tone(settings()));
         if (track())
-            _preview->setLength(
-                QMGeneratorAction::length(settings(), *track(), track()->sound()->selection()));
+            _tone->setLength(QMGeneratorAction::length(settings(), *track(), track()->sound()->selection()));
     }
 
 private:
-    const std::shared_ptr<QMToneGenerator<Tone>> _preview;
+    const std::shared_ptr<QMToneGenerator<Tone>> _tone;
 };
 
 template <class Controller> auto controller(const QString &form, const QString &settingsName) {

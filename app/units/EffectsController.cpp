@@ -6,10 +6,11 @@
 
 #include <QLayout>
 
-void EffectsController::setTrack(const std::shared_ptr<QMTrack> &track) {
-    QMEffectController::setTrack(track);
-    _chain = nullptr;
-    followEffects();
+std::shared_ptr<QMAudioSource> EffectsController::preview() {
+    _chain = std::make_shared<QMEffectChain>(effects());
+    _chain->setGoesOn(true);
+    _chain->setBypass(player() && player()->bypass());
+    return _chain;
 }
 
 void EffectsController::fitContent() {
@@ -25,13 +26,10 @@ void EffectsController::followUnit(const OpenUnit &unit) {
 
 void EffectsController::followEffects() {
     settingsChanged();
-    if (!track() || (_chain && _chain->follow(effects())))
+    if (!track() || _chain->follow(effects()))
         return;
-    const bool wasPlaying = player() && player()->isPlaying(), bypass = player() && player()->bypass();
-    _chain = std::make_shared<QMEffectChain>(effects());
-    _chain->setGoesOn(true);
-    _chain->setBypass(bypass);
-    setPlayerWithSource(_chain);
+    const bool wasPlaying = player()->isPlaying();
+    setTrack(track());
     if (wasPlaying)
         play();
 }

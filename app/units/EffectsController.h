@@ -11,9 +11,8 @@ class EffectsController : public QMEffectController {
 public:
     using QMEffectController::QMEffectController;
 
-    void setTrack(const std::shared_ptr<QMTrack> &track) override;
-
 protected:
+    std::shared_ptr<QMAudioSource> preview() override;
     /// Gives the window the size that its content wants, also beyond the two thirds of the screen at which
     /// adjustSize() stops.
     void fitContent();
@@ -25,5 +24,5 @@ protected:
     void followUnit(const OpenUnit &unit);
 
 private:
-    std::shared_ptr<QMEffectChain> _chain; ///< null: there is no track
+    std::shared_ptr<QMEffectChain> _chain; ///< of the preview
 };

@@ -28,10 +28,10 @@ QMEffectController::QMEffectController(const QString &form, const QString &setti
 QMEffectController::~QMEffectController() { setPlayer(nullptr); }
 
 void QMEffectController::addPreview() {
-    _preview = new QPushButton;
-    _preview->setAutoDefault(false);
-    connect(_preview, &QPushButton::clicked, this, &QMEffectController::play);
-    footer()->insertWidget(0, _preview);
+    _playButton = new QPushButton;
+    _playButton->setAutoDefault(false);
+    connect(_playButton, &QPushButton::clicked, this, &QMEffectController::play);
+    footer()->insertWidget(0, _playButton);
     _bypass = new QCheckBox(tr("&Bypass"));
     footer()->insertWidget(1, _bypass);
     connect(_bypass, &QCheckBox::clicked, this, [this](bool on) { _player->setBypass(on); });
@@ -40,9 +40,18 @@ void QMEffectController::addPreview() {
 
 void QMEffectController::setTrack(const std::shared_ptr<QMTrack> &track) {
     _track = track;
-    if (!track)
-        setPlayer(nullptr);
+    const std::shared_ptr<QMAudioSource> source = track ? preview() : nullptr;
+    setPlayer(source ? playerOf(source) : nullptr);
 }
+
+std::shared_ptr<QMPlayer> QMEffectController::playerOf(const std::shared_ptr<QMAudioSource> &preview) const {
+    const QMSoundSelection range = rangeFor(*preview, *_track, _track->sound()->selection());
+    preview->readFrom(QMSoundReader::readSound(_track->sound(), range));
+    preview->setSelection(range);
+    return std::make_shared<QMSoundPlayer>(preview);
+}
+
+double QMEffectController::rate() const { return _track ? _track->sound()->quality().rate() : 44100; }
 
 void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
     for (const char *notice : {QMPlayer::Started, QMPlayer::Stopped}) {
@@ -57,22 +66,15 @@ void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
     showPlayer();
 }
 
-void QMEffectController::setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source) {
-    const QMSoundSelection range = rangeFor(*source, *_track, _track->sound()->selection());
-    source->readFrom(QMSoundReader::readSound(_track->sound(), range));
-    source->setSelection(range);
-    setPlayer(std::make_shared<QMSoundPlayer>(source));
-}
-
 void QMEffectController::showPlayer(const platform::Notice &) {
     const bool playing = _player && _player->isPlaying();
-    _preview->setText(playing ? tr("Stop") : tr("Preview"));
-    _preview->setIcon(platform::tintedIcon(playing ? ":/icons/stop.svg" : ":/icons/play.svg"));
+    _playButton->setText(playing ? tr("Stop") : tr("Preview"));
+    _playButton->setIcon(platform::tintedIcon(playing ? ":/icons/stop.svg" : ":/icons/play.svg"));
     if (_stripPreview) {
-        _stripPreview->setText(_preview->text());
+        _stripPreview->setText(_playButton->text());
         _stripPreview->setEnabled(_player != nullptr);
     }
-    _preview->setVisible(_player != nullptr);
+    _playButton->setVisible(_player != nullptr);
     _bypass->setVisible(_player && _player->canBypass());
     _bypass->setChecked(_player && _player->bypass());
 }
@@ -125,7 +127,7 @@ Strip::Item QMEffectController::makeStripItem(const QString &identifier) {
         return QMSettingsDialog::makeStripItem(identifier);
     if (!_player)
         return {};
-    _stripPreview = Strip::dress(new QMWiderButton(_preview->text()), QColor::fromRgbF(0, 0.55f, 0));
+    _stripPreview = Strip::dress(new QMWiderButton(_playButton->text()), QColor::fromRgbF(0, 0.55f, 0));
     connect(_stripPreview, &QPushButton::clicked, this, &QMEffectController::play);
     return {_stripPreview, 1000};
 }

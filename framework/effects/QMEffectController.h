@@ -12,11 +12,20 @@ class QMPlayer;
 class QMTrack;
 class QPushButton;
 
-/// The dialog of an effect: settings, and a preview where there is something to play. All that an effect adds
-/// to its form is its name, its defaults and what to do with new settings:
+/// The dialog of an effect: settings, and a preview that follows them. An effect adds its form, its defaults,
+/// and a source of its own for the preview, which is best a QMLiveEffect:
 ///
-///     QMEchoController() : QMEffectController("EchoWindow", "QMEchoSettings2", defaults()) {}
-///     void updateSettings() override { _effect->setSettings(settings()); }
+///     class QMEchoController : public QMEffectController {
+///     public:
+///         QMEchoController() : QMEffectController("EchoWindow", "QMEchoSettings2", defaults) {}
+///
+///     protected:
+///         std::shared_ptr<QMAudioSource> preview() override { return _effect; }
+///         void updateSettings() override { _effect->setSettings(QMEcho(settings())); }
+///
+///     private:
+///         const std::shared_ptr<QMEchoEffect> _effect = std::make_shared<QMEchoEffect>(QMEcho(defaults));
+///     };
 class QMEffectController : public QMSettingsDialog {
     Q_OBJECT
 public:
@@ -25,12 +34,11 @@ public:
                            std::make_unique<platform::DictionarySettings>());
     ~QMEffectController() override;
 
-    /// What the effect works on. A dialog with a preview makes its player here; without a track it has none.
+    /// Sets the track that the effect works on, before the dialog appears. Without one, as in a batch, there
+    /// is no preview.
     virtual void setTrack(const std::shared_ptr<QMTrack> &track);
     std::shared_ptr<QMTrack> track() const { return _track; }
     void setPlayer(const std::shared_ptr<QMPlayer> &player);
-    /// A preview of this source; of an effect, on what it would change of the track.
-    void setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source);
 
     /// Starts the preview or stops it. The document's own playback stops.
     void play();
@@ -39,20 +47,28 @@ public:
     void done(int answer) override;
 
 protected:
-    const std::shared_ptr<QMPlayer> &player() const { return _player; } ///< the preview; null: there is none
+    /// Returns the effect or generator that the preview plays, or null if the dialog has no preview. Called
+    /// when the dialog gets its track. The base gives an effect the sound that it would change.
+    virtual std::shared_ptr<QMAudioSource> preview() { return nullptr; }
+    const std::shared_ptr<QMPlayer> &player() const {
+        return _player;
+    } ///< of the preview; null: there is none
+
+    double rate() const; ///< of the track; 44100 without one
 
     QStringList stripItems() const override;
     platform::Strip::Item makeStripItem(const QString &identifier) override;
 
 private:
     void addPreview();
+    std::shared_ptr<QMPlayer> playerOf(const std::shared_ptr<QMAudioSource> &preview) const;
     void showPlayer(const platform::Notice & = {});
     void apply();
 
     std::shared_ptr<QMTrack> _track;
     std::shared_ptr<QMPlayer> _player;
     const std::shared_ptr<QMPlayer> _concurrentPlayer; ///< the document's
-    QPushButton *_preview = nullptr;
+    QPushButton *_playButton = nullptr;
     QCheckBox *_bypass = nullptr;
     QPointer<QPushButton> _stripPreview;
 };

@@ -61,7 +61,9 @@ class Echo : public QMLevelController {
 public:
     Echo() : QMLevelController("EchoWindow", "QMEchoSettings2", defaults) {}
     void updateSettings() override { delays.push_back(settings()["delay"].toDouble()); }
+    std::shared_ptr<QMAudioSource> preview() override { return effect; }
     std::vector<double> delays;
+    std::shared_ptr<QMAudioSource> effect;
 };
 
 struct QMEffectControllerTest : testing::Test {
@@ -324,9 +326,8 @@ TEST_F(QMEffectControllerTest, PreviewsAnEffectOnWhatIsSelected) {
     const auto track = trackOf(dataOf(std::vector(48'000, 0.5F), 1, 48000));
     track->sound()->setSelection({10'000, 34'000});
     Echo dialog;
+    dialog.effect = std::make_shared<QMAmplifyEffect>(0.5);
     dialog.setTrack(track);
-    const auto quieter = std::make_shared<QMAmplifyEffect>(0.5);
-    dialog.setPlayerWithSource(quieter);
     dialog.play();
     // Quieter ones are those of fades, as after each pause that a busy machine makes.
     const auto heard = [&] {
