@@ -141,12 +141,12 @@ QAction *EffectCommand::add(const EffectCommand &command, const Make &make) {
     const QString title = effect.sample->title() + (effect.sample->hasSettings() ? "..." : "");
     if (command.menu)
         return platform::addCommand(command.menu, title, command.command);
-    if (command.place == 0)
+    if (command.place == Nowhere)
         return nullptr;
     return QMVelmoraController::sharedInstance().createMenuItem(command.place, title, command.command);
 }
 
-QMenu *EffectCommand::submenu(uint32_t place, const QString &title) {
+QMenu *EffectCommand::submenu(const QString &title, Place place) {
     QAction *entry = QMVelmoraController::sharedInstance().createMenuItem(place, title);
     auto *menu = new QMenu(qobject_cast<QWidget *>(entry->parent()));
     entry->setMenu(menu);

@@ -2,6 +2,7 @@
 
 #include "framework/effects/QMBatchActionManager.h"
 #include "framework/effects/QMStandardBatchAction.h"
+#include "platform/base/FourChars.h"
 
 class QAction;
 class QMenu;
@@ -14,19 +15,29 @@ class QMenu;
 /// It works on the current track, in the background, on what was selected when it was asked for. A failure is
 /// told on the document's window, and not remembered as done.
 struct EffectCommand {
+    /// The parts of the menu "Effects", as the table of the menus names them. Each has its entries in the
+    /// order in which they were added.
+    enum Place : uint32_t {
+        Nowhere = 0,
+        Effects = platform::fourChars("newe"),
+        Repair = platform::fourChars("repa"),
+        Generators = platform::fourChars("newg"),
+    };
+
     QString command;
     /// The key under which it is recorded; empty: it isn't. Its argument are the action's settings, if it has
     /// any.
     QString target;
     QString selector;
-    uint32_t place = 0;    ///< that its entry has in the menus,
-    QMenu *menu = nullptr; ///< or the submenu; neither: it stands there already
+    QMenu *menu = nullptr; ///< the submenu that gets its entry; null: "Effects" itself does, at the place
     /// Recorded is only the setting of this name, or several, with a blank between, as an argument each.
     QString setting = {};
+    Place place = Effects;
     /// For a command with several entries: has the action do what the one with this tag says.
     std::function<void(QMStandardBatchAction &action, int tag)> choose = {};
 
-    /// The action is a QMStandardBatchAction that is made without arguments. Answers the entry in the menus.
+    /// The action is a QMStandardBatchAction that is made without arguments. Returns the entry in the menu,
+    /// or null if that is nowhere.
     template <class Action> static QAction *add(const EffectCommand &effect) {
         QMBatchActionManager::sharedInstance().registerAction<Action>();
         return add(effect, [] { return std::make_shared<Action>(); });
@@ -35,6 +46,6 @@ struct EffectCommand {
     using Make = std::function<std::shared_ptr<QMStandardBatchAction>()>;
     static QAction *add(const EffectCommand &effect, const Make &make);
 
-    /// A new submenu for effects, at a place in the menus.
-    static QMenu *submenu(uint32_t place, const QString &title);
+    /// Adds a submenu for effects.
+    static QMenu *submenu(const QString &title, Place place = Effects);
 };

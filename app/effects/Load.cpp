@@ -8,11 +8,8 @@
 #include "app/effects/QMSoundTouchAction.h"
 #include "app/effects/QMStereoAction.h"
 #include "framework/effects/QMFadingsEffect.h"
-#include "platform/base/FourChars.h"
 
 #include <QMenu>
-
-static constexpr uint32_t Place = platform::fourChars("newe");
 
 /// A command of an action that is made with these arguments.
 template <class Action, class... Arguments>
@@ -22,24 +19,24 @@ static QAction *add(const EffectCommand &command, const Arguments &...arguments)
 
 static void addFades() {
     const QString plug = "object:QMFadingsPlug";
-    QMenu *menu = EffectCommand::submenu(Place, QMFadingsAction::tr("Fading"));
+    QMenu *menu = EffectCommand::submenu(QMFadingsAction::tr("Fading"));
     const auto fade = [&](const QString &command, const QString &direction) {
-        return EffectCommand::add({command, plug, command, 0, menu}, [=] {
+        return EffectCommand::add({command, plug, command, menu}, [=] {
             return std::make_shared<QMFadingsAction>(direction, QMFadingsEffect().fadingType());
         });
     };
     fade("fadeIn:", "in")->setShortcut(QKeySequence("Ctrl+Shift+I"));
     fade("fadeOut:", "out")->setShortcut(QKeySequence("Ctrl+Shift+O"));
-    add<QMSymmetricFadeAction>({"symmetricFade:", plug, "symmetricFadeForSettings:", 0, menu});
-    add<QMRampAction>({"ramp:", plug, "applyFadingForSettings:", 0, menu});
+    add<QMSymmetricFadeAction>({"symmetricFade:", plug, "symmetricFadeForSettings:", menu});
+    add<QMRampAction>({"ramp:", plug, "applyFadingForSettings:", menu});
     menu->addSeparator();
-    add<QMTransitionAction>({"leftTransition:", plug, "transition:", 0, menu, "direction"},
+    add<QMTransitionAction>({"leftTransition:", plug, "transition:", menu, "direction"},
                             QMTransitionAction::Left);
-    add<QMTransitionAction>({"rightTransition:", plug, "transition:", 0, menu, "direction"},
+    add<QMTransitionAction>({"rightTransition:", plug, "transition:", menu, "direction"},
                             QMTransitionAction::Right);
-    add<QMCrossfadeAction>({"crossfade:", plug, "crossfadeWithDuration:", 0, menu, "duration"});
+    add<QMCrossfadeAction>({"crossfade:", plug, "crossfadeWithDuration:", menu, "duration"});
     EffectCommand::add<QMLoopCrossfadeAction>(
-        {"loopCrossfade:", plug, "applyCrossfadeToFront:", 0, menu, "duration"});
+        {"loopCrossfade:", plug, "applyCrossfadeToFront:", menu, "duration"});
 
     using Batches = QMBatchActionManager;
     Batches::sharedInstance().registerAction(
@@ -51,10 +48,11 @@ static void addFades() {
 
 /// Those that stand before the equalizers in the menu.
 void loadEffects() {
-    EffectCommand::add<QMAmplifyAction>({"amplify:", "class:QMAmplifyAction", "amplifyWithSettings:"});
+    EffectCommand::add<QMAmplifyAction>({"amplify:", "class:QMAmplifyAction", "amplifyWithSettings:"})
+        ->setShortcut(QKeySequence("Ctrl+Shift+A"));
     EffectCommand::add<QMEchoAction>({"echo:", "class:QMEchoAction", "echoWithSettings:"});
     EffectCommand::add<QMNormalizeAction>(
-        {"normalize:", "object:QMNormalizePlug", "normalizeFrontWithSettings:", Place});
+        {"normalize:", "object:QMNormalizePlug", "normalizeFrontWithSettings:"});
     addFades();
 }
 
@@ -62,10 +60,10 @@ void loadEffects() {
 void loadStereoEffects() {
     using Type = QMStereoAction::Type;
     const QString plug = "object:QMStereoPlug", title = QMStereoAction::tr("Stereo Utilities");
-    QMenu *menu = EffectCommand::submenu(Place, title);
-    add<QMStereoAction>({"channelSwap:", plug, "channelSwap:", 0, menu}, Type::SwapChannels);
-    add<QMStereoAction>({"phase:", plug, "phase:", 0, menu}, Type::InvertPhase);
-    add<QMStereoAction>({"balance:", plug, "applyBalance:", 0, menu, "balance"}, Type::Balance);
+    QMenu *menu = EffectCommand::submenu(title);
+    add<QMStereoAction>({"channelSwap:", plug, "channelSwap:", menu}, Type::SwapChannels);
+    add<QMStereoAction>({"phase:", plug, "phase:", menu}, Type::InvertPhase);
+    add<QMStereoAction>({"balance:", plug, "applyBalance:", menu, "balance"}, Type::Balance);
     using Batches = QMBatchActionManager;
     Batches::sharedInstance().registerAction(
         {.title = title,
@@ -73,7 +71,6 @@ void loadStereoEffects() {
                         Batches::action<QMStereoAction>(Type::InvertPhase),
                         Batches::action<QMStereoAction>(Type::Balance)}});
 
-    EffectCommand::add<QMReverseAction>({"reverse:", "object:QMReverseEffect", "reverseFront", Place});
-    EffectCommand::add<QMSoundTouchAction>(
-        {"soundTouch:", "object:QMSoundTouchPlug", "applySoundTouch:", Place});
+    EffectCommand::add<QMReverseAction>({"reverse:", "object:QMReverseEffect", "reverseFront"});
+    EffectCommand::add<QMSoundTouchAction>({"soundTouch:", "object:QMSoundTouchPlug", "applySoundTouch:"});
 }

@@ -1,18 +1,15 @@
 #include "app/document/EffectCommand.h"
 #include "app/generators/QMAddSilence.h"
 #include "app/generators/QMGeneratorAction.h"
-#include "platform/base/FourChars.h"
 
 #include <QMenu>
 
-static constexpr uint32_t Place = platform::fourChars("newg");
-
 void loadGenerators() {
     const QString plug = "object:QMGeneratorPlug";
-    QMenu *menu = EffectCommand::submenu(Place, QMGeneratorAction::tr("Generators"));
+    QMenu *menu = EffectCommand::submenu(QMGeneratorAction::tr("Generators"), EffectCommand::Generators);
     const auto add = [&](const QString &command, const QString &className) {
         EffectCommand::add(
-            {command, plug, "applyGenerator:settings:taskName:", 0, menu, "generator settings name"},
+            {command, plug, "applyGenerator:settings:taskName:", menu, "generator settings name"},
             [=] { return std::make_shared<QMGeneratorAction>(className); });
     };
     add("waveform:", "QMWaveGenerator");
@@ -21,7 +18,10 @@ void loadGenerators() {
     add("whiteNoise:", "QMWhiteGenerator");
     add("pinkNoise:", "QMPinkGenerator");
     add("brownNoise:", "QMBrownGenerator");
-    EffectCommand::add({"generateSilence:", plug, "applySilenceToFront:", Place},
+    EffectCommand::add({.command = "generateSilence:",
+                        .target = plug,
+                        .selector = "applySilenceToFront:",
+                        .place = EffectCommand::Generators},
                        [] { return std::make_shared<QMGeneratorAction>(QString()); });
     QMBatchActionManager::sharedInstance().registerAction<QMAddSilence>();
 }

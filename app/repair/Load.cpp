@@ -15,16 +15,22 @@ static void add(const EffectCommand &command, Channels channels) {
 
 void loadRepair() {
     const QString plug = "object:QMRepairController";
-    add({"interpolate:", plug, "interpolate:", platform::fourChars("repa")}, Channels::Selected);
+    add({.command = "interpolate:",
+         .target = plug,
+         .selector = "interpolate:",
+         .place = EffectCommand::Repair},
+        Channels::Selected);
     add({.command = "interpolateLeft:",
          .target = plug,
          .selector = "interpolateWithType:",
-         .setting = "type"},
+         .setting = "type",
+         .place = EffectCommand::Nowhere},
         Channels::Left);
     add({.command = "interpolateRight:",
          .target = plug,
          .selector = "interpolateWithType:",
-         .setting = "type"},
+         .setting = "type",
+         .place = EffectCommand::Nowhere},
         Channels::Right);
 
     QMSoundDocument::addCommands<QMTrimCommands>();

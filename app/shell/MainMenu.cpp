@@ -166,8 +166,6 @@ void MainMenu::addMenus() {
             });
     addMenu(Effects, tr("Effe&cts"),
             {
-                {tr("Amplify..."), "amplify:", "Ctrl+Shift+A"},
-                {tr("Echo..."), "echo:"},
                 entriesFor(fourChars("newe")),
                 line,
                 entriesFor(fourChars("repa")),

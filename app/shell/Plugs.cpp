@@ -9,6 +9,7 @@
         feature();                                                                                           \
     }
 
+/// In the order in which their entries stand in the menus.
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadDocument)

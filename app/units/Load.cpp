@@ -7,16 +7,15 @@
 #include "app/units/QMEffectsArrayController.h"
 #include "app/units/QMEffectsTableView.h"
 #include "app/units/UnitMenu.h"
-#include "platform/base/FourChars.h"
 
 #include <QMenu>
 
 static const QString Plug = "object:QMAudioUnitsPlug";
 
 static void addCommands() {
-    QMenu *menu = EffectCommand::submenu(platform::fourChars("newe"), QMAudioUnitsAction::tr("Effect Units"));
+    QMenu *menu = EffectCommand::submenu(QMAudioUnitsAction::tr("Effect Units"));
     EffectCommand::add<QMAURackAction>(
-        {"rack:", Plug, "applyRackWithPresets:toTrack:", 0, menu, "effects track"});
+        {"rack:", Plug, "applyRackWithPresets:toTrack:", menu, "effects track"});
     menu->addSeparator();
     const auto choose = [](QMStandardBatchAction &action, int tag) {
         static_cast<QMAudioUnitsAction &>(action).choose(tag);
@@ -25,6 +24,7 @@ static void addCommands() {
                         .target = Plug,
                         .selector = "applyEffect:withPresets:toTrack:",
                         .setting = "identifier settings track",
+                        .place = EffectCommand::Nowhere, // each unit has an entry
                         .choose = choose},
                        [] { return std::make_shared<QMAudioUnitsAction>(); });
     showUnits(menu, [](QMenu &submenu, const QString &title, const QMAudioUnitsHolder &unit) {

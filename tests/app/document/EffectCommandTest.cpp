@@ -10,7 +10,6 @@
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
-#include "platform/base/FourChars.h"
 #include "tests/app/document/Editing.h"
 #include "tests/support/Hands.h"
 
@@ -113,8 +112,7 @@ private:
 class EffectCommandTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        EffectCommand::add<Amplify>(
-            {"testAmplify:", "class:TestAmplify", "amplifyWithSettings:", platform::fourChars("newe")});
+        EffectCommand::add<Amplify>({"testAmplify:", "class:TestAmplify", "amplifyWithSettings:"});
         EffectCommand::add<Action<Louder>>({"testLouder:", "class:Louder", "louder"});
         EffectCommand::add<Action<Raise>>({"testRaise:", "class:Raise", "raise"});
         EffectCommand::add<Action<Neutral>>({"testNeutral:", "class:Neutral", "neutral"});

@@ -131,15 +131,13 @@ TEST(MainMenu, SortsTheEntriesOfFeaturesByTheirPlace) {
         return menu.createMenuItem(place, title, "apply:", &application());
     };
     QMenu &effects = *menu.menuForTag(MainMenu::Effects);
-    EXPECT_THAT(shownIn(effects), ElementsAre("Amplify...", "Echo..."));
-
     add("Generators", fourChars("newg"));
     add("Interpolate", fourChars("repa"));
     add("Reverse", fourChars("newe"));
     add("Denoising", fourChars("repa"));
     add("Equalizers", fourChars("newe"));
-    EXPECT_THAT(shownIn(effects), ElementsAre("Amplify...", "Echo...", "Reverse", "Equalizers", "-",
-                                              "Interpolate", "Denoising", "-", "Generators"));
+    EXPECT_THAT(shownIn(effects),
+                ElementsAre("Reverse", "Equalizers", "-", "Interpolate", "Denoising", "-", "Generators"));
 
     add("Install VVD...", fourChars("newp"));
     EXPECT_EQ(shownIn(*menu.menuForTag(MainMenu::Edit)).last(), "Install VVD...");
