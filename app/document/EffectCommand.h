@@ -15,8 +15,8 @@ class QMenu;
 /// It works on the current track, in the background, on what was selected when it was asked for. A failure is
 /// told on the document's window, and not remembered as done.
 struct EffectCommand {
-    /// The parts of the menu "Effects", as the table of the menus names them. Each has its entries in the
-    /// order in which they were added.
+    /// The parts of the menu "Effects", by their names in the table of the menus. Entries stand in the order
+    /// in which they were added.
     enum Place : uint32_t {
         Nowhere = 0,
         Effects = platform::fourChars("newe"),
@@ -29,15 +29,15 @@ struct EffectCommand {
     /// any.
     QString target;
     QString selector;
-    QMenu *menu = nullptr; ///< the submenu that gets its entry; null: "Effects" itself does, at the place
+    QMenu *menu = nullptr; ///< the submenu with its entry; without one, the entry stands at the place below
     /// Recorded is only the setting of this name, or several, with a blank between, as an argument each.
     QString setting = {};
-    Place place = Effects;
+    Place place = Effects; ///< for a command without a submenu
     /// For a command with several entries: has the action do what the one with this tag says.
     std::function<void(QMStandardBatchAction &action, int tag)> choose = {};
 
     /// The action is a QMStandardBatchAction that is made without arguments. Returns the entry in the menu,
-    /// or null if that is nowhere.
+    /// or null if it has none.
     template <class Action> static QAction *add(const EffectCommand &effect) {
         QMBatchActionManager::sharedInstance().registerAction<Action>();
         return add(effect, [] { return std::make_shared<Action>(); });
@@ -46,6 +46,6 @@ struct EffectCommand {
     using Make = std::function<std::shared_ptr<QMStandardBatchAction>()>;
     static QAction *add(const EffectCommand &effect, const Make &make);
 
-    /// Adds a submenu for effects.
+    /// Returns a new submenu for effects.
     static QMenu *submenu(const QString &title, Place place = Effects);
 };

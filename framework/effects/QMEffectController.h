@@ -38,6 +38,7 @@ public:
     /// is no preview.
     virtual void setTrack(const std::shared_ptr<QMTrack> &track);
     std::shared_ptr<QMTrack> track() const { return _track; }
+    /// Has the button "Preview" start this player.
     void setPlayer(const std::shared_ptr<QMPlayer> &player);
 
     /// Starts the preview or stops it. The document's own playback stops.
@@ -50,11 +51,10 @@ protected:
     /// Returns the effect or generator that the preview plays, or null if the dialog has no preview. Called
     /// when the dialog gets its track. The base gives an effect the sound that it would change.
     virtual std::shared_ptr<QMAudioSource> preview() { return nullptr; }
-    const std::shared_ptr<QMPlayer> &player() const {
-        return _player;
-    } ///< of the preview; null: there is none
-
-    double rate() const; ///< of the track; 44100 without one
+    /// Returns the player of the preview, or null if there is none.
+    const std::shared_ptr<QMPlayer> &player() const { return _player; }
+    /// Returns the track's frames a second, or 44100 without a track.
+    double rate() const;
 
     QStringList stripItems() const override;
     platform::Strip::Item makeStripItem(const QString &identifier) override;
