@@ -57,7 +57,7 @@ void QMEffectController::setPlayer(const std::shared_ptr<QMPlayer> &player) {
     showPlayer();
 }
 
-void QMEffectController::setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source) {
+void QMEffectController::setPlayerWithSource(const std::shared_ptr<QMEffectSource> &source) {
     const QMSoundSelection range = rangeFor(*source, *_track, _track->sound()->selection());
     source->readFrom(QMSoundReader::readSound(_track->sound(), range));
     source->setSelection(range);

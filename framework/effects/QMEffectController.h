@@ -7,7 +7,7 @@
 #include <memory>
 
 class QCheckBox;
-class QMAudioSource;
+class QMEffectSource;
 class QMPlayer;
 class QMTrack;
 class QPushButton;
@@ -30,7 +30,7 @@ public:
     std::shared_ptr<QMTrack> track() const { return _track; }
     void setPlayer(const std::shared_ptr<QMPlayer> &player);
     /// A preview of this source; of an effect, on what it would change of the track.
-    void setPlayerWithSource(const std::shared_ptr<QMAudioSource> &source);
+    void setPlayerWithSource(const std::shared_ptr<QMEffectSource> &source);
 
     /// Starts the preview or stops it. The document's own playback stops.
     void play();
