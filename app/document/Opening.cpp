@@ -169,9 +169,10 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
                                                   document->window());
             });
         qCInfo(platform::logger) << "Error opening file:" << tracks.error().text;
-        end([document, error = tracks.error()] {
+        end([document, name, error = tracks.error()] {
             if (!error.isCancelled())
-                QMErrorPresenter::showMessage(tr("An error occurred while reading the file."), error.text);
+                QMErrorPresenter::showMessage(tr("An error occurred while reading the file."),
+                                              name + ": " + error.text);
             document->close();
         });
     };

@@ -105,7 +105,10 @@ static Result<SoundContents> withEffectsInSound(SoundContents document, const QM
 Result<> writeSegments(const SoundContents &document, const std::vector<Segment> &segments,
                        const QString &path, const SaveChoice &choice, bool numbered, QMProcessing &task,
                        const MayCutOff &mayCutOff) {
-    const QFileInfo place(path);
+    const Result<QString> followed = platform::followedPath(path);
+    if (!followed)
+        return followed.error();
+    const QFileInfo place(*followed);
     const auto beside = platform::FileReplacement::beginIn(place.path(), place.fileName());
     const QDir files(beside ? beside->folder() : QString());
     if (!beside || !QDir().mkdir(files.path()))
@@ -125,8 +128,8 @@ Result<> writeSegments(const SoundContents &document, const std::vector<Segment>
     if (writing.cutOff() > 0 && mayCutOff && !mayCutOff(writing.cutOff()))
         return Error::cancelled();
     if (place.exists())
-        return platform::replaceAndTrash(files.path(), path);
-    if (!QDir().rename(files.path(), path))
+        return platform::replaceAndTrash(files.path(), *followed);
+    if (!QDir().rename(files.path(), *followed))
         return platform::lastSystemError();
     return {};
 }

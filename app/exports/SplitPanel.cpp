@@ -86,13 +86,14 @@ void SplitPanel::askToReplace() {
     if (!place.exists() || (place.isDir() && QDir(path).isEmpty()))
         return QDialog::accept();
     const auto answered = [panel = QPointer(this)](QMErrorPresenter::Answer answer) {
-        if (panel && answer == QMErrorPresenter::First)
+        if (panel && answer == QMErrorPresenter::Second)
             panel->QDialog::accept();
     };
     QMErrorPresenter::showInfo(
         {.message = tr("Replace '%1' by the new folder?").arg(place.fileName()),
          .description = place.isDir() ? tr("The old folder goes to the trash, with all that is in it.")
                                       : tr("The old file goes to the trash."),
-         .buttons = {tr("Replace"), tr("Cancel")}},
+         .buttons = {tr("Cancel"), tr("Replace")},
+         .escape = QMErrorPresenter::First},
         this, answered);
 }

@@ -2,7 +2,7 @@
 
 #include <QTranslator>
 
-/// The texts of a language. What stands for a text, as "MergeTrack" does, needs one entry among the "keys",
+/// The texts of a language. What stands for a text, as "alac" does, needs one entry among the "keys",
 /// whoever asks for it.
 class Catalogue : public QTranslator {
 public:

@@ -213,6 +213,9 @@ private:
         case CURLE_SEND_ERROR:
         case CURLE_GOT_NOTHING:
             return Texts::tr("The connection to %1 broke off.");
+        case CURLE_OUT_OF_MEMORY: // for a line without an end
+        case CURLE_WEIRD_SERVER_REPLY:
+            return Texts::tr("%1 gives an answer that makes no sense.");
         case CURLE_TOO_MANY_REDIRECTS:
             return Texts::tr("%1 leads round in circles.");
         case CURLE_PEER_FAILED_VERIFICATION:

@@ -4,6 +4,7 @@
 #include "platform/system/Folders.h"
 #include "platform/system/Volumes.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -103,13 +104,22 @@ Result<QByteArray> placeOf(const QString &path) {
     std::error_code failure;
     for (int links = 0; links < MostLinks && is_symlink(place, failure); links++) {
         if (!mayFollow(place))
-            return errorWithCode(EACCES);
+            return errorWithText(
+                QCoreApplication::translate(
+                    "Files",
+                    "Somebody else has put a link there, in a folder that all share. It isn't followed."),
+                EACCES);
         place = place.parent_path() / read_symlink(place, failure);
     }
     return QByteArray::fromStdString(place.string());
 }
 
 } // namespace
+
+Result<QString> followedPath(const QString &path) {
+    const Result<QByteArray> place = placeOf(path);
+    return place ? Result<QString>(QFile::decodeName(*place)) : place.error();
+}
 
 QByteArray systemPath(const QString &path) {
     const QByteArray name = QFile::encodeName(path);

@@ -28,6 +28,10 @@ private:
 
 enum Locking { IfFree, WhenFree };
 
+/// Returns where the file or folder lies that a path leads to, or would lie. Strangers' links in shared
+/// folders fail.
+Result<QString> followedPath(const QString &path);
+
 /// Locks a file for as long as the answer lives, against all who lock it in this way. Programs lock the files
 /// that they will remove, so others can tell them from those that a killed program left. Anybody may go on
 /// reading and writing them. Negative: the file is locked or gone, or lies where others can't hear of locks.

@@ -265,11 +265,12 @@ public:
         const auto markers = markersFromChapters(media.chapters, rate, textOf(tag, MarkerText));
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
         Extent extent = extentFromGapless(textOf(tag, Length));
-        constexpr int Padding = 1000; // milliseconds of the length that may be none of the sound
-        if (!media.hasPicture())      // which may last longer
-            extent.least = int64_t((file.audioProperties()->lengthInMilliseconds() - Padding) * rate / 1000) -
-                           int64_t(double(media.sounds().front().first) * rate /
-                                   media.sounds().front().rate); // of a part of a broadcast
+        constexpr int64_t Padding = 1000; // milliseconds of the length that may be none of the sound
+        if (!media.hasPicture())          // which may last longer
+            extent.least =
+                int64_t(double(file.audioProperties()->lengthInMilliseconds() - Padding) * rate / 1000) -
+                int64_t(double(media.sounds().front().first) * rate /
+                        media.sounds().front().rate); // of a part of a broadcast
         return extent;
     }
 

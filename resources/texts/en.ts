@@ -24,10 +24,6 @@
         <translation>Windows Media Audio 2</translation>
     </message>
     <message>
-        <source>MergeTrack</source>
-        <translation>Merge Tracks</translation>
-    </message>
-    <message>
         <source>Icecast backup</source>
         <translation>http://dir.xiph.org/yp.xml</translation>
     </message>

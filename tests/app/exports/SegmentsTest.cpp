@@ -135,6 +135,15 @@ TEST_F(SegmentsTest, AreTheWholeWhenTheyArePutTogether) {
     EXPECT_EQ(together.size(), _samples.size());
 }
 
+TEST_F(SegmentsTest, FollowALinkToTheirFolder) {
+    const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
+    write("Disk/old.wav", 7);
+    ASSERT_TRUE(QFile::link("Disk", path("Song")));
+    ASSERT_TRUE(writeSegments(_document, {{0, 300, "One"}}, path("Song"), {wave}, false, *_task));
+    EXPECT_THAT(names("Disk"), ElementsAre("One.wav"));
+    EXPECT_TRUE(QFileInfo(path("Song")).isSymLink());
+}
+
 TEST_F(SegmentsTest, LeaveNothingWhenTheyFail) {
     const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
     write("Song/old.wav", 7);

@@ -8,7 +8,7 @@ TEST(Catalogue, HasATextForWhatStandsForOne) {
     const auto text = [](const char *context, const char *source) {
         return QCoreApplication::translate(context, source);
     };
-    EXPECT_EQ(text("QMSoundDocument", "MergeNext"), "Merge with Next Track") << "whoever asks";
+    EXPECT_EQ(text("QMSoundDocument", "alac"), "Apple Lossless") << "whoever asks";
     EXPECT_EQ(text("QMVelmoraFormat", "Velmora"), "Velmora Document");
     EXPECT_EQ(text("MainMenu", "Velmora"), "Velmora") << "only the format is called otherwise";
     EXPECT_EQ(text("channels", "fl"), "Front Left");
@@ -21,6 +21,6 @@ TEST(Catalogue, CollectsEveryTextForATranslator) {
     outputOf(QT_TESTCASE_SOURCEDIR "/../tools/translate", {catalogue});
     const QByteArray texts = platform::readFile(catalogue).value();
     EXPECT_TRUE(texts.contains("<source>Split According to Markers...</source>"));
-    EXPECT_TRUE(texts.contains("<source>MergeNext</source>\n"
-                               "        <extracomment>Merge with Next Track</extracomment>"));
+    EXPECT_TRUE(texts.contains("<source>alac</source>\n"
+                               "        <extracomment>Apple Lossless</extracomment>"));
 }

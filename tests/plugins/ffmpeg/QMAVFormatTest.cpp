@@ -351,6 +351,18 @@ TEST_F(QMAVFormatTest, AddsNoHoursOfSilence) {
     EXPECT_LT(lengthOf(*platform::readFile(saved)), 700 * 8000);
 }
 
+TEST_F(QMAVFormatTest, BelievesNoLengthOfYears) {
+    use("wma");
+    make({"-f", "lavfi", "-i", "sine=d=1", "-ar", "8000"});
+    QByteArray file = *platform::readFile(saved);
+    const int64_t length = lengthOf(file);
+    constexpr qsizetype Duration = 64;
+    const qsizetype properties = file.indexOf(QByteArray::fromHex("a1dcab8c47a9cf118ee400c00c205365"));
+    ASSERT_GE(properties, 0);
+    qToLittleEndian(quint64(600) * 3600 * 10'000'000, file.data() + properties + Duration);
+    EXPECT_EQ(lengthOf(file), length);
+}
+
 TEST_F(QMAVFormatTest, LetsTheUserChoose) {
     editSettings([](QWidget *dialog) {
         EXPECT_TRUE(dialog->findChild<QComboBox *>("bitRates")->isEnabled());
