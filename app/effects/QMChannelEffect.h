@@ -30,7 +30,7 @@ class QMChannelEffect : public QMLiveEffect<QMChannelGains> {
 public:
     QMChannelEffect(const QString &name, const QMChannelGains &gains);
 
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMChannelEffect>(effectName(), settings());
     }
     void start() override;

@@ -18,7 +18,7 @@ public:
     QMEchoController() : QMLevelController("EchoWindow", "QMEchoSettings2", echoDefaults) {}
 
 protected:
-    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
+    std::shared_ptr<QMEffectSource> preview() override { return _effect; }
     void updateSettings() override { _effect->setSettings(QMEcho(settings())); }
 
 private:

@@ -2,11 +2,6 @@
 
 #include <algorithm>
 
-void QMReverseEffect::setSelection(const QMSoundSelection &selection) {
-    _range = selection;
-    QMBasicAudioTransformer::setSelection(selection);
-}
-
 void QMReverseEffect::start() {
     QMBasicAudioTransformer::start();
     _position = _range.end();

@@ -7,9 +7,9 @@
 class QMReverseEffect : public QMBasicAudioTransformer {
 public:
     bool reverses() const override { return true; }
-    std::shared_ptr<QMAudioSource> another() const override { return std::make_shared<QMReverseEffect>(); }
+    std::shared_ptr<QMEffectSource> another() const override { return std::make_shared<QMReverseEffect>(); }
 
-    void setSelection(const QMSoundSelection &selection) override;
+    void setSelection(const QMSoundSelection &range) override { _range = range; }
     void start() override;
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
     double approximatePos() const override;

@@ -33,7 +33,7 @@ void QMSoundTouchController::setTrack(const std::shared_ptr<QMTrack> &track) {
     static_cast<QFormLayout *>(form()->layout())->setRowVisible(_length, length() > 0);
 }
 
-std::shared_ptr<QMAudioSource> QMSoundTouchController::preview() { return _effect; }
+std::shared_ptr<QMEffectSource> QMSoundTouchController::preview() { return _effect; }
 
 int64_t QMSoundTouchController::length() const {
     return track() ? rangeForEffect(*track(), track()->sound()->selection()).length() : 0;

@@ -15,7 +15,7 @@ public:
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
 
 protected:
-    std::shared_ptr<QMAudioSource> preview() override;
+    std::shared_ptr<QMEffectSource> preview() override;
     void updateSettings() override;
     bool validateDialog() override;
 

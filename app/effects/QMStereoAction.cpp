@@ -45,7 +45,7 @@ public:
     }
 
 protected:
-    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
+    std::shared_ptr<QMEffectSource> preview() override { return _effect; }
     void updateSettings() override { _effect->setSettings(balanced(settings()["balance"].toDouble())); }
 
 private:

@@ -15,7 +15,7 @@ public:
     static QMNoiseProfile noise(const QVariantMap &settings, double rate);
 
 protected:
-    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
+    std::shared_ptr<QMEffectSource> preview() override { return _effect; }
     void updateSettings() override;
 
 private:
@@ -38,7 +38,7 @@ public:
 protected:
     QMCurveView::Curve curve() const override;
     double bandFor(double decibels) const override;
-    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
+    std::shared_ptr<QMEffectSource> preview() override { return _effect; }
     void updateSettings() override;
 
 private:

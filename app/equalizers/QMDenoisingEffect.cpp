@@ -26,7 +26,7 @@ QMDenoisingEffect::QMDenoisingEffect(const QString &name, const QMDenoising &den
     setEffectName(name);
 }
 
-std::shared_ptr<QMAudioSource> QMDenoisingEffect::another() const {
+std::shared_ptr<QMEffectSource> QMDenoisingEffect::another() const {
     return std::make_shared<QMDenoisingEffect>(effectName(), settings(), _method);
 }
 

@@ -30,7 +30,7 @@ public:
     QMDenoisingEffect(const QString &name, const QMDenoising &denoising, Method method = usual());
     static Method usual(); ///< the user's
 
-    std::shared_ptr<QMAudioSource> another() const override;
+    std::shared_ptr<QMEffectSource> another() const override;
 
 protected:
     void transformSpectra(std::vector<Spectrum> &spectra) override;

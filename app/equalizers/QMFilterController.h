@@ -33,7 +33,7 @@ public:
     using QMCurveController::QMCurveController;
 
 protected:
-    std::shared_ptr<QMAudioSource> preview() override { return _effect; }
+    std::shared_ptr<QMEffectSource> preview() override { return _effect; }
     virtual QMResponse response() const = 0;
     void updateSettings() override;
 

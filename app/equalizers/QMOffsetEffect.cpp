@@ -7,7 +7,7 @@
 /// Blocks are so long, and have soft ends, that low tones don't count as an offset.
 QMOffsetEffect::QMOffsetEffect(const QString &name) : QMBlockTransformer(16384) { setEffectName(name); }
 
-std::shared_ptr<QMAudioSource> QMOffsetEffect::another() const {
+std::shared_ptr<QMEffectSource> QMOffsetEffect::another() const {
     return std::make_shared<QMOffsetEffect>(effectName());
 }
 

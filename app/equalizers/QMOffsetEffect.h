@@ -7,7 +7,7 @@ class QMOffsetEffect : public QMBlockTransformer {
 public:
     explicit QMOffsetEffect(const QString &name);
 
-    std::shared_ptr<QMAudioSource> another() const override;
+    std::shared_ptr<QMEffectSource> another() const override;
     void start() override;
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 

@@ -52,7 +52,7 @@ public:
         _tone(std::make_shared<QMToneGenerator<Tone>>(Tone(generator.defaults), 0)) {}
 
 protected:
-    std::shared_ptr<QMAudioSource> preview() override {
+    std::shared_ptr<QMEffectSource> preview() override {
         _tone->setRate(rate());
         return _tone;
     }

@@ -12,7 +12,7 @@ class QMWhiteGenerator : public QMSoundGenerator {
 public:
     QMWhiteGenerator(int64_t length, double deviation);
 
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMWhiteGenerator>(*this);
     }
     void start() override;
@@ -34,7 +34,7 @@ class QMPinkGenerator : public QMWhiteGenerator {
 public:
     using QMWhiteGenerator::QMWhiteGenerator;
 
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMPinkGenerator>(*this);
     }
     int64_t context(double) const override { return 1 << 14; } ///< until its filter has forgotten the rest
@@ -52,7 +52,7 @@ class QMBrownGenerator : public QMWhiteGenerator {
 public:
     using QMWhiteGenerator::QMWhiteGenerator;
 
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMBrownGenerator>(*this);
     }
     int64_t context(double rate) const override { return int64_t(rate); } ///< as above

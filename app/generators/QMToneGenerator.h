@@ -17,7 +17,7 @@ template <class Tone> class QMToneGenerator : public QMLiveEffect<Tone, QMSoundG
 public:
     QMToneGenerator(const Tone &tone, int64_t length) : Base(tone, length), _tone(tone) {}
 
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMToneGenerator>(*this);
     }
     /// For another().

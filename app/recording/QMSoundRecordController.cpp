@@ -1,6 +1,7 @@
 #include "app/recording/QMSoundRecordController.h"
 
 #include "app/document/QMDocumentPlayback.h"
+#include "app/recording/PlayAlong.h"
 #include "app/recording/QMSoundRecorderDocument.h"
 #include "app/recording/RecordPanel.h"
 #include "app/recording/TakeDocuments.h"
@@ -13,7 +14,9 @@
 #include "framework/services/QMUndoManager.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QPointer>
 #include <QScopeGuard>
+#include <QTimer>
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -23,6 +26,93 @@ using platform::UserDefaults;
 static constexpr int64_t ShortestToPlay = 10000; ///< frames of a track that is alone
 
 enum RecordType { IntoTrack = 1, IntoNewTrack, IntoNewFile }; ///< as the user defaults store it
+
+/// A recording into a document, from the command until its last frames are there.
+class QMSoundRecordController::Recording : public QObject {
+public:
+    Recording(QMSoundDocument &document, bool isForNewTrack);
+
+    /// Listens, prepares what plays along, and begins by itself if the user wants that.
+    void open(QMSoundDocument &document);
+    /// Begins, pauses or goes on.
+    void goOn();
+    /// Stops what plays along, and beginning by itself.
+    void stopOthers();
+    void closePanel() {
+        if (panel)
+            panel->finish();
+    }
+
+    bool hasRecorded() const {
+        return recorder.isRecording() && recorder.currentLength() > places().front().start;
+    }
+    std::vector<TakePlaces::Stretch> places() const;
+
+    const bool isForNewTrack;
+    const std::shared_ptr<QMTrack> track;                    ///< that was current,
+    const std::shared_ptr<const QMSoundSelection> selection; ///< and what was selected there
+    const int64_t offset;                                    ///< where a new track begins
+
+    QMSoundRecorder recorder;
+    QTimer delay; ///< until it begins by itself
+    QPointer<QMDocumentModalSession> panel;
+    bool isEnding = false;                      ///< its last frames are on their way,
+    bool keeps = true;                          ///< and wanted
+    std::vector<Document::Answer> whenFinished; ///< called at its end
+
+private:
+    std::unique_ptr<PlayAlong> _playAlong; ///< null: nothing plays
+    QTimer _comparing;
+};
+
+QMSoundRecordController::Recording::Recording(QMSoundDocument &document, bool isForNewTrack) :
+    isForNewTrack(isForNewTrack),
+    track(document.currentTrack()),
+    selection(track->sound()->saveSelection()),
+    offset(std::max<int64_t>(track->sound()->safeSelection().start(), 0)) {
+    const QMSoundQuality quality = track->sound()->quality();
+    recorder.setQuality(quality);
+    recorder.setConfiguration(quality.channels() == 1 ? QMRecorderSource::Mono : QMRecorderSource::Stereo);
+    recorder.setInputDevice(defaultDevice(QMChannelMap::Input));
+    delay.setSingleShot(true);
+    connect(&delay, &QTimer::timeout, this, &Recording::goOn);
+    connect(&_comparing, &QTimer::timeout, this, [this] {
+        if (recorder.isRecording())
+            _playAlong->compareWith(recorder);
+    });
+}
+
+void QMSoundRecordController::Recording::open(QMSoundDocument &document) {
+    (void)recorder.startRunning(); // the panel tells of an input that can't be heard
+    const bool hasTracksToPlay = document.tracks().size() > 1 || document.length() >= ShortestToPlay;
+    if (isForNewTrack && hasTracksToPlay) {
+        _playAlong = std::make_unique<PlayAlong>(document, offset);
+        _comparing.start(21ms);
+    }
+    if (UserDefaults::standard().integer("QMRecordImmediately") != 0)
+        delay.start(1s);
+}
+
+void QMSoundRecordController::Recording::goOn() {
+    if (recorder.isRecording())
+        recorder.togglePause();
+    else
+        recorder.startRecording();
+    if (_playAlong)
+        recorder.isPaused() ? _playAlong->pause() : _playAlong->start();
+}
+
+void QMSoundRecordController::Recording::stopOthers() {
+    delay.stop();
+    _comparing.stop();
+    if (_playAlong)
+        _playAlong->stop();
+}
+
+std::vector<TakePlaces::Stretch> QMSoundRecordController::Recording::places() const {
+    const Take &take = *recorder.take();
+    return (_playAlong ? _playAlong->places() : TakePlaces(offset)).stretches(take.length(), take.joints());
+}
 
 /// What was recorded, on its way into the document.
 struct QMSoundRecordController::Recorded {
@@ -46,18 +136,22 @@ struct QMSoundRecordController::Recorded {
 };
 
 QMSoundRecordController::QMSoundRecordController(QMSoundDocument &document) : QMDocumentCommands(document) {
-    _delay.setSingleShot(true);
-    connect(&_delay, &QTimer::timeout, this, &QMSoundRecordController::goOn);
-    connect(&_comparing, &QTimer::timeout, this, [this] {
-        if (_recorder->isRecording())
-            _playAlong->compareWith(*_recorder);
-    });
     connect(&document, &Document::closed, this, &QMSoundRecordController::rescue);
     UserDefaults::standard().observe(this, "QMPlayThroughDirect",
                                      &QMSoundRecordController::followPlayThrough);
 }
 
 QMSoundRecordController::~QMSoundRecordController() = default;
+
+QMSoundRecorder *QMSoundRecordController::recorder() const {
+    return _recording ? &_recording->recorder : nullptr;
+}
+
+QMMarkerList::Markers QMSoundRecordController::markersBefore() const {
+    return _document.markers()->markersFrom(0, _recording->offset);
+}
+
+bool QMSoundRecordController::willStart() const { return _recording && _recording->delay.isActive(); }
 
 const platform::CommandTable &QMSoundRecordController::commands() const {
     static const auto table = platform::CommandTable()
@@ -68,7 +162,7 @@ const platform::CommandTable &QMSoundRecordController::commands() const {
 }
 
 bool QMSoundRecordController::validate(platform::CommandItem &item) {
-    const bool canRecord = !_recorder && _document.currentTrack();
+    const bool canRecord = !_recording && _document.currentTrack();
     if (item.command != "recordGeneric:")
         return canRecord;
     const int64_t last = UserDefaults::standard().integer("QMRecordType");
@@ -98,64 +192,27 @@ void QMSoundRecordController::recordToTrack() { begin(true); }
 
 void QMSoundRecordController::begin(bool intoNewTrack) {
     _document.playback().stop();
-    _isForNewTrack = intoNewTrack;
-    _isEnding = false;
-    _keeps = true;
-    _track = _document.currentTrack();
-    _selection = _track->sound()->saveSelection();
-    _offset = std::max<int64_t>(_track->sound()->safeSelection().start(), 0);
-
-    _recorder = std::make_unique<QMSoundRecorder>();
-    connect(_recorder.get(), &QMSoundRecorder::ended, this, &QMSoundRecordController::takeEnded);
-    connect(_recorder.get(), &QMSoundRecorder::windowWanted, &_document, &Document::showWindow);
-    const QMSoundQuality quality = _track->sound()->quality();
-    _recorder->setQuality(quality);
-    _recorder->setConfiguration(quality.channels() == 1 ? QMRecorderSource::Mono : QMRecorderSource::Stereo);
-    _recorder->setInputDevice(defaultDevice(QMChannelMap::Input));
+    _recording = std::make_unique<Recording>(_document, intoNewTrack);
+    QMSoundRecorder &recorder = _recording->recorder;
+    connect(&recorder, &QMSoundRecorder::ended, this, &QMSoundRecordController::takeEnded);
+    connect(&recorder, &QMSoundRecorder::windowWanted, &_document, &Document::showWindow);
     followPlayThrough({});
-    (void)_recorder->startRunning(); // the panel tells of an input that can't be heard
-
-    const bool hasTracksToPlay = _document.tracks().size() > 1 || _document.length() >= ShortestToPlay;
-    if (intoNewTrack && hasTracksToPlay) {
-        _playAlong = std::make_unique<PlayAlong>(_document, _offset);
-        _comparing.start(21ms);
-    }
-    if (UserDefaults::standard().integer("QMRecordImmediately") != 0)
-        _delay.start(1s);
+    _recording->open(_document);
     Q_EMIT _document.editedChanged();
     if (QWidget *window = _document.window())
-        _panel = new QMDocumentModalSession(*window, new RecordPanel(*this));
+        _recording->panel = new QMDocumentModalSession(*window, new RecordPanel(*this));
 }
 
 void QMSoundRecordController::followPlayThrough(const platform::Notice &) {
-    if (_recorder)
-        _recorder->setPlayThrough(UserDefaults::standard().boolean("QMPlayThroughDirect"));
+    if (_recording)
+        _recording->recorder.setPlayThrough(UserDefaults::standard().boolean("QMPlayThroughDirect"));
 }
 
 void QMSoundRecordController::togglePause() {
     if (!willStart())
-        return goOn();
-    _delay.stop();
+        return _recording->goOn();
+    _recording->delay.stop();
     Q_EMIT changed();
-}
-
-/// Or pauses.
-void QMSoundRecordController::goOn() {
-    if (_recorder->isRecording())
-        _recorder->togglePause();
-    else
-        _recorder->startRecording();
-    if (_playAlong)
-        _recorder->isPaused() ? _playAlong->pause() : _playAlong->start();
-}
-
-bool QMSoundRecordController::hasRecorded() const {
-    return _recorder && _recorder->isRecording() && _recorder->currentLength() > places().front().start;
-}
-
-std::vector<TakePlaces::Stretch> QMSoundRecordController::places() const {
-    const Take &take = *_recorder->take();
-    return (_playAlong ? _playAlong->places() : TakePlaces(_offset)).stretches(take.length(), take.joints());
 }
 
 // --- Ending
@@ -163,10 +220,10 @@ std::vector<TakePlaces::Stretch> QMSoundRecordController::places() const {
 void QMSoundRecordController::stop() { finish(true); }
 
 void QMSoundRecordController::cancel() {
-    if (!hasRecorded())
+    if (!_recording || !_recording->hasRecorded())
         return finish(false);
-    const auto answered = [this, recorder = QPointer(_recorder.get())](QMErrorPresenter::Answer answer) {
-        if (answer == QMErrorPresenter::Second && recorder && recorder == _recorder.get())
+    const auto answered = [this, recording = QPointer(_recording.get())](QMErrorPresenter::Answer answer) {
+        if (answer == QMErrorPresenter::Second && recording && recording == _recording.get())
             finish(false);
     };
     QMErrorPresenter::showInfo({.message = tr("Are you sure that you want to cancel the recording?"),
@@ -177,17 +234,14 @@ void QMSoundRecordController::cancel() {
 }
 
 void QMSoundRecordController::finish(bool keeps) {
-    if (!_recorder)
+    if (!_recording)
         return;
-    _isEnding = true;
-    _keeps = keeps;
-    _delay.stop();
-    if (_panel)
-        _panel->finish();
-    if (_playAlong)
-        _playAlong->stop();
-    if (_recorder->isRecording())
-        _recorder->stopRecording(); // its last frames are on their way
+    _recording->isEnding = true;
+    _recording->keeps = keeps;
+    _recording->closePanel();
+    _recording->stopOthers();
+    if (_recording->recorder.isRecording())
+        _recording->recorder.stopRecording(); // its last frames are on their way
     else
         clear();
 }
@@ -196,53 +250,48 @@ void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &take,
                                         const std::optional<platform::Error> &error) {
     if (error)
         QMErrorPresenter::showMessage(QMSoundRecorder::textForFailure(), error->text, _document.window());
-    if (_panel)
-        _panel->finish();
-    if (_playAlong)
-        _playAlong->stop();
-    if (_keeps) {
+    _recording->closePanel();
+    _recording->stopOthers();
+    if (_recording->keeps) {
         noteWhenSaved(*take, _document);
         keep();
     }
     clear();
 }
 
-/// The recorder may be telling just now.
+/// The recorder may be telling just now, so it goes later.
 void QMSoundRecordController::clear() {
-    _delay.stop();
-    _comparing.stop();
-    _playAlong.reset();
-    _recorder->disconnect(this);
-    _recorder.release()->deleteLater();
-    _track.reset();
-    _selection.reset();
+    Recording *recording = _recording.release();
+    recording->stopOthers();
+    recording->recorder.disconnect(this);
+    recording->deleteLater();
     Q_EMIT _document.editedChanged();
-    for (const Document::Answer &finished : std::exchange(_whenFinished, {}))
+    for (const Document::Answer &finished : std::exchange(recording->whenFinished, {}))
         finished(true);
 }
 
 /// The document may close by itself, without a question.
 void QMSoundRecordController::rescue() {
-    if (!_recorder)
+    if (!_recording)
         return;
-    _recorder->stopRunning(); // with its last frames
-    if (_keeps && _recorder->take())
+    _recording->recorder.stopRunning(); // with its last frames
+    if (_recording->keeps && _recording->recorder.take())
         recorded(); // finds no place
     clear();
 }
 
-bool QMSoundRecordController::isWorking() const { return _recorder || !_recorded.expired(); }
+bool QMSoundRecordController::isWorking() const { return _recording || !_recorded.expired(); }
 
 void QMSoundRecordController::finishWork(const Document::Answer &finished) {
     if (const auto recorded = _recorded.lock()) {
         recorded->whenDone.push_back(finished);
         return;
     }
-    if (!_recorder)
+    if (!_recording)
         return finished(true);
-    if (_isEnding || !hasRecorded()) {
-        _whenFinished.push_back(finished);
-        return finish(_isEnding && _keeps);
+    if (_recording->isEnding || !_recording->hasRecorded()) {
+        _recording->whenFinished.push_back(finished);
+        return finish(_recording->isEnding && _recording->keeps);
     }
     const auto answered = [this, finished, document = _document.shared_from_this()](auto answer) {
         if (answer != QMErrorPresenter::Second)
@@ -260,8 +309,8 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
 // --- Into the document
 
 auto QMSoundRecordController::recorded() -> std::shared_ptr<Recorded> {
-    auto recorded = std::make_shared<Recorded>(*_recorder->take(), places());
-    recorded->whenDone = std::exchange(_whenFinished, {});
+    auto recorded = std::make_shared<Recorded>(*_recording->recorder.take(), _recording->places());
+    recorded->whenDone = std::exchange(_recording->whenFinished, {});
     _recorded = recorded;
     return recorded;
 }
@@ -270,9 +319,10 @@ void QMSoundRecordController::keep() {
     const auto recorded = this->recorded();
     if (recorded->data.length() == 0)
         return;
-    if (_isForNewTrack)
+    if (_recording->isForNewTrack)
         return addTrack(recorded);
-    _track->sound()->setSelection(_track->sound()->restoreSelection(_selection));
+    const auto current = _recording->track;
+    current->sound()->setSelection(current->sound()->restoreSelection(_recording->selection));
     const auto edit = [=, this](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &range,
                                 QMProcessing &task) -> Result<> {
         const auto sound = track->sound();
@@ -285,7 +335,7 @@ void QMSoundRecordController::keep() {
         platform::inMain([&] { showRecorded(*track, recorded->markers, wasEmpty); });
         return {};
     };
-    _document.editAtOnce(_track, tr("Copy Recording"), edit);
+    _document.editAtOnce(current, tr("Copy Recording"), edit);
 }
 
 /// It is what is selected in the track.
@@ -306,8 +356,8 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::M
 }
 
 void QMSoundRecordController::addTrack(const std::shared_ptr<Recorded> &recorded) {
-    const auto edit = [=, this, offset = _offset](const auto &, const QMSoundSelection &,
-                                                  QMProcessing &task) -> Result<> {
+    const auto edit = [=, this, offset = _recording->offset](const auto &, const QMSoundSelection &,
+                                                             QMProcessing &task) -> Result<> {
         const QMSoundData sound = laidOut(recorded->data, recorded->places, offset, &task);
         if (task.cancelled())
             return platform::Error::cancelled();
@@ -319,9 +369,9 @@ void QMSoundRecordController::addTrack(const std::shared_ptr<Recorded> &recorded
     const bool isQuick =
         std::ranges::all_of(recorded->places, [](const auto &place) { return place.drift == 0; });
     if (isQuick)
-        _document.editAtOnce(_track, tr("Copy Recording"), edit);
+        _document.editAtOnce(_recording->track, tr("Copy Recording"), edit);
     else
-        _document.editInBackground(_track, tr("Copy Recording"), edit);
+        _document.editInBackground(_recording->track, tr("Copy Recording"), edit);
 }
 
 void QMSoundRecordController::putTrack(const QMSoundData &sound, int64_t offset, const Recorded &recorded) {

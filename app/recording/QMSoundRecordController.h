@@ -2,14 +2,7 @@
 
 #include "app/document/QMDocumentCommands.h"
 #include "app/document/QMSoundDocument.h"
-#include "app/recording/PlayAlong.h"
 #include "app/recording/QMSoundRecorder.h"
-
-#include <QPointer>
-#include <QTimer>
-
-class QMDocumentModalSession;
-class RecordPanel;
 
 /// Records from the default input into a sound document: in the place of what is selected in the current
 /// track, or into a new track while the others play along. A panel over the document's window shows it.
@@ -24,16 +17,16 @@ public:
     void record();
     void recordToTrack();
     /// Null unless it records, or is about to.
-    QMSoundRecorder *recorder() const { return _recorder.get(); }
+    QMSoundRecorder *recorder() const;
 
     /// Those of the document that lie before the recording.
-    QMMarkerList::Markers markersBefore() const { return _document.markers()->markersFrom(0, _offset); }
+    QMMarkerList::Markers markersBefore() const;
 
     /// Begins, pauses or goes on. In the first second it keeps the recording from beginning by itself.
     void togglePause();
-    bool willStart() const { return _delay.isActive(); } ///< by itself
-    void stop();                                         ///< what was recorded is put into the document
-    void cancel();                                       ///< asks first if something would be lost
+    bool willStart() const; ///< by itself
+    void stop();            ///< what was recorded is put into the document
+    void cancel();          ///< asks first if something would be lost
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
@@ -47,9 +40,6 @@ private:
     void recordGeneric(const platform::CommandItem &item);
     void begin(bool intoNewTrack);
     void followPlayThrough(const platform::Notice &);
-    void goOn();
-    std::vector<TakePlaces::Stretch> places() const;
-    bool hasRecorded() const;
     void finish(bool keeps);
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
     void rescue();
@@ -62,16 +52,7 @@ private:
     void putTrack(const QMSoundData &sound, int64_t offset, const Recorded &recorded);
     void showRecorded(const QMTrack &track, QMMarkerList::Markers markers, bool wasEmpty);
 
-    std::unique_ptr<QMSoundRecorder> _recorder;
-    std::unique_ptr<PlayAlong> _playAlong; ///< null: nothing plays
-    bool _isForNewTrack = false;
-    bool _isEnding = false;                             ///< its last frames are on their way,
-    bool _keeps = true;                                 ///< and wanted
-    std::shared_ptr<QMTrack> _track;                    ///< that was current,
-    std::shared_ptr<const QMSoundSelection> _selection; ///< and what was selected there
-    int64_t _offset = 0;                                ///< where the new track begins
-    QTimer _delay, _comparing;
-    QPointer<QMDocumentModalSession> _panel;
-    std::vector<Document::Answer> _whenFinished;
-    std::weak_ptr<Recorded> _recorded; ///< the last one
+    class Recording;
+    std::unique_ptr<Recording> _recording; ///< null: it doesn't record
+    std::weak_ptr<Recorded> _recorded;     ///< by the last one
 };

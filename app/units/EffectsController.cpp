@@ -6,7 +6,7 @@
 
 #include <QLayout>
 
-std::shared_ptr<QMAudioSource> EffectsController::preview() {
+std::shared_ptr<QMEffectSource> EffectsController::preview() {
     _chain = std::make_shared<QMEffectChain>(effects());
     _chain->setGoesOn(true);
     _chain->setBypass(player() && player()->bypass());

@@ -12,7 +12,7 @@ public:
     using QMEffectController::QMEffectController;
 
 protected:
-    std::shared_ptr<QMAudioSource> preview() override;
+    std::shared_ptr<QMEffectSource> preview() override;
     /// Gives the window the size that its content wants, also beyond the two thirds of the screen at which
     /// adjustSize() stops.
     void fitContent();

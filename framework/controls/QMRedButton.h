@@ -9,7 +9,6 @@ class QMRedButton : public QPushButton {
 public:
     using QPushButton::QPushButton;
 
-    bool isRed() const { return _red; }
     void setRed(bool red);
 
 protected:

@@ -141,7 +141,6 @@ void QMLocationController::choose(const QString &path) {
     setLocation(path);
     if (enter)
         enter(_location);
-    Q_EMIT locationChosen(_location);
 }
 
 void QMLocationController::chooseOther() {

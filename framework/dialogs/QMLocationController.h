@@ -24,9 +24,6 @@ public:
     void showValue(const QVariant &path) override { setLocation(path.toString()); }
     void showPopup() override;
 
-Q_SIGNALS:
-    void locationChosen(const QString &path); ///< by the user
-
 protected:
     // Neither may come across the last entries, which do something at once.
     void keyPressEvent(QKeyEvent *event) override;

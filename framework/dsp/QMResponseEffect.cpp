@@ -45,7 +45,7 @@ QMResponseEffect::QMResponseEffect(const QString &name, const QMResponse &respon
     setEffectName(name);
 }
 
-std::shared_ptr<QMAudioSource> QMResponseEffect::another() const {
+std::shared_ptr<QMEffectSource> QMResponseEffect::another() const {
     return std::make_shared<QMResponseEffect>(effectName(), settings(), _steps);
 }
 

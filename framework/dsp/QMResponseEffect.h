@@ -34,7 +34,7 @@ public:
     enum Steps { Small = 4096, Large = 32768 };
     QMResponseEffect(const QString &name, const QMResponse &response, Steps steps);
 
-    std::shared_ptr<QMAudioSource> another() const override;
+    std::shared_ptr<QMEffectSource> another() const override;
     void start() override;
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 

@@ -7,6 +7,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMTaskSplitter.h"
+#include "framework/sources/QMEffectSource.h"
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
@@ -15,12 +16,12 @@
 
 using platform::Result;
 
-static Result<QMTrackPiece> generated(QMAudioSource &source, const QMTrack &track,
+static Result<QMTrackPiece> generated(QMEffectSource &source, const QMTrack &track,
                                       const QMSoundSelection &range, QMProcessing &task) {
     // An empty track has no channels yet of which some could stay.
     const QMSoundQuality quality = track.sound()->quality();
     const Result<QMSoundData> data = renderedSound(
-        source, [&](QMAudioSource &generator) { generator.setSelection(range); },
+        source, [&](QMEffectSource &generator) { generator.setSelection(range); },
         track.sound()->length() == 0 ? quality : quality.qualityForSelection(range), task);
     if (!data)
         return data.error();
@@ -44,12 +45,12 @@ static std::vector<QMGap> gapsFor(const QMTrackPiece &piece, const QMTrack &trac
     return gaps;
 }
 
-static Result<QMTrackPiece> changed(QMAudioSource &source, const QMTrack &track,
+static Result<QMTrackPiece> changed(QMEffectSource &source, const QMTrack &track,
                                     const QMSoundSelection &range, int64_t toFade, QMProcessing &task) {
     const QMSoundQuality quality = track.sound()->quality().qualityForSelection(range);
     const QMSoundSelection read =
         track.withSurroundings(range, std::max(toFade, source.context(quality.rate())));
-    const auto prepare = [&](QMAudioSource &effect) {
+    const auto prepare = [&](QMEffectSource &effect) {
         effect.readFrom(QMSoundReader::readSound(track.sound(), read));
         effect.setSelection(read);
         effect.setMargins(range.start() - read.start(), read.end() - range.end());
@@ -78,13 +79,13 @@ QMSoundSelection rangeForEffect(const QMTrack &track, const QMSoundSelection &se
     return track.selectionForEffect(selected.forChannels(track.sound()->quality().channels()));
 }
 
-QMSoundSelection rangeFor(const QMAudioSource &source, const QMTrack &track,
+QMSoundSelection rangeFor(const QMEffectSource &source, const QMTrack &track,
                           const QMSoundSelection &selected) {
     return source.generates() ? selected.forChannels(track.sound()->quality().channels())
                               : rangeForEffect(track, selected);
 }
 
-Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMSoundSelection &selected,
+Result<> applyToTrack(QMEffectSource &source, QMTrack &track, const QMSoundSelection &selected,
                       QMProcessing &task, QMSeams seams) {
     const int channels = track.sound()->quality().channels();
     const QMSoundSelection range = rangeFor(source, track, selected);

@@ -4,7 +4,7 @@
 #include "framework/model/QMSoundSelection.h"
 #include "platform/base/Result.h"
 
-class QMAudioSource;
+class QMEffectSource;
 class QMProcessing;
 class QMTrack;
 
@@ -12,7 +12,7 @@ class QMTrack;
 QMSoundSelection rangeForEffect(const QMTrack &track, const QMSoundSelection &selected);
 /// The same for any source, and what it plays as a preview. A generator puts its sound there and nowhere
 /// else.
-QMSoundSelection rangeFor(const QMAudioSource &source, const QMTrack &track,
+QMSoundSelection rangeFor(const QMEffectSource &source, const QMTrack &track,
                           const QMSoundSelection &selected);
 
 /// Replaces a range of a track by what a source makes of it, as one undo step that has the source's name.
@@ -22,5 +22,5 @@ QMSoundSelection rangeFor(const QMAudioSource &source, const QMTrack &track,
 /// batches alike. The caller has access to the track, and knows what was selected when the user asked. Clips
 /// in the range stay parted, and markers and envelopes stay with their sound, also when it gets another
 /// length.
-platform::Result<> applyToTrack(QMAudioSource &source, QMTrack &track, const QMSoundSelection &selected,
+platform::Result<> applyToTrack(QMEffectSource &source, QMTrack &track, const QMSoundSelection &selected,
                                 QMProcessing &task, QMSeams seams = QMSeams::Smart);

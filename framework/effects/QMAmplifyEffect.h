@@ -12,7 +12,7 @@ public:
     /// another "type" than 0, smoothly.
     explicit QMAmplifyEffect(const QVariantMap &settings);
 
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMAmplifyEffect>(*this);
     }
     void start() override;

@@ -40,11 +40,11 @@ void QMEffectController::addPreview() {
 
 void QMEffectController::setTrack(const std::shared_ptr<QMTrack> &track) {
     _track = track;
-    const std::shared_ptr<QMAudioSource> source = track ? preview() : nullptr;
+    const std::shared_ptr<QMEffectSource> source = track ? preview() : nullptr;
     setPlayer(source ? playerOf(source) : nullptr);
 }
 
-std::shared_ptr<QMPlayer> QMEffectController::playerOf(const std::shared_ptr<QMAudioSource> &preview) const {
+std::shared_ptr<QMPlayer> QMEffectController::playerOf(const std::shared_ptr<QMEffectSource> &preview) const {
     const QMSoundSelection range = rangeFor(*preview, *_track, _track->sound()->selection());
     preview->readFrom(QMSoundReader::readSound(_track->sound(), range));
     preview->setSelection(range);

@@ -7,7 +7,7 @@
 #include <memory>
 
 class QCheckBox;
-class QMAudioSource;
+class QMEffectSource;
 class QMPlayer;
 class QMTrack;
 class QPushButton;
@@ -20,7 +20,7 @@ class QPushButton;
 ///         QMEchoController() : QMEffectController("EchoWindow", "QMEchoSettings2", defaults) {}
 ///
 ///     protected:
-///         std::shared_ptr<QMAudioSource> preview() override { return _effect; }
+///         std::shared_ptr<QMEffectSource> preview() override { return _effect; }
 ///         void updateSettings() override { _effect->setSettings(QMEcho(settings())); }
 ///
 ///     private:
@@ -50,7 +50,7 @@ public:
 protected:
     /// Returns the effect or generator that the preview plays, or null if the dialog has no preview. Called
     /// when the dialog gets its track. The base gives an effect the sound that it would change.
-    virtual std::shared_ptr<QMAudioSource> preview() { return nullptr; }
+    virtual std::shared_ptr<QMEffectSource> preview() { return nullptr; }
     /// Returns the player of the preview, or null if there is none.
     const std::shared_ptr<QMPlayer> &player() const { return _player; }
     /// Returns the track's frames a second, or 44100 without a track.
@@ -61,7 +61,7 @@ protected:
 
 private:
     void addPreview();
-    std::shared_ptr<QMPlayer> playerOf(const std::shared_ptr<QMAudioSource> &preview) const;
+    std::shared_ptr<QMPlayer> playerOf(const std::shared_ptr<QMEffectSource> &preview) const;
     void showPlayer(const platform::Notice & = {});
     void apply();
 

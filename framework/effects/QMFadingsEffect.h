@@ -25,7 +25,7 @@ public:
     void setOutAmpl(double level) { _outLevel = level; }
     void setInAmpl(double level) { _inLevel = level; }
 
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMFadingsEffect>(*this);
     }
     void start() override;

@@ -6,14 +6,12 @@ void QMRangeTransformer::setSelection(const QMSoundSelection &selection) {
     _first = selection.start();
     _length = selection.length();
     _before = 0;
-    QMFloatTransformer::setSelection(selection);
 }
 
 void QMRangeTransformer::setMargins(int64_t before, int64_t after) {
     _first += before;
     _length -= before + after;
     _before = before;
-    QMFloatTransformer::setMargins(before, after);
 }
 
 void QMRangeTransformer::start() {

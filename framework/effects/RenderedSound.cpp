@@ -31,7 +31,7 @@ namespace {
 /// Works out one part after the other.
 class Worker {
 public:
-    Worker(const std::shared_ptr<QMAudioSource> &effect, const QMSoundQuality &quality) :
+    Worker(const std::shared_ptr<QMEffectSource> &effect, const QMSoundQuality &quality) :
         _effect(effect),
         _source(QMAudioConverter::convertedTo(quality.format(), effect)),
         _quality(quality),
@@ -56,7 +56,7 @@ public:
     }
 
 private:
-    const std::shared_ptr<QMAudioSource> _effect;
+    const std::shared_ptr<QMEffectSource> _effect;
     const std::shared_ptr<QMAudioSource> _source; ///< the same in the quality that is wanted
     const QMSoundQuality _quality;
     const platform::AudioBlock _block;
@@ -116,15 +116,16 @@ private:
 
 } // namespace
 
-static std::vector<std::shared_ptr<QMAudioSource>> othersLike(const QMAudioSource &source, int number) {
-    std::vector<std::shared_ptr<QMAudioSource>> others;
+static std::vector<std::shared_ptr<QMEffectSource>> othersLike(const QMEffectSource &source, int number) {
+    std::vector<std::shared_ptr<QMEffectSource>> others;
     for (int i = 0; i < number; i++)
         if (const auto other = source.another())
             others.push_back(other);
     return others;
 }
 
-Result<QMSoundData> renderedSound(QMAudioSource &source, const std::function<void(QMAudioSource &)> &prepare,
+Result<QMSoundData> renderedSound(QMEffectSource &source,
+                                  const std::function<void(QMEffectSource &)> &prepare,
                                   const QMSoundQuality &quality, QMProcessing &task) {
     prepare(source);
     Parts parts(source.approximateFrames(), quality, task);

@@ -115,7 +115,7 @@ protected:
     static QStringList envelopesLost(const Tracks &tracks);
     static QStringList effectsLost(const Tracks &tracks);
     static QStringList volumesLost(const Tracks &tracks); ///< for files in which tracks lie side by side
-    static QStringList metadataLost(const QVariantMap &metadata);
+    static QStringList metadataLost(const QVariantMap &metadata); ///< for formats that keep no tags
     static QStringList markersLost(const QVariantMap &metadata);
     static QStringList artworkLost(const QVariantMap &metadata);
 };

@@ -105,7 +105,7 @@ double InputMonitor::speedFor(const AudioTurn &turn) {
 void InputMonitor::put(const AudioTurn &turn, int64_t frames) {
     const int outputs = turn.output.count();
     const QMChannelMap map = _map.read([&](const QMChannelMap &map) { return map.fittedTo(outputs); });
-    const float volume = outputs == 1 ? _volume / 2 : _volume.load(); // a single one plays both sides
+    const float volume = outputs == 1 ? 0.5F : 1; // a single one plays both sides
     const int64_t faded = _faded;
     const auto add = [&](int channel, int speaker) {
         const float *from = _block.buffers().samples<const float>(channel);

@@ -27,7 +27,6 @@ public:
     /// Of a recorder source. With a reserve of seconds it is heard later, and turns may come irregularly.
     explicit InputMonitor(int configuration, double reserve = 0);
     platform::Result<> open();
-    void setVolume(float volume) { _volume = volume; }
 
     /// Takes the channels of the configuration.
     const std::shared_ptr<MonitorFeed> &feed() const { return _feed; }
@@ -44,7 +43,6 @@ private:
     const int _configuration;
     const double _reserve;
     const std::shared_ptr<MonitorFeed> _feed;
-    std::atomic<float> _volume = 1;
     platform::Published<QMChannelMap> _map;
 
     // The output device's thread's.

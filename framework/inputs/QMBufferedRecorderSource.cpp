@@ -144,7 +144,6 @@ Result<> QMBufferedRecorderSource::setPlayThrough(bool play) {
 
 Result<> QMBufferedRecorderSource::openMonitor() {
     _monitor = std::make_unique<InputMonitor>(configuration(), _reserve);
-    _monitor->setVolume(_playThroughVolume);
     publish();
     return _monitor->open();
 }
@@ -152,10 +151,4 @@ Result<> QMBufferedRecorderSource::openMonitor() {
 void QMBufferedRecorderSource::closeMonitor() {
     _monitor.reset();
     publish();
-}
-
-void QMBufferedRecorderSource::setPlayThroughVolume(float volume) {
-    _playThroughVolume = volume;
-    if (_monitor)
-        _monitor->setVolume(volume);
 }

@@ -40,7 +40,6 @@ public:
 
     platform::Result<> setPlayThrough(bool play) override;
     bool playThrough() const override { return _playsThrough; }
-    void setPlayThroughVolume(float volume) override;
 
 protected:
     /// From now on sound is pushed, or no longer.
@@ -83,7 +82,6 @@ private:
 
     const double _reserve;
     bool _playsThrough = false;
-    float _playThroughVolume = 1;
     std::unique_ptr<InputMonitor> _monitor; ///< null: nobody hears it
     platform::Published<Listeners> _listeners;
 };

@@ -99,7 +99,6 @@ public:
     virtual bool canPlayThrough() const { return false; }
     virtual platform::Result<> setPlayThrough(bool) { return {}; }
     virtual bool playThrough() const { return false; }
-    virtual void setPlayThroughVolume(float) {} ///< a factor, for that alone
 
     /// The device's own volumes of both sides, 0 to 1, each if it can be set. Locked, they move together.
     virtual bool canSetVolume(int /*side*/) const { return false; }

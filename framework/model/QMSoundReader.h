@@ -22,7 +22,7 @@ public:
     QMSoundReader(const std::shared_ptr<const QMSound> &sound, const QMSoundSelection &selection);
 
     const std::shared_ptr<const QMSound> &source() const { return _source; }
-    void setSelection(const QMSoundSelection &selection) override;
+    void setSelection(const QMSoundSelection &selection);
     /// All that it would deliver now, unless it leaves channels out or goes beyond the sound.
     std::optional<QMSoundData> data() const;
 

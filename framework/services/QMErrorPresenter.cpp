@@ -10,7 +10,6 @@
 #include <QPointer>
 #include <QPushButton>
 #include <algorithm>
-#include <utility>
 
 using Answer = QMErrorPresenter::Answer;
 using Info = QMErrorPresenter::Info;
@@ -35,12 +34,10 @@ public:
     ~Alert() override;
 
     Answer answer() const;
-    void setDescription(const QString &description);
-    /// Without an answer of the user.
-    void dismiss();
     std::function<void(Answer)> answered;
 
 private:
+    void setDescription(const QString &description);
     void addButtons();
 
     const Info _info;
@@ -75,12 +72,6 @@ void Alert::setDescription(const QString &description) {
             std::min(metrics.size(0, description).width(), Letters * metrics.averageCharWidth()));
     }
     setText(text()); // finds the size again
-}
-
-void Alert::dismiss() {
-    if (checkBox())
-        checkBox()->setChecked(false);
-    close();
 }
 
 void Alert::addButtons() {
@@ -118,54 +109,20 @@ Answer QMErrorPresenter::showInfo(const Info &info) {
     });
 }
 
-/// The main thread's.
-struct QMErrorPresenter::Shown::State {
-    Info info;
-    Completion completion;
-    bool closed = false; ///< by code, maybe before it came up
-    QPointer<Alert> alert = {};
-
-    /// Once. Whoever keeps the alert may be held by the completion, which goes here.
-    void answer(Answer answer) {
-        if (const Completion call = std::exchange(completion, {}))
-            call(answer);
-    }
-};
-
-QMErrorPresenter::Shown QMErrorPresenter::showInfo(const Info &info, QWidget *window,
-                                                   const Completion &completion) {
-    Shown shown;
-    shown._state = std::make_shared<Shown::State>(Shown::State{info, completion});
-    platform::inMainAsync([state = shown._state, window = QPointer(window)] {
-        if (state->closed)
+void QMErrorPresenter::showInfo(const Info &info, QWidget *window, const Completion &completion) {
+    platform::inMainAsync([info, completion, window = QPointer(window)] {
+        if (isSilenced(info)) {
+            if (completion)
+                completion(First);
             return;
-        if (isSilenced(state->info))
-            return state->answer(First);
-        state->alert = new Alert(state->info, window);
-        if (state->completion)
-            state->alert->answered = [state](Answer answer) {
-                platform::inMainAfter(0, [state, answer] { state->answer(answer); });
+        }
+        auto *alert = new Alert(info, window);
+        if (completion)
+            alert->answered = [completion](Answer answer) {
+                platform::inMainAfter(0, [completion, answer] { completion(answer); });
             };
-        state->alert->setAttribute(Qt::WA_DeleteOnClose);
-        state->alert->show();
-    });
-    return shown;
-}
-
-void QMErrorPresenter::Shown::setDescription(const QString &description) const {
-    platform::inMainAsync([state = _state, description] {
-        state->info.description = description;
-        if (state->alert)
-            state->alert->setDescription(description);
-    });
-}
-
-void QMErrorPresenter::Shown::close() const {
-    platform::inMainAsync([state = _state] {
-        state->closed = true;
-        state->completion = {};
-        if (state->alert)
-            state->alert->dismiss();
+        alert->setAttribute(Qt::WA_DeleteOnClose);
+        alert->show();
     });
 }
 

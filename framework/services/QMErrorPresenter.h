@@ -6,7 +6,6 @@
 #include <QMessageBox>
 #include <QStringList>
 #include <functional>
-#include <memory>
 #include <optional>
 
 /// Puts errors, messages and questions in front of the user: as a sheet on a window, or before all windows.
@@ -32,24 +31,10 @@ public:
     /// Waits for the answer.
     static Answer showInfo(const Info &info);
 
-    /// An alert that may still be shown. Any thread changes or closes it, the main thread does so at once.
-    /// Nothing happens when it has gone.
-    class Shown {
-    public:
-        void setDescription(const QString &description) const;
-        /// The completion isn't called from then on.
-        void close() const;
-
-    private:
-        friend QMErrorPresenter;
-        struct State;
-        std::shared_ptr<State> _state;
-    };
-
     /// Doesn't wait. The completion is called on the main thread, also when the window goes without an
     /// answer.
     using Completion = std::function<void(Answer)>;
-    static Shown showInfo(const Info &info, QWidget *window, const Completion &completion = {});
+    static void showInfo(const Info &info, QWidget *window, const Completion &completion = {});
 
     /// Doesn't wait. Not shown twice at a time.
     static void showMessage(const QString &message, const QString &description = {},

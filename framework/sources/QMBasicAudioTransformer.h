@@ -1,10 +1,10 @@
 #pragma once
 
-#include "framework/sources/QMAudioSource.h"
+#include "framework/sources/QMEffectSource.h"
 
 /// A source that changes what another one delivers. Whatever it has no answer of its own for, it asks that
 /// one.
-class QMBasicAudioTransformer : public QMAudioSource {
+class QMBasicAudioTransformer : public QMEffectSource {
 public:
     explicit QMBasicAudioTransformer(const std::shared_ptr<QMAudioSource> &source = nullptr);
 
@@ -32,8 +32,6 @@ public:
     int64_t currentPos() const override { return input().currentPos(); }
     void jumpTo(int64_t position) override { input().jumpTo(position); }
     int64_t suggestedBufferSize() const override { return input().suggestedBufferSize(); }
-    void setSelection(const QMSoundSelection &selection) override { input().setSelection(selection); }
-    void setMargins(int64_t before, int64_t after) override { input().setMargins(before, after); }
 
 protected:
     /// What is pulled here.

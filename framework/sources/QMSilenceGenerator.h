@@ -14,7 +14,6 @@ public:
     platform::StreamDescription closestFormatTo(const platform::StreamDescription &) const override {
         return _format;
     }
-    bool generates() const override { return true; }
     void start() override { _pos = 0; }
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
     int64_t approximateFrames() const override { return _frames; }

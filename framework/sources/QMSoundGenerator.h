@@ -1,12 +1,12 @@
 #pragma once
 
-#include "framework/sources/QMAudioSource.h"
+#include "framework/sources/QMEffectSource.h"
 
 #include <atomic>
 
 /// The base of sources that make their samples up: interleaved floats, and so many frames. This one is
 /// silent.
-class QMSoundGenerator : public QMAudioSource {
+class QMSoundGenerator : public QMEffectSource {
 public:
     explicit QMSoundGenerator(int64_t length) : _length(length) {}
 
@@ -29,7 +29,10 @@ public:
 protected:
     /// With the same format and length, for another().
     QMSoundGenerator(const QMSoundGenerator &other) :
-        QMAudioSource(other), _length(other._length.load()), _rate(other._rate), _channels(other._channels) {}
+        QMEffectSource(other),
+        _length(other._length.load()),
+        _rate(other._rate),
+        _channels(other._channels) {}
 
     /// Writes the next frames.
     virtual void generate(float *samples, int channels, int64_t frames);

@@ -1,5 +1,7 @@
 #include "helpers/units/Session.h"
 
+#include "helpers/units/UnitState.h"
+
 #include <QDeadlineTimer>
 #include <poll.h>
 #include <stdexcept>
@@ -45,7 +47,7 @@ void Session::open(const QVariantMap &message) {
         for (const platform::UnitParameter &parameter : _unit->parameters())
             parameters.push_back(parameter.toMap());
         answer["parameters"] = parameters;
-        answer["presets"] = _unit->presets();
+        answer["presets"] = presetsOf(_description);
         answer["hasView"] = View::isThereFor(_description);
         answer["settings"] = _unit->settings();
         answer["values"] = _told = _unit->values();

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "helpers/units/Description.h"
+#include "helpers/units/MessagePort.h"
 
 #include <QByteArray>
 #include <QVariantMap>
 #include <functional>
-#include <lv2/atom/atom.h>
-#include <lv2/atom/forge.h>
 #include <lv2/worker/worker.h>
 
 /// A unit that runs. Everything happens on one thread; what it wants done beside its work with sound, such as
@@ -44,8 +43,6 @@ public:
     QVariantMap settings();
     /// What isn't said there becomes as it was at first.
     void setSettings(const QVariantMap &settings);
-    /// {"name": …, "value": settings}.
-    QVariantList presets() const;
     /// What it keeps besides values may have changed since somebody asked last.
     bool takeStateChanged() { return std::exchange(_stateChanged, false); }
 
@@ -65,8 +62,7 @@ private:
         Description::Port description;
         float value = 0;
         std::vector<float> samples;
-        std::vector<uint64_t> events;  ///< a sequence, in memory that suits any atom
-        std::vector<uint64_t> waiting; ///< atoms that are to come in
+        std::optional<MessagePort> messages = {}; ///< where it is one for them
     };
 
     class Features;
@@ -77,18 +73,10 @@ private:
     LV2_Worker_Status schedule(uint32_t size, const void *data);
     void deliverAnswers();
 
-    void beginEvents(Port &port);
-    void tellEvents(uint32_t index, const Port &port);
-    void note(const LV2_Atom *message);
-    void noteFile(uint32_t property, const LV2_Atom *value);
-    void sendMessage(const char *type, const std::function<void(LV2_Atom_Forge &)> &write);
+    void send(const AtomMemory &message);
     void askForFiles();
-
-    QByteArray state() const;
-    QByteArray textOf(const LilvState *state) const;
+    void note(const LV2_Atom *message);
     void restore(const QByteArray &state);
-    QVariantMap settingsWith(const QVariantMap &values, const QByteArray &state) const;
-    static void addValue(const char *symbol, void *values, const void *value, uint32_t size, uint32_t type);
 
     const Description _description;
     const double _rate;

@@ -30,9 +30,4 @@ StreamDescription StreamDescription::withChannels(int count) const {
     return pcm(rate, count, int(bitsPerChannel), flags);
 }
 
-StreamDescription StreamDescription::withInterleaving(bool interleave) const {
-    return pcm(rate, int(channels), int(bitsPerChannel),
-               interleave ? flags & ~NonInterleaved : flags | NonInterleaved);
-}
-
 } // namespace platform

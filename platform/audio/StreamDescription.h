@@ -43,7 +43,6 @@ struct StreamDescription {
 
     StreamDescription withRate(double newRate) const;
     StreamDescription withChannels(int count) const;
-    StreamDescription withInterleaving(bool interleave) const;
 };
 
 } // namespace platform

@@ -12,7 +12,7 @@
 
 static constexpr int64_t Hour = 3600 * 44100;
 
-static std::shared_ptr<QMTrack> hourOf(QMAudioSource &source) {
+static std::shared_ptr<QMTrack> hourOf(QMEffectSource &source) {
     const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(QMSoundQuality(44100, 2, 2)));
     if (!applyToTrack(source, *track, {}, *QMTaskController::taskWithName("Generate")))
         qFatal("It could not be generated");

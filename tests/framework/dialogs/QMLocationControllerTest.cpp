@@ -71,8 +71,10 @@ TEST_F(LocationControllerTest, KeepsAFolderThatIsMissing) {
 
 TEST_F(LocationControllerTest, LetsTheUserChooseAnyOther) {
     QStringList chosen;
-    QObject::connect(&_list, &QMLocationController::locationChosen,
-                     [&](const QString &path) { chosen += path; });
+    _list.enter = [&](const QVariant &path) {
+        chosen += path.toString();
+        return true;
+    };
     activate(_list);
     _list.setLocation(folder("a"));
     for (const bool accepts : {false, true}) {

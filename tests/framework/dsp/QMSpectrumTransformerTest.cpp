@@ -123,7 +123,7 @@ public:
 
 class EvenerInParts : public Evener {
 public:
-    std::shared_ptr<QMAudioSource> another() const override { return std::make_shared<EvenerInParts>(); }
+    std::shared_ptr<QMEffectSource> another() const override { return std::make_shared<EvenerInParts>(); }
 };
 
 } // namespace
@@ -131,8 +131,8 @@ public:
 TEST(QMBlockTransformer, GivesTheSameWhereLongRangesAreParted) {
     const std::vector<float> samples = noise(2'300'000);
     std::vector<float> results[2];
-    const std::shared_ptr<QMAudioSource> effects[] = {std::make_shared<Evener>(),
-                                                      std::make_shared<EvenerInParts>()};
+    const std::shared_ptr<QMEffectSource> effects[] = {std::make_shared<Evener>(),
+                                                       std::make_shared<EvenerInParts>()};
     for (size_t i = 0; i < 2; i++) {
         const auto track = trackOf(dataOf(samples));
         ASSERT_TRUE(

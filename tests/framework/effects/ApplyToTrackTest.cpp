@@ -20,7 +20,7 @@ using platform::StreamDescription;
 using testing::Each;
 using testing::ElementsAre;
 
-static platform::Result<> apply(const std::shared_ptr<QMAudioSource> &source, QMTrack &track,
+static platform::Result<> apply(const std::shared_ptr<QMEffectSource> &source, QMTrack &track,
                                 const QMSoundSelection &range, QMSeams seams = QMSeams::Smart) {
     return applyToTrack(*source, track, range, *QMTaskController::taskWithName(""), seams);
 }
@@ -87,7 +87,7 @@ private:
 class DelayInParts : public Delay {
 public:
     explicit DelayInParts(int64_t frames, std::atomic<int> &parts) : Delay(frames), _parts(parts) {}
-    std::shared_ptr<QMAudioSource> another() const override {
+    std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<DelayInParts>(int64_t(context(0)), _parts);
     }
     void jumpTo(int64_t position) override {
@@ -129,7 +129,7 @@ private:
 
 class BreakingInParts : public Breaking {
 public:
-    std::shared_ptr<QMAudioSource> another() const override { return std::make_shared<BreakingInParts>(); }
+    std::shared_ptr<QMEffectSource> another() const override { return std::make_shared<BreakingInParts>(); }
 };
 
 class Tone : public QMSoundGenerator {
@@ -207,7 +207,7 @@ TEST(ApplyToTrack, MakesTheSameOfALongRangeInParts) {
     std::vector<int16_t> samples(3'300'000);
     std::ranges::generate(samples, [&] { return int16_t(random() % 10'000); });
     std::atomic<int> parts = 0;
-    const auto changed = [&](const std::shared_ptr<QMAudioSource> &effect) {
+    const auto changed = [&](const std::shared_ptr<QMEffectSource> &effect) {
         const auto track = trackOf(dataOf(samples));
         EXPECT_TRUE(apply(effect, *track, {1000, 3'299'000}));
         return samplesOf(*track);
@@ -254,7 +254,7 @@ TEST(ApplyToTrack, ChangesNothingWhenASourceFailsOrTheUserCancels) {
     track->setUndoManager(undo);
     const QMSoundData before = track->sound()->data();
     std::atomic<int> parts = 0;
-    const std::pair<std::shared_ptr<QMAudioSource>, std::shared_ptr<QMAudioSource>> effects[] = {
+    const std::pair<std::shared_ptr<QMEffectSource>, std::shared_ptr<QMEffectSource>> effects[] = {
         {std::make_shared<Breaking>(), std::make_shared<Delay>(0)},
         {std::make_shared<BreakingInParts>(), std::make_shared<DelayInParts>(0, parts)}};
     for (const auto &[breaking, working] : effects) {

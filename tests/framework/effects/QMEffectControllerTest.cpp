@@ -61,9 +61,9 @@ class Echo : public QMLevelController {
 public:
     Echo() : QMLevelController("EchoWindow", "QMEchoSettings2", defaults) {}
     void updateSettings() override { delays.push_back(settings()["delay"].toDouble()); }
-    std::shared_ptr<QMAudioSource> preview() override { return effect; }
+    std::shared_ptr<QMEffectSource> preview() override { return effect; }
     std::vector<double> delays;
-    std::shared_ptr<QMAudioSource> effect;
+    std::shared_ptr<QMEffectSource> effect;
 };
 
 struct QMEffectControllerTest : testing::Test {

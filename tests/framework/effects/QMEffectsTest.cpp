@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-static platform::Result<> change(QMAudioSource &effect, QMTrack &track) {
+static platform::Result<> change(QMEffectSource &effect, QMTrack &track) {
     const QMSoundSelection range = track.selectionForEffect(track.sound()->selection());
     return applyToTrack(effect, track, range, *QMTaskController::taskWithName(""));
 }

@@ -6,7 +6,6 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
-#include <QTest>
 #include <QTimer>
 #include <gmock/gmock.h>
 
@@ -122,36 +121,6 @@ TEST(QMErrorPresenter, ASheetAnswersOnceAlsoWhenItsWindowGoes) {
     window.reset();
     EXPECT_TRUE(comesTrue([&] { return answers.size() == 2; }));
     EXPECT_THAT(answers, ElementsAre(1000, 1001));
-}
-
-TEST(QMErrorPresenter, CodeChangesAndClosesAnAlertWithoutAnAnswer) {
-    int answers = 0;
-    const auto show = [&] {
-        return QMErrorPresenter::showInfo({.message = "Connecting", .buttons = {"Cancel"}}, nullptr,
-                                          [&](Answer) { ++answers; });
-    };
-    auto shown = show();
-    ASSERT_TRUE(shownAlert());
-    const int width = shownAlert()->width();
-    platform::async([shown] { shown.setDescription("The station <b>sends</b> " + QString(200, 'm')); });
-    EXPECT_TRUE(comesTrue([] { return shownAlert()->informativeText().contains("<b>sends</b>"); }));
-    EXPECT_TRUE(comesTrue([width] { return shownAlert()->width() > width; }));
-    platform::async([shown] { shown.close(); });
-    EXPECT_TRUE(comesTrue([] { return !shownAlert(); }));
-
-    shown = show();
-    click(*shownAlert(), "Cancel");
-    shown.close(); // before the answer arrives
-    platform::async([&] { show().close(); });
-    QTest::qWait(50);
-    EXPECT_FALSE(shownAlert());
-    EXPECT_EQ(answers, 0);
-
-    shown = show();
-    click(*shownAlert(), "Cancel");
-    EXPECT_TRUE(comesTrue([&] { return answers == 1; }));
-    shown.setDescription("too late");
-    shown.close();
 }
 
 TEST(QMErrorPresenter, ShowsAnErrorOnceAndACancelledOneNever) {
