@@ -5,6 +5,7 @@
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMid3Converter.h"
+#include "platform/system/Files.h"
 #include "tests/app/batch/Files.h"
 #include "tests/support/LateUnit.h"
 
@@ -130,7 +131,7 @@ TEST_F(SegmentsTest, DoNotPassForTheWhole) {
         ASSERT_TRUE(writeSegments(_document, {{0, 400, "One"}, {400, 1000, "Two"}}, path("Song"), {wave},
                                   numbered, *_task));
         const QByteArray file = *platform::readFile(path("Song/One.wav"));
-        EXPECT_TRUE(file.contains("MOOD"));
+        EXPECT_TRUE(file.contains("calm"));
         EXPECT_NE(file.contains("TRACKTOTAL"), numbered);
     }
 }
