@@ -5,8 +5,10 @@
 #include "app/document/QMSoundSaveController.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMAccessController.h"
@@ -244,6 +246,14 @@ bool QMSoundDocument::tellIfTooLoud(float peak) {
     return true;
 }
 
+/// Those of the file before are gone, but for lyrics whose times hold for the same sound.
+static void notePartsOfNewFile(QVariantMap &metadata, const QMSoundFormat &format, bool isOriginal) {
+    forgetParts(metadata);
+    if (isOriginal && keepsTag(format.otherTags(), QMid3Converter::UnknownTags) &&
+        QMid3Converter::hasFrame(metadata, QMid3Converter::TimedLyrics))
+        notePart(metadata, FilePart::TimedLyrics);
+}
+
 /// The document is now what lies in a file.
 void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk) {
     QVariantMap metadata = choice.format->metadataFrom(_onDisk.format, _metadata);
@@ -252,7 +262,7 @@ void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, co
             metadata.remove(fact);
     if (choice.format != _onDisk.format || onDisk.contentNumber != _onDisk.contentNumber) {
         metadata.remove(QMSoundFormat::MoreThanStereo);
-        forgetParts(metadata);
+        notePartsOfNewFile(metadata, *choice.format, onDisk.contentNumber == _originalContent);
     }
     if (choice.format->properties().keepsMovies && metadata.contains("QMQuickTimeMovie"))
         metadata["QMQuickTimeMovie"] = path; // has the picture now

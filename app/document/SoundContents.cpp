@@ -5,6 +5,7 @@
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/formats/SameSound.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -60,6 +61,8 @@ QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) 
         losses.removeAll(sentenceFor(FilePart::Encoding)); // the user has chosen another one
         losses += otherTagsLost(contents.metadata, choice.format->otherTags());
     }
+    if (contents.isOriginal && keepsTag(choice.format->otherTags(), QMid3Converter::UnknownTags))
+        losses.removeAll(sentenceFor(FilePart::TimedLyrics));
     const SoundEncoding now = choice.format->encodingFor(metadata, qualityOf(contents));
     if (!now.isLossless) // which does more than that
         losses.removeAll(sentenceFor(FilePart::FineSamples));

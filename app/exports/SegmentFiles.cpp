@@ -1,6 +1,7 @@
 #include "app/exports/SegmentFiles.h"
 
 #include "app/document/TrackEdits.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskMultiSplitter.h"
@@ -57,6 +58,7 @@ private:
         SoundContents contents = contentsOf(_segments[index], _document);
         if (_numbered) {
             contents.metadata["QMTrack"] = QString("%1/%2").arg(index + 1).arg(_segments.size());
+            removeOwnTexts(contents.metadata, {"TRACKTOTAL", "TOTALTRACKS"});
             const QString title = _segments[index].name.trimmed(); // file names can't have every letter
             contents.metadata["QMTitle"] = title.isEmpty() ? QFileInfo(name).completeBaseName() : title;
         }

@@ -105,6 +105,10 @@ static Markers markersIn(const Segment &segment, const QVariant &archived) {
     return markers;
 }
 
+/// By which databases know a whole recording, whose parts are others.
+static const QStringList Identifiers = {"MUSICBRAINZTRACKID", "MUSICBRAINZRELEASETRACKID", "ACOUSTIDID",
+                                        "ACOUSTIDFINGERPRINT", "UFID"};
+
 SoundContents contentsOf(const Segment &segment, const SoundContents &document) {
     const int64_t length = segment.end - segment.start;
     SoundContents contents = {{}, document.metadata, document.origin, {}, document.encoding};
@@ -120,6 +124,8 @@ SoundContents contentsOf(const Segment &segment, const SoundContents &document) 
     fill(*contents.tracks.front(), length);
 
     const Markers markers = markersIn(segment, document.metadata["QMMarkerList"]);
+    if (segment.start > 0 || segment.end < timelineLength(document.tracks))
+        removeOwnTexts(contents.metadata, Identifiers);
     contents.metadata.remove("QMQuickTimeMovie"); // whose picture belongs to the whole
     contents.metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     if (const auto recording = markers.empty() ? std::nullopt : recordingOf(markers.front()))

@@ -88,7 +88,10 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
     return fileResult();
 }
 
-void QMRingBufferWriter::makeTag(bool isForNewSound, double seconds) {
+void QMRingBufferWriter::makeTag(bool isForNewSound, double seconds, bool othersTellChapters) {
+    QVariantMap metadata = _metadata;
+    if (othersTellChapters && !QMid3Converter::hasFrame(_metadata, fourChars("CHAP")))
+        metadata.remove("QMMarkerList"); // or players would list them twice
     QMid3Converter converter;
     converter.setNewSound(isForNewSound);
     converter.setLength(seconds);
@@ -96,7 +99,7 @@ void QMRingBufferWriter::makeTag(bool isForNewSound, double seconds) {
         converter.setVersion(QMid3Converter::versionOf(_metadata));
     converter.setKeepsMarkers(false); // which chunks of their own hold
     if (savesTags() && QMid3Converter::hasTags(_metadata))
-        _tag = converter.dataFromTags(_metadata);
+        _tag = converter.dataFromTags(metadata);
 }
 
 QMMarkerList::Markers QMRingBufferWriter::markers() const {

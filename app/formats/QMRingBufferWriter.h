@@ -51,8 +51,9 @@ protected:
     virtual void writeLengths(int64_t end) = 0;
     /// Writes what the conversion still holds. All samples are in the file then.
     platform::Result<> finishConversion();
-    /// To be written with the samples, which startConversion does for new ones.
-    void makeTag(bool isForNewSound, double seconds);
+    /// To be written with the samples, which startConversion does for new ones. It gets no chapters where it
+    /// had none and others still tell them.
+    void makeTag(bool isForNewSound, double seconds, bool othersTellChapters = false);
     /// As a chunk of the file, where there is anything to say.
     void writeTag(uint32_t chunk = platform::fourChars("ID3 "));
     platform::Result<> copyChunk(uint32_t id, CFile &from, int64_t start, int64_t size);

@@ -104,7 +104,7 @@ Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMPro
     from.SetNumberType(CStream::LittleEndian);
     from.SetMarker(format->start + 8);
     from >> bytesPerSecond >> frameBytes;
-    makeTag(false, double(samples->size) / std::max<quint32>(bytesPerSecond, 1));
+    makeTag(false, double(samples->size) / std::max<quint32>(bytesPerSecond, 1), keepsMarkers);
     startForm();
     for (const WaveChunks::Chunk &chunk : chunks->chunks) {
         const ChunkRole role = roleOf(from, chunk);

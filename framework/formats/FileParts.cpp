@@ -6,11 +6,18 @@
 
 namespace {
 
-constexpr char Key[] = "QMFileParts";
+constexpr char Key[] = "QMFileParts", KeyOfFilm[] = "QMPartsOfFilm";
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(FileParts)
 };
+
+void note(QVariantMap &metadata, const char *key, FilePart part) {
+    QVariantList parts = metadata[key].toList();
+    if (!parts.contains(int(part)))
+        parts.push_back(int(part));
+    metadata[key] = parts;
+}
 
 } // namespace
 
@@ -45,12 +52,9 @@ QString sentenceFor(FilePart part) {
     return {};
 }
 
-void notePart(QVariantMap &metadata, FilePart part) {
-    QVariantList parts = metadata[Key].toList();
-    if (!parts.contains(int(part)))
-        parts.push_back(int(part));
-    metadata[Key] = parts;
-}
+void notePart(QVariantMap &metadata, FilePart part) { note(metadata, Key, part); }
+
+void notePartOfFilm(QVariantMap &metadata, FilePart part) { note(metadata, KeyOfFilm, part); }
 
 void forgetParts(QVariantMap &metadata) { metadata.remove(Key); }
 
@@ -61,5 +65,12 @@ QStringList partsLost(const QVariantMap &metadata) {
         const QStringList named = part == FilePart::OtherSounds ? otherSoundsLost(metadata) : QStringList();
         sentences += named.isEmpty() ? QStringList(sentenceFor(part)) : named;
     }
+    return sentences;
+}
+
+QStringList partsOfFilmLost(const QVariantMap &metadata) {
+    QStringList sentences;
+    for (const QVariant &part : metadata[KeyOfFilm].toList())
+        sentences += sentenceFor(FilePart(part.toInt()));
     return sentences;
 }

@@ -22,8 +22,12 @@ enum class FilePart {
 };
 
 void notePart(QVariantMap &metadata, FilePart part);
+/// The same for what a film keeps as long as it has its picture.
+void notePartOfFilm(QVariantMap &metadata, FilePart part);
 void forgetParts(QVariantMap &metadata);
 /// For the user, where it is lost.
 QString sentenceFor(FilePart part);
 /// A sentence for each of those that were noted.
 QStringList partsLost(const QVariantMap &metadata);
+/// The same for those of a film, where only its sound stays.
+QStringList partsOfFilmLost(const QVariantMap &metadata);

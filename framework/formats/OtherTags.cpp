@@ -50,10 +50,6 @@ constexpr struct {
              {fourChars("TKWD"), "PODCASTKEYWORDS"},
              {fourChars("TGID"), "PODCASTID"}};
 
-bool isAmong(const QStringList &keys, const QString &key) {
-    return std::ranges::any_of(keys, [&](const QString &start) { return key.startsWith(start); });
-}
-
 /// Those that stand for no key, and would still hold for the sound if it were encoded anew.
 Frames otherFrames(const QVariantMap &metadata) {
     if (metadata[QMid3Converter::UnknownTags].toList().isEmpty())
@@ -148,6 +144,27 @@ void copyToFrames(QVariantMap &metadata) {
             metadata[QMid3Converter::UnknownTags].toList() + QMid3Converter::listOf(frames);
 }
 
+/// Has numbers say how many there are, too, where a text of its own does.
+QVariantMap withTotals(QVariantMap metadata) {
+    const QMap<QString, QStringList> texts = ownTexts(metadata);
+    const auto add = [&](const QString &number, const QStringList &totals) {
+        for (const auto &[name, values] : texts.asKeyValueRange()) {
+            const QString text = metadata[number].toString(), total = '/' + values.value(0);
+            if (text.isEmpty() || !totals.contains(name, Qt::CaseInsensitive))
+                continue;
+            if (!text.contains('/'))
+                metadata[number] = text + total;
+            if (metadata[number].toString().endsWith(total))
+                metadata.remove(OwnTexts + name);
+        }
+    };
+    add("QMTrack", {"TRACKTOTAL", "TOTALTRACKS"});
+    for (const QString &name : texts.keys())
+        if (name.compare("DISCNUMBER", Qt::CaseInsensitive) == 0)
+            add(OwnTexts + name, {"DISCTOTAL", "TOTALDISCS"});
+    return metadata;
+}
+
 /// In words, where many files have it. Empty: only programs know.
 QString contentOf(quint32 id) {
     switch (id) {
@@ -158,6 +175,30 @@ QString contentOf(quint32 id) {
     case fourChars("inst"):
     case fourChars("INST"):
         return Texts::tr("hints for samplers");
+    case fourChars("COMM"):
+        return Texts::tr("further comments");
+    case fourChars("USLT"):
+        return Texts::tr("further lyrics");
+    case fourChars("PRIV"):
+        return Texts::tr("data for one program alone");
+    case fourChars("IPLS"):
+    case fourChars("TIPL"):
+    case fourChars("TMCL"):
+        return Texts::tr("people who took part");
+    case fourChars("IARL"):
+        return Texts::tr("shelf mark");
+    case fourChars("ISRF"):
+        return Texts::tr("form of the original");
+    case fourChars("IMED"):
+        return Texts::tr("medium of the original");
+    case fourChars("IENG"):
+        return Texts::tr("sound engineer");
+    case fourChars("ITCH"):
+        return Texts::tr("technician");
+    case fourChars("ICMS"):
+        return Texts::tr("who commissioned it");
+    case fourChars("IKEY"):
+        return Texts::tr("keywords");
     case fourChars("GEOB"):
         return Texts::tr("attached files");
     case fourChars("UFID"):
@@ -246,7 +287,7 @@ void addApplications(const QVariantMap &metadata, Losses &losses) {
 }
 
 void addNotes(const QVariantMap &metadata, const QStringList &keys, Losses &losses) {
-    const bool keepsNotes = isAmong(keys, MarkerNotes), keepsTracks = isAmong(keys, TrackOfDisc);
+    const bool keepsNotes = keepsTag(keys, MarkerNotes), keepsTracks = keepsTag(keys, TrackOfDisc);
     for (const QMMarker &marker : markersIn(metadata)) {
         const bool isTrack =
             marker.notes.contains(TrackOfDisc); // whose length only says where a pause begins
@@ -270,6 +311,10 @@ void addChapterNotes(const QVariantMap &metadata, bool keepsLinks, Losses &losse
 
 } // namespace
 
+bool keepsTag(const QStringList &keys, const QString &key) {
+    return std::ranges::any_of(keys, [&](const QString &start) { return key.startsWith(start); });
+}
+
 QMap<QString, QStringList> ownTexts(const QVariantMap &metadata) {
     QMap<QString, QStringList> texts;
     for (auto text = metadata.lowerBound(OwnTexts); text != metadata.end() && text.key().startsWith(OwnTexts);
@@ -284,6 +329,19 @@ void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &t
     metadata[OwnTexts + name] = several.size() == 1 ? several.front() : QVariant(several);
 }
 
+void removeOwnTexts(QVariantMap &metadata, const QStringList &names) {
+    const auto isAmongThem = [&](QString name) {
+        return names.contains(name.removeIf([](QChar letter) { return !letter.isLetter(); }).toUpper());
+    };
+    for (const QString &name : ownTexts(metadata).keys())
+        if (isAmongThem(name))
+            metadata.remove(OwnTexts + name);
+    QMid3Converter::removeFrames(metadata, [&](const Cid3Tag &frame) {
+        return isAmongThem(frame.id == OwnText ? Id3Text(frame).description
+                                               : QString::fromLatin1(platform::lettersOf(frame.id)));
+    });
+}
+
 std::optional<QString> recordingOf(const QMMarker &marker) {
     for (const char *note : {TrackOfDisc, LinesOfTrack})
         if (marker.notes.contains(note))
@@ -292,7 +350,9 @@ std::optional<QString> recordingOf(const QMMarker &marker) {
 }
 
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata) {
-    const bool hasFrames = isAmong(keys, QMid3Converter::UnknownTags), hasTexts = isAmong(keys, OwnTexts);
+    const bool hasFrames = keepsTag(keys, QMid3Converter::UnknownTags), hasTexts = keepsTag(keys, OwnTexts);
+    if (!keepsTag(keys, TotalTexts))
+        metadata = withTotals(metadata);
     if (hasTexts && !hasFrames)
         copyFromFrames(metadata);
     else if (hasFrames && !hasTexts)
@@ -301,21 +361,21 @@ QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata) {
 }
 
 QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys) {
-    const bool hasFrames = isAmong(keys, QMid3Converter::UnknownTags), hasTexts = isAmong(keys, OwnTexts);
+    const bool hasFrames = keepsTag(keys, QMid3Converter::UnknownTags), hasTexts = keepsTag(keys, OwnTexts);
     Losses losses;
     if (!hasFrames)
         addFrames(metadata, hasTexts, losses);
     if (!hasTexts && !hasFrames)
-        addOwnTexts(metadata, losses);
+        addOwnTexts(withTotals(metadata), losses);
     for (const char *key : {KeptWaveChunks, KeptWaveInfo, KeptAiffChunks})
-        if (!isAmong(keys, key))
+        if (!keepsTag(keys, key))
             addChunks(metadata, key, losses);
-    if (!isAmong(keys, ApplicationsKey))
+    if (!keepsTag(keys, ApplicationsKey))
         addApplications(metadata, losses);
-    if (!isAmong(keys, KeptWaveChunks) && loopsFor(metadata, 1))
+    if (!keepsTag(keys, KeptWaveChunks) && loopsFor(metadata, 1))
         losses.add(sentenceFor(FilePart::Loops));
     addNotes(metadata, keys, losses);
-    if (!isAmong(keys, ChapterNotes))
+    if (!keepsTag(keys, ChapterNotes))
         addChapterNotes(metadata, hasFrames, losses);
     return losses.all();
 }

@@ -28,12 +28,21 @@ constexpr char LinkOfChapter[] = "QMLink";
 constexpr char LinesOfTrack[] = "QMCueLines";
 /// Stands for these two notes.
 constexpr char ChapterNotes[] = "QMChapterNotes";
+/// Stands for texts that say how many tracks and discs there are. Other formats have it behind the number, as
+/// in "3/12".
+constexpr char TotalTexts[] = "QMTotalTexts";
 /// What other programs keep in blocks of a FLAC file: each begins with four letters, by which its program is
 /// known.
 constexpr char ApplicationsKey[] = "QMFlacApplications";
+/// Takes away those with the given names, and ID3 frames, which have four letters. All are in capitals and
+/// leave out what is no letter, as programs write them in several ways.
+void removeOwnTexts(QVariantMap &metadata, const QStringList &names);
 
 /// Returns the ISRC that a disc has for its track with that marker; nothing for other markers.
 std::optional<QString> recordingOf(const QMMarker &marker);
+
+/// Returns whether a format with these keys writes what metadata has under that one.
+bool keepsTag(const QStringList &keys, const QString &key);
 
 /// Returns metadata in which texts with names of their own are where a format with these keys writes them.
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata);

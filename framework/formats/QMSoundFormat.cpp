@@ -1,5 +1,6 @@
 #include "framework/formats/QMSoundFormat.h"
 
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherSounds.h"
 #include "framework/formats/OtherTags.h"
@@ -72,7 +73,8 @@ QStringList QMSoundFormat::tracksMixed(const Tracks &tracks) {
 QStringList QMSoundFormat::movieLost(const QVariantMap &metadata) {
     if (!metadata.contains("QMQuickTimeMovie"))
         return {};
-    return QStringList(tr("The picture of the film will be missing.")) + otherSoundsLost(metadata);
+    return QStringList(sentenceFor(FilePart::Picture)) + otherSoundsLost(metadata) +
+           partsOfFilmLost(metadata);
 }
 
 QStringList QMSoundFormat::clipsLost(const Tracks &tracks) {

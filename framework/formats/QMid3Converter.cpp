@@ -29,8 +29,7 @@ namespace {
 
 constexpr quint32 Comment = fourChars("COMM"), Lyrics = fourChars("USLT"), Genre = fourChars("TCON"),
                   Year = fourChars("TYER"), Date = fourChars("TDRC"), Encoder = fourChars("TENC"),
-                  TimedLyrics = fourChars("SYLT"), Url = fourChars("WOAS"), PictureFrame = fourChars("APIC"),
-                  Private = fourChars("PRIV");
+                  Url = fourChars("WOAS"), PictureFrame = fourChars("APIC"), Private = fourChars("PRIV");
 
 struct Key {
     quint32 id;
@@ -340,13 +339,10 @@ bool isCalled(const Cid3Tag &frame, std::initializer_list<const char *> starts) 
     return std::ranges::any_of(starts, [&](const char *start) { return description.startsWith(start); });
 }
 
-/// What tells times of the sound that nobody moves with it.
-void noteTimes(const Frames &frames, QVariantMap &metadata) {
-    for (const Cid3Tag &frame : frames)
-        if (frame.id == TimedLyrics)
-            notePart(metadata, FilePart::TimedLyrics);
-        else if (isCalled(frame, {"CUESHEET"}))
-            notePart(metadata, FilePart::CueSheet);
+/// What tells times of the sound, which nobody moves with it.
+bool tellsTimes(const Cid3Tag &frame) {
+    return frame.id == QMid3Converter::TimedLyrics || frame.id == fourChars("SYTC") ||
+           frame.id == fourChars("ETCO");
 }
 
 bool isAboutLoudness(const Cid3Tag &frame) {
@@ -357,12 +353,14 @@ bool isAboutLoudness(const Cid3Tag &frame) {
 
 /// What holds for one encoded sound alone.
 bool isAboutSound(const Cid3Tag &frame) {
-    constexpr quint32 Ids[] = {fourChars("TLEN"), fourChars("MLLT"), fourChars("ETCO"),
-                               TimedLyrics,       fourChars("SYTC"), fourChars("ASPI"),
+    constexpr quint32 Ids[] = {fourChars("TLEN"), fourChars("MLLT"), fourChars("ASPI"),
                                fourChars("SEEK"), fourChars("TSSE"), Encoder};
-    return std::ranges::find(Ids, frame.id) != std::end(Ids) || isAboutLoudness(frame) ||
+    return std::ranges::find(Ids, frame.id) != std::end(Ids) || tellsTimes(frame) || isAboutLoudness(frame) ||
            isCalled(frame, {"ITUNSMPB", "CUESHEET"});
 }
+
+/// However it is encoded.
+bool holdsForSameSound(const Cid3Tag &frame) { return tellsTimes(frame) || isAboutLoudness(frame); }
 
 } // namespace
 
@@ -419,7 +417,10 @@ void QMid3Converter::extractMetadata(QVariantMap &metadata, Cid3Header tag) {
         readChapters(frames, said);
     said[UnknownTags] = listOf(frames);
     metadata.insert(said);
-    noteTimes(frames, metadata);
+    if (hasFrame(metadata, TimedLyrics))
+        notePart(metadata, FilePart::TimedLyrics);
+    if (std::ranges::any_of(frames, [](const Cid3Tag &frame) { return isCalled(frame, {"CUESHEET"}); }))
+        notePart(metadata, FilePart::CueSheet);
 }
 
 QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
@@ -430,7 +431,7 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
         Frames others = framesOf(metadata[UnknownTags].toList(), _version);
         if (_isNewSound)
             std::erase_if(others, [isSame = metadata[SameSound].toBool()](const Cid3Tag &frame) {
-                return isAboutSound(frame) && !(isSame && isAboutLoudness(frame));
+                return isAboutSound(frame) && !(isSame && holdsForSameSound(frame));
             });
         else
             frames.clear();
@@ -480,6 +481,18 @@ QString QMid3Converter::genreWithNumber(int number) {
 std::optional<int> QMid3Converter::numberOfGenre(const QString &genre) {
     const QVariant number = genreSetting("QMIndexList").value(genreSetting("QMGenreList").indexOf(genre));
     return number.isValid() ? std::optional(number.toInt()) : std::nullopt;
+}
+
+void QMid3Converter::removeFrames(QVariantMap &metadata,
+                                  const std::function<bool(const Cid3Tag &)> &isRemoved) {
+    Frames frames = framesOf(metadata[UnknownTags].toList(), 3);
+    if (std::erase_if(frames, isRemoved) > 0)
+        metadata[UnknownTags] = listOf(frames);
+}
+
+bool QMid3Converter::hasFrame(const QVariantMap &metadata, quint32 id) {
+    const Frames frames = framesOf(metadata[UnknownTags].toList(), 3);
+    return std::ranges::find(frames, id, &Cid3Tag::id) != frames.end();
 }
 
 bool QMid3Converter::hasChapterPictures(const QVariantMap &metadata) {

@@ -1,8 +1,11 @@
 #pragma once
 
+#include "platform/base/FourChars.h"
+
 #include <QByteArray>
 #include <QStringList>
 #include <QVariantMap>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -45,6 +48,11 @@ public:
     /// whatever the metadata knows of another file.
     static QVariantMap withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile);
 
+    /// Takes away frames that no key stands for, where the function says so.
+    static void removeFrames(QVariantMap &metadata, const std::function<bool(const Cid3Tag &)> &isRemoved);
+    /// Whether there is a frame of that name, for which no key stands. Lyrics that are shown line by line:
+    static constexpr quint32 TimedLyrics = platform::fourChars("SYLT");
+    static bool hasFrame(const QVariantMap &metadata, quint32 id);
     /// Whether players show pictures with the chapters, which only these tags can hold.
     static bool hasChapterPictures(const QVariantMap &metadata);
     /// Whether there is anything to write but markers.

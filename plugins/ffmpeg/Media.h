@@ -24,8 +24,10 @@ struct Media {
         QVariantMap tags;               ///< in small letters, such as its language
 
         bool isChapters() const { return kind == "data" && tag == "text"; }
-        /// What a camera stored beside a film, but for a clock.
-        bool isOwnData() const { return kind == "data" && tag != "text" && tag != "tmcd"; }
+        /// What a camera stored beside a film, but for a clock. Chapters may be subtitles, too.
+        bool isOwnData() const {
+            return kind == "data" && !QStringList{"text", "tx3g", "tmcd"}.contains(tag);
+        }
     };
     struct Chapter {
         double seconds;

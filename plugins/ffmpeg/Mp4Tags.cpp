@@ -7,6 +7,7 @@
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/PictureBlock.h"
+#include "framework/formats/SameSound.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/AtomDepth.h"
@@ -68,7 +69,7 @@ QString numberOf(const ItemMap &items, const char *name) {
     if (item == items.end())
         return {};
     const auto [number, count] = item->second.toIntPair();
-    return count > 0    ? QString("%1 / %2").arg(number).arg(count)
+    return count > 0    ? QString("%1/%2").arg(number).arg(count)
            : number > 0 ? QString::number(number)
                         : QString();
 }
@@ -209,6 +210,16 @@ Item itemFrom(const QStringList &texts, Value value) {
     return Item(list);
 }
 
+bool hasKey(const TagLib::String &item) {
+    return std::ranges::any_of(Texts, [&](const auto &text) { return item == text.item; });
+}
+
+/// Empty: it has no name of its own.
+QString nameOf(const TagLib::String &item) {
+    const QString name = textFrom(item);
+    return name.startsWith(OwnText) ? name.mid(qstrlen(OwnText)).remove(Common) : QString();
+}
+
 /// As Ogg and FLAC files have them.
 void readPictures(const ItemMap &items, QVariantMap &metadata) {
     QStringList pictures;
@@ -228,20 +239,25 @@ void readOwnTexts(const ItemMap &items, QVariantMap &metadata) {
         if (!texts.isEmpty())
             setOwnText(metadata, name, texts);
     };
-    if (const QString disc = numberOf(items, Disc).remove(' '); !disc.isEmpty())
+    if (const QString disc = numberOf(items, Disc); !disc.isEmpty())
         put(DiscName, {disc});
     for (const auto &[item, name, value] : OwnItems)
         if (items.contains(item))
             put(name, textsOf(items[item], value));
-    const auto hasKey = [](const TagLib::String &name) {
-        return std::ranges::any_of(Texts, [&](const auto &text) { return name == text.item; });
-    };
     for (const auto &[name, item] : items)
-        if (textFrom(name).startsWith(OwnText) && !hasKey(name) && !isAboutSound(name))
-            put(textFrom(name).remove(OwnText).remove(Common), textsOf(item, Value::Text));
+        if (const QString called = nameOf(name);
+            !called.isEmpty() && !hasKey(name) && (!isAboutSound(name) || tellsLoudness(called)))
+            put(called, textsOf(item, Value::Text));
     if (items.contains("----:com.apple.iTunes:CUESHEET"))
         notePart(metadata, FilePart::CueSheet);
     readPictures(items, metadata);
+}
+
+/// Whether it was among the texts in metadata, and is no longer.
+bool isRemoved(const TagLib::String &name, const Item &item, const QVariantMap &metadata) {
+    const QString called = nameOf(name);
+    return !called.isEmpty() && !hasKey(name) && !textsOf(item, Value::Text).isEmpty() &&
+           !ownTexts(metadata).contains(called);
 }
 
 /// Those that came with a file of another kind.
@@ -253,7 +269,8 @@ void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
                                     : name.contains(':')          ? textFor(OwnText + name)
                                                                   : textFor(OwnText + (Common + name));
         const QString number = texts.value(0);
-        if (name == PictureText || tag.itemMap().contains(item))
+        const bool isOfOtherSound = tellsLoudness(name) && !metadata[SameSound].toBool();
+        if (name == PictureText || isOfOtherSound || tag.itemMap().contains(item))
             continue;
         if (name == DiscName)
             tag.setItem(item, Item(number.section('/', 0, 0).toInt(), number.section('/', 1, 1).toInt()));
@@ -398,7 +415,7 @@ public:
             for (const auto &[name, item] : ItemMap(tag.itemMap()))
                 tag.removeItem(name);
             for (const auto &[name, item] : itemsIn(metadata[Kept].toByteArray()))
-                if (!isAboutSound(name))
+                if (!isAboutSound(name) && !isRemoved(name, item, metadata))
                     tag.setItem(name, item);
             addOwnTexts(tag, metadata);
             addPictures(tag, metadata);

@@ -201,6 +201,16 @@ void noteOthers(const Media &media, QVariantMap &metadata) {
         notePart(metadata, FilePart::OtherSounds);
 }
 
+/// They stay as long as there is a picture.
+void noteSubtitlesAndData(const Media &media, QVariantMap &metadata) {
+    const auto note = media.hasPicture() ? notePartOfFilm : notePart;
+    for (const Media::Stream &stream : media.streams)
+        if (stream.kind == "subtitle")
+            note(metadata, FilePart::Subtitles);
+        else if (stream.isOwnData() && media.hasPicture())
+            notePartOfFilm(metadata, FilePart::Data);
+}
+
 /// Another program may have encoded the sound since. The mean is seldom far above what was asked for.
 bool isPlausible(int bitRate, int mean) { return bitRate > 0 && mean < 2 * bitRate; }
 
@@ -252,6 +262,7 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     if (hasMoreThanStereo(sounds))
         metadata[QMSoundFormat::MoreThanStereo] = true;
     noteOthers(*media, metadata);
+    noteSubtitlesAndData(*media, metadata);
     return head;
 }
 

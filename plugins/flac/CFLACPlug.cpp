@@ -29,7 +29,7 @@ public:
                  .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},
                  .settingsForm = "FLACSettings",
                  .settingsKey = "QMFLACSettings",
-                 .otherTags = {OwnTexts, KeptWaveChunks, MarkerNotes, ChapterNotes, TrackOfDisc,
+                 .otherTags = {OwnTexts, TotalTexts, KeptWaveChunks, MarkerNotes, ChapterNotes, TrackOfDisc,
                                ApplicationsKey}}};
     }
     std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {

@@ -43,7 +43,7 @@ public:
                               {"QMBitrate", 128}},
                  .settingsForm = "OggSettings",
                  .settingsKey = "QMOggSettings",
-                 .otherTags = {OwnTexts, ChapterNotes}}};
+                 .otherTags = {OwnTexts, TotalTexts, ChapterNotes}}};
     }
     bool EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const override {
         return QMFormatController(format.settingsForm, std::make_unique<Settings>())

@@ -29,7 +29,7 @@ QMOpusFormat::QMOpusFormat() :
                    .settings = {{"QMOpusencodingtype", 1}, {"QMBitrate", 128}},
                    .settingsForm = "OpusSettings",
                    .settingsKey = "QMOpusSettings",
-                   .otherTags = {OwnTexts, ChapterNotes}}) {}
+                   .otherTags = {OwnTexts, TotalTexts, ChapterNotes}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMOpusFormat::reader() const { return std::make_unique<QMOpusReader>(); }
 

@@ -2,7 +2,10 @@
 
 #include "app/exports/SegmentFiles.h"
 #include "app/exports/SplitPanel.h"
+#include "framework/formats/Cid3Header.h"
 #include "framework/formats/OtherTags.h"
+#include "framework/formats/QMid3Converter.h"
+#include "platform/system/Files.h"
 #include "tests/app/batch/Files.h"
 #include "tests/support/LateUnit.h"
 
@@ -108,6 +111,29 @@ TEST_F(SegmentsTest, TracksOfADiscHaveTheirOwnIsrc) {
     _document.metadata["QMISRC"] = "DISCS0000001";
     EXPECT_EQ(contentsOf({0, 400}, _document).metadata["QMISRC"], "ABCDE1234567");
     EXPECT_EQ(contentsOf({400, 900}, _document).metadata["QMISRC"], "DISCS0000001") << "nobody knows better";
+}
+
+TEST_F(SegmentsTest, DoNotPassForTheWhole) {
+    const QByteArray frame = QByteArray("\0MusicBrainz Release Track Id\0abc", 33);
+    _document.metadata.insert(
+        {{OwnTexts + QString("MUSICBRAINZ_TRACKID"), "abc"},
+         {OwnTexts + QString("MOOD"), "calm"},
+         {OwnTexts + QString("TRACKTOTAL"), "12"},
+         {QMid3Converter::UnknownTags, QMid3Converter::listOf({{platform::fourChars("TXXX"), frame}})}});
+    const QVariantMap whole = contentsOf({0, 1000}, _document).metadata;
+    EXPECT_EQ(ownTexts(whole).keys(), QStringList({"MOOD", "MUSICBRAINZ_TRACKID", "TRACKTOTAL"}));
+    const QVariantMap part = contentsOf({0, 400}, _document).metadata;
+    EXPECT_EQ(ownTexts(part).keys(), QStringList({"MOOD", "TRACKTOTAL"}));
+    EXPECT_EQ(part[QMid3Converter::UnknownTags].toList(), QVariantList());
+
+    const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
+    for (const bool numbered : {true, false}) {
+        ASSERT_TRUE(writeSegments(_document, {{0, 400, "One"}, {400, 1000, "Two"}}, path("Song"), {wave},
+                                  numbered, *_task));
+        const QByteArray file = *platform::readFile(path("Song/One.wav"));
+        EXPECT_TRUE(file.contains("calm"));
+        EXPECT_NE(file.contains("TRACKTOTAL"), numbered);
+    }
 }
 
 TEST_F(SegmentsTest, AreTheWholeWhenTheyArePutTogether) {

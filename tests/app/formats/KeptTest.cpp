@@ -58,6 +58,14 @@ protected:
                                encoding + QStringList{path});
     }
 
+    /// Does with a file what mutagen can.
+    void mend(const QString &change) const {
+        outputOf("/usr/bin/python3", {"-c",
+                                      "import mutagen, mutagen.id3, sys\nfile = mutagen.File(sys.argv[1])\n" +
+                                          change + "\nfile.save()",
+                                      path});
+    }
+
     std::shared_ptr<QMSoundDocument> open() const {
         const auto document = QMSoundDocument::openFile(path);
         EXPECT_TRUE(comesTrue([&] { return document->isReady(); }));
@@ -234,6 +242,25 @@ TEST_F(KeptFile, NotesAndRegionsFollowTheirMarkers) {
     expect(1, 3000);
 }
 
+TEST_F(KeptFile, ANewTitleListsNoMarkerTwice) {
+    make({"-bitexact"});
+    const auto point = [](const char *number, const char *place) {
+        const QByteArray frames = QByteArray::fromHex(place);
+        return QByteArray::fromHex(number) + frames + "data" + QByteArray(8, 0) + frames;
+    };
+    const QByteArray points =
+        QByteArray::fromHex("02000000") + point("05000000", "00000000") + point("06000000", "88130000");
+    QByteArray file = *platform::readFile(path);
+    ASSERT_TRUE(platform::writeFile(path, file.insert(file.indexOf("data"), chunk("cue ", points, false))));
+    const auto document = open();
+    const std::vector<std::string> starts = said("chapter=start");
+    ASSERT_EQ(starts.size(), 2);
+    changeTitle(*document);
+    EXPECT_EQ(said("chapter=start"), starts);
+    cut(*document, 6000, 7000);
+    EXPECT_EQ(said("chapter=start").size(), 2);
+}
+
 TEST_F(KeptFile, ATagStaysWhereOtherProgramsLookForIt) {
     make({"-bitexact"});
     outputOf("/usr/bin/python3", {"-c", R"(
@@ -333,10 +360,12 @@ TEST_F(KeptFile, LoopsAndLoudnessHoldForTheirSound) {
 
 TEST_F(KeptFile, ReplayGainComesBackWithItsSound) {
     const QStringList gain = {"-metadata", "replaygain_track_gain=-3 dB"};
-    for (const char *extension : {"flac", "mp3", "ogg"}) {
+    for (const char *extension : {"flac", "mp3", "ogg", "m4a"}) {
         SCOPED_TRACE(extension);
         path = folder.filePath(QString("sound.") + extension);
         make(gain);
+        if (path.endsWith("m4a")) // where ffmpeg doesn't write it
+            mend("file['----:com.apple.iTunes:replaygain_track_gain'] = b'-3 dB'");
         const auto hasGain = [&] {
             return std::ranges::count(tags(), std::string("replaygain_track_gain=-3 db")) == 1;
         };
@@ -347,6 +376,33 @@ TEST_F(KeptFile, ReplayGainComesBackWithItsSound) {
         document->undoManager()->undo();
         save(*document);
         EXPECT_TRUE(hasGain());
+    }
+}
+
+TEST_F(KeptFile, TimedLyricsComeBackWithTheirSound) {
+    path = folder.filePath("sound.mp3");
+    make({});
+    mend("file.tags.add(mutagen.id3.SYLT(encoding=3, lang='eng', format=2, type=1, text=[('La', 500)]))");
+    const auto document = open();
+    const auto asks = [&] {
+        return lossesOf(document->contents(), {document->format()}, path).join(' ').contains("line by line");
+    };
+    const auto saveWhole = [&] { // whatever is lost
+        document->saveAs(path, Document::SaveKind::SaveAs, {document->format()});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        return platform::readFile(path)->contains("SYLT");
+    };
+    EXPECT_FALSE(asks());
+    EXPECT_TRUE(saveWhole()) << "the same sound, encoded anew";
+    for (int round = 0; round < 2; round++) {
+        document->currentTrack()->sound()->setSelection({1000, 2000});
+        perform(*document, "clear:");
+        EXPECT_TRUE(asks());
+        EXPECT_FALSE(saveWhole());
+        EXPECT_FALSE(asks()) << "they are gone already";
+        document->undoManager()->undo();
+        EXPECT_FALSE(asks());
+        EXPECT_TRUE(saveWhole());
     }
 }
 
@@ -385,6 +441,27 @@ file.save())",
     }
 }
 
+TEST_F(KeptFile, EachKindSaysHowManyTracksThereAre) {
+    path = folder.filePath("sound.flac");
+    make({"-metadata", "track=3", "-metadata", "tracktotal=12", "-metadata", "disc=1", "-metadata",
+          "totaldiscs=2"});
+    const auto document = open();
+    const std::vector<std::string> apart = {"track=3", "tracktotal=12", "disc=1", "totaldiscs=2"},
+                                   together = {"track=3/12", "disc=1/2"};
+    for (const auto &[extension, expected] :
+         {std::pair("ogg", apart), {"mp3", together}, {"m4a", together}, {"flac", together}}) {
+        SCOPED_TRACE(extension);
+        path = folder.filePath(QString("next.") + extension);
+        document->saveAs(path, Document::SaveKind::SaveAs,
+                         {QMSoundFormatManager::sharedInstance().formatForExtension(extension)});
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        EXPECT_THAT(tags(), testing::IsSupersetOf(expected));
+        EXPECT_EQ(std::ranges::count_if(tags(),
+                                        [](const std::string &tag) { return tag.find("total") != tag.npos; }),
+                  expected == apart ? 2 : 0);
+    }
+}
+
 TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
     const struct {
         const char *from;
@@ -400,6 +477,8 @@ TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
         {"wav", {"-c:a", "pcm_s32le"}, "mp3", ""},
         {"wav", {"-ar", "100"}, "mp3", "8,000 hz"},
         {"flac", {"-metadata", "mood=calm"}, "wma", "mood"},
+        {"flac", {"-metadata", "track=3", "-metadata", "tracktotal=12"}, "wma", ""},
+        {"wav", {"-metadata", "IARL=X 7"}, "flac", "shelf mark (iarl)"},
     };
     for (const auto &[from, making, to, lost] : cases) {
         SCOPED_TRACE(std::string(from) + ' ' + making.join(' ').toStdString() + ' ' + to);

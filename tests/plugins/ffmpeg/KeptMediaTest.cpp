@@ -159,6 +159,15 @@ TEST_F(KeptMedia, SubtitlesOfFragmentsStayInSight) {
         cut();
         EXPECT_THAT(words(), testing::ContainsRegex("--> 00:00:01,2..\nOne\n\n2\n.* 00:00:01,5..\nTwo"));
     }
+    const Tracks tracks = *open(saved);
+    EXPECT_EQ(format->unfaithfulReasons(tracks, metadata), QStringList());
+    for (const char *other : {"flac", "m4a"})
+        EXPECT_THAT(QMSoundFormatManager::sharedInstance()
+                        .formatForExtension(other)
+                        ->unfaithfulReasons(tracks, metadata)
+                        .join(' ')
+                        .toStdString(),
+                    testing::HasSubstr("subtitles"));
 }
 
 TEST_F(KeptMedia, ACutSoundIsNoSurpriseInAFilm) {
