@@ -272,20 +272,28 @@ void QMSoundRecordController::keep() {
         return;
     if (_isForNewTrack)
         return addTrack(recorded);
-    _track->sound()->setSelection(_track->sound()->restoreSelection(_selection));
-    const auto edit = [=, this](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &range,
-                                QMProcessing &task) -> Result<> {
+    const auto edit = [=, this, begun = _selection](const std::shared_ptr<QMTrack> &track,
+                                                    const QMSoundSelection &,
+                                                    QMProcessing &task) -> Result<> {
         const auto sound = track->sound();
+        const QMSoundSelection range = sound->startWork(begun);
         const bool wasEmpty = sound->length() == 0;
         sound->startUndoSequence(); // with the markers
-        const auto ended = qScopeGuard([&] { sound->stopUndoSequence(tr("Recording")); });
+        const auto ended = qScopeGuard([&] {
+            sound->stopUndoSequence(tr("Recording"));
+            sound->stopWork();
+        });
         if (Result<> put = track->paste(range, {.data = recorded->data}, &task); !put)
             return put;
         recorded->isPlaced = true;
         platform::inMain([&] { showRecorded(*track, recorded->markers, wasEmpty); });
         return {};
     };
-    _document.editAtOnce(_track, tr("Copy Recording"), edit);
+    const int channels = _track->sound()->quality().channels();
+    if (_selection->range.numberSelected(channels) == channels)
+        _document.editAtOnce(_track, tr("Copy Recording"), edit);
+    else
+        _document.editInBackground(_track, tr("Copy Recording"), edit);
 }
 
 /// It is what is selected in the track.
@@ -295,7 +303,8 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::M
     for (QMMarker &marker : markers)
         marker.position += range.start();
     _document.markers()->addMarkers(markers);
-    const bool isWanted = wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording");
+    const bool isWanted = !track.sound()->isChosenSince() &&
+                          (wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording"));
     if (isWanted)
         Q_EMIT _document.pasted();
     if (UserDefaults::standard().boolean("QMSelectAfterRecording"))

@@ -10,6 +10,7 @@
 
 class QMDocumentModalSession;
 class RecordPanel;
+struct QMSavedSelection;
 
 /// Records from the default input into a sound document: in the place of what is selected in the current
 /// track, or into a new track while the others play along. A panel over the document's window shows it.
@@ -68,7 +69,7 @@ private:
     bool _isEnding = false;                             ///< its last frames are on their way,
     bool _keeps = true;                                 ///< and wanted
     std::shared_ptr<QMTrack> _track;                    ///< that was current,
-    std::shared_ptr<const QMSoundSelection> _selection; ///< and what was selected there
+    std::shared_ptr<const QMSavedSelection> _selection; ///< and what was selected there
     int64_t _offset = 0;                                ///< where the new track begins
     QTimer _delay, _comparing;
     QPointer<QMDocumentModalSession> _panel;
