@@ -31,8 +31,8 @@ void askToShiftTrack(QMSoundDocument &document) {
 
 void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document) {
     const auto track = document->currentTrack();
-    // Held weakly: a document must not end on a worker.
     const QMSoundSelection selection = track->sound()->selection();
+    // Held weakly: a document must not end on a worker.
     const auto show = [weak = std::weak_ptr(document), track, selection,
                        state = document->state()](const std::optional<int64_t> &place) {
         const auto document = weak.lock();
