@@ -66,7 +66,6 @@ TEST_F(Selection, IsWhatTheNextCommandWorksOn) {
 }
 
 TEST_F(Selection, StaysInTheTrackWhereTheUserWorks) {
-    perform(*document, "copy:");
     track->sound()->setSelection({100, 300});
     for (const bool goesOn : {false, true}) {
         {
@@ -79,6 +78,19 @@ TEST_F(Selection, StaysInTheTrackWhereTheUserWorks) {
         perform(*document, {});
         EXPECT_EQ(document->currentTrack() == before, goesOn);
     }
+
+    document->setCurrentTrack(track);
+    track->sound()->setSelection({100, 300});
+    const auto other = document->tracks()[1] == track ? document->tracks()[0] : document->tracks()[1];
+    {
+        const OtherWork work(document);
+        platform::perform({.command = "deleteAll:"}, document.get());
+        document->setCurrentTrack(other);
+        other->sound()->setSelection({700, 800});
+    }
+    perform(*document, {});
+    EXPECT_EQ(selected(), QMSoundSelection(500, 600));
+    EXPECT_EQ(track->sound()->selection(), QMSoundSelection(100, 100));
 }
 
 } // namespace
