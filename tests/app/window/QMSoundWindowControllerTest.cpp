@@ -373,7 +373,7 @@ TEST_F(SoundWindow, NothingReplacesWhatIsBeingTyped) {
     QTest::keyClicks(tempo, "13");
     Q_EMIT document->changed();
     QTest::keyClicks(tempo, "5");
-    EXPECT_EQ(tempo->text(), "135");
+    EXPECT_EQ(tempo->text(), "135 BPM");
 }
 
 TEST_F(SoundWindow, TellsTheLengthInTheUnitsThatAreChosenNow) {
