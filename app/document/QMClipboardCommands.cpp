@@ -131,7 +131,8 @@ void QMClipboardCommands::paste() {
         return;
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &task) {
         const platform::Result<> pasted = track->paste(range, *piece, &task);
-        platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
+        if (!track->sound()->isChosenSince())
+            platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
         return pasted;
     };
     piece->data.quality() == track->sound()->quality()

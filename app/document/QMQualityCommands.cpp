@@ -13,6 +13,10 @@ static void finish(QMSoundDocument &document, const QMTracks &tracks, const Qual
         return document.setBits(change.depth);
     const double growth = change.growth(document.rate());
     const auto markers = QMMarkerList::scaledMarkers(document.markers()->markers(), growth);
+    for (size_t i = 0; i < tracks.size(); i++) // the user may have selected something since they were made
+        if (const auto &before = document.tracks()[i]; tracks[i] != before)
+            selectAsIn(*before->sound(), *tracks[i]->sound(),
+                       change.growth(before->sound()->quality().rate()));
     const int current = document.indexOf(document.currentTrack());
     document.setTracks(tracks, markers, change.depth);
     document.setCurrentTrack(tracks[size_t(current)]);

@@ -133,6 +133,11 @@ int QMSoundDocument::indexOf(const std::shared_ptr<QMTrack> &track) const {
 }
 
 void QMSoundDocument::setCurrentTrack(const std::shared_ptr<QMTrack> &track) {
+    _trackChoices += track != _currentTrack;
+    showAsCurrent(track);
+}
+
+void QMSoundDocument::showAsCurrent(const std::shared_ptr<QMTrack> &track) {
     if (track == _currentTrack)
         return;
     _currentTrack = track;
@@ -176,7 +181,8 @@ void QMSoundDocument::addTrack(const std::shared_ptr<QMTrack> &track) {
 void QMSoundDocument::addTrack(const std::shared_ptr<QMTrack> &track, int index) {
     registerUndo(tr("Add Track"), [this, track] { removeTrack(track); });
     attach(track, index);
-    setCurrentTrack(track);
+    if (!isUserElsewhere())
+        showAsCurrent(track);
 }
 
 void QMSoundDocument::removeTrack(const std::shared_ptr<QMTrack> &track) {
@@ -184,7 +190,7 @@ void QMSoundDocument::removeTrack(const std::shared_ptr<QMTrack> &track) {
     const int index = detach(track);
     registerUndo(tr("Delete Track"), [this, track, index] { addTrack(track, index); });
     if (track == _currentTrack)
-        setCurrentTrack(_tracks.empty() ? nullptr : _tracks.back());
+        showAsCurrent(_tracks.empty() ? nullptr : _tracks.back());
     if (_tracks.empty())
         close();
 }
@@ -211,17 +217,22 @@ void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks, con
         index = std::min(index, detach(track));
     for (const auto &track : tracks)
         attach(track, index++);
+    // One with another rate has been given its own by who converted it, and those that come back have theirs.
+    const bool isNew = !_undoManager->isUndoing() && !_undoManager->isRedoing();
+    const auto selectSame = [isNew](const QMSound &before, QMSound &sound) {
+        const QMSoundSelection selection = before.safeSelection();
+        if (isNew && &before != &sound && before.quality().rate() == sound.quality().rate())
+            sound.setSafeSelection({selection.start(), selection.end()});
+    };
+    for (size_t i = 0; i < std::min(old.size(), tracks.size()); i++)
+        selectSame(*old[i]->sound(), *tracks[i]->sound());
     if (indexOf(current) >= 0 || tracks.empty())
         return;
     const auto place = size_t(std::ranges::find(old, current) - old.begin());
     const auto &successor = tracks[std::min(place, tracks.size() - 1)];
-    // One with another rate has been given its own by who converted it, and those that come back have theirs.
-    const bool isNew = !_undoManager->isUndoing() && !_undoManager->isRedoing();
-    if (isNew && current && current->sound()->quality().rate() == successor->sound()->quality().rate()) {
-        const QMSoundSelection selection = current->sound()->safeSelection();
-        successor->sound()->setSafeSelection({selection.start(), selection.end()});
-    }
-    setCurrentTrack(successor);
+    if (current)
+        selectSame(*current->sound(), *successor->sound());
+    showAsCurrent(successor);
 }
 
 void QMSoundDocument::setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits) {
@@ -376,12 +387,42 @@ void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
 
 // --- Edits
 
+struct QMSoundDocument::Given {
+    std::vector<std::pair<std::shared_ptr<QMSound>, std::shared_ptr<const QMSavedSelection>>> selections;
+    int64_t trackChoices;
+};
+
+auto QMSoundDocument::given() const -> std::shared_ptr<const Given> {
+    const auto given = std::make_shared<Given>();
+    for (const auto &track : _tracks)
+        given->selections.emplace_back(track->sound(), track->sound()->saveSelection());
+    given->trackChoices = _trackChoices;
+    return given;
+}
+
+void QMSoundDocument::startWork(const std::shared_ptr<const Given> &given) {
+    _given = given;
+    for (const auto &[sound, selection] : given->selections)
+        sound->startWork(selection);
+}
+
+void QMSoundDocument::stopWork() {
+    for (const auto &[sound, selection] : std::exchange(_given, nullptr)->selections)
+        sound->stopWork();
+}
+
+bool QMSoundDocument::isUserElsewhere() const {
+    const auto isChosen = [](const auto &each) { return each.first->isChosenSince(); };
+    return _given &&
+           (_given->trackChoices != _trackChoices || std::ranges::any_of(_given->selections, isChosen));
+}
+
 void QMSoundDocument::workInBackground(const QString &taskName,
                                        const std::function<void(QMProcessing &)> &work) {
     const auto task = QMTaskController::taskWithName(taskName);
     task->showIn(window());
     _accessController->joinLine(task); // so that edits keep their order
-    platform::async([this, self = shared_from_this(), task, work] {
+    platform::async([this, self = shared_from_this(), task, work, given = given()] {
         const auto ended = qScopeGuard([&] {
             task->stopTask();
             platform::inMain([&] { _undoManager->breakGroup(); });
@@ -389,6 +430,8 @@ void QMSoundDocument::workInBackground(const QString &taskName,
         if (!_accessController->accessWithTask(task))
             return;
         const auto access = _accessController->autoreleaseAccess();
+        platform::inMain([&] { startWork(given); });
+        const auto worked = qScopeGuard([&] { platform::inMain([&] { stopWork(); }); });
         work(*task);
     });
 }
@@ -406,8 +449,10 @@ void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, co
         // An edit that this one waited for may have replaced the track.
         if (!platform::inMain([&] { return indexOf(track) >= 0; }))
             return;
-        tell(edit(track, track->sound()->restoreSelection(selection), task));
-        if (showsSelection)
+        const QMSoundSelection range = track->sound()->startWork(selection);
+        track->sound()->offerSelection(range);
+        tell(edit(track, range, task));
+        if (showsSelection && !platform::inMain([&] { return isUserElsewhere(); }))
             platform::inMainAsync([this, self = shared_from_this()] { Q_EMIT selectionWanted(); });
     });
 }

@@ -73,7 +73,8 @@ public:
     int indexOf(const std::shared_ptr<QMTrack> &track) const; ///< -1: none of its own
     std::shared_ptr<QMTrack> currentTrack() const override { return _currentTrack; }
     void setCurrentTrack(const std::shared_ptr<QMTrack> &track);
-    void addTrack(const std::shared_ptr<QMTrack> &track); ///< at the end
+    /// At the end. It is the current one, unless it comes late and the user has gone on elsewhere.
+    void addTrack(const std::shared_ptr<QMTrack> &track);
     void addTrack(const std::shared_ptr<QMTrack> &track, int index);
     /// Adds a copy in the background, converted to what this document has. The track may be another's.
     void copyTrack(const std::shared_ptr<QMTrack> &track, int index);
@@ -93,9 +94,9 @@ public:
     // --- Editing a track: what QMTrack and the effects offer, done as a command.
 
     /// Runs an edit in the background, with access to the tracks and progress, as one undo step. The range is
-    /// what was selected when the command was given, moved along with the edits before it; the user may have
-    /// selected something else by now. The document lives until it has ended, and tells on its window what
-    /// failed.
+    /// what was selected when the command was given, moved along with the edits before it. What the edit
+    /// selects is shown, unless the user has selected something else by now. The document lives until it has
+    /// ended, and tells on its window what failed.
     class Edit;
     void editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                           bool showsSelection = false);
@@ -214,11 +215,19 @@ private:
     void finishWork(size_t next, const Answer &finished);
 
     // Tracks
+    void showAsCurrent(const std::shared_ptr<QMTrack> &track);
     void attach(const std::shared_ptr<QMTrack> &track, int index);
     int detach(const std::shared_ptr<QMTrack> &track);
     void tell(const platform::Result<> &done);
     /// With access to the tracks and progress, after all that was asked for before.
     void workInBackground(const QString &taskName, const std::function<void(QMProcessing &)> &work);
+    /// What the user saw when giving a command.
+    struct Given;
+    std::shared_ptr<const Given> given() const;
+    void startWork(const std::shared_ptr<const Given> &given);
+    void stopWork();
+    /// Whether the user has gone on elsewhere since the command was given that is at work.
+    bool isUserElsewhere() const;
     void registerUndo(const QString &name, const platform::Job &reverse);
     void followSound(const platform::Notice &notice);
     void followSelection(const platform::Notice &notice);
@@ -260,6 +269,8 @@ private:
     const std::shared_ptr<QMMarkerList> _markers;
     Tracks _tracks;
     std::shared_ptr<QMTrack> _currentTrack;
+    int64_t _trackChoices = 0;           ///< how often the user went to another track
+    std::shared_ptr<const Given> _given; ///< to the command that is at work in the background
     QVariantMap _metadata;
     std::shared_ptr<const QMSoundFormat> _format;
     OnDisk _onDisk;

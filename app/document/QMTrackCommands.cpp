@@ -66,7 +66,9 @@ bool QMTrackCommands::validate(CommandItem &item) {
 
 void QMTrackCommands::addEmptyTrack(int channels) {
     const QMSoundQuality quality(_document.rate(), _document.bytes(), channels);
-    _document.addTrack(QMTrack::trackForSound(QMSound::soundWithQuality(quality)));
+    const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(quality));
+    _document.addTrack(track);
+    _document.setCurrentTrack(track); // also while others work
 }
 
 void QMTrackCommands::newTrack() {

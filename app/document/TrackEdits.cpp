@@ -66,6 +66,12 @@ static Result<Track> quantized(const Track &track, const QualityChange &change, 
     return withSound(*track, *sound);
 }
 
+void selectAsIn(const QMSound &other, QMSound &sound, double growth) {
+    const QMSoundSelection selection = other.selection();
+    sound.setSelection({scaledPosition(selection.start(), growth), scaledPosition(selection.end(), growth),
+                        selection.mask()});
+}
+
 /// The track itself when nothing changes in it. Takes two steps of the task.
 static Result<Track> withQuality(const Track &track, const QualityChange &change, QMProcessing &task) {
     QMSoundQuality quality = track->sound()->quality();
@@ -83,11 +89,8 @@ static Result<Track> withQuality(const Track &track, const QualityChange &change
         return converted;
     const Result<Track> result = change.quantizes ? quantized(*converted, change, task) : converted;
     task.startNextTask();
-    if (result && *result != track) {
-        const QMSoundSelection selection = track->sound()->selection();
-        (*result)->sound()->setSelection({scaledPosition(selection.start(), growth),
-                                          scaledPosition(selection.end(), growth), selection.mask()});
-    }
+    if (result && *result != track)
+        selectAsIn(*track->sound(), *(*result)->sound(), growth);
     return result;
 }
 

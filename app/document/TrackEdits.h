@@ -34,6 +34,8 @@ struct QualityChange {
     bool quantizes;    ///< samples lose what the depth has no room for
     bool dithers;
 };
+/// Selects the same in a sound that has so many frames for each one of the other.
+void selectAsIn(const QMSound &other, QMSound &sound, double growth);
 /// A track that has it all is among the answers itself.
 platform::Result<QMTracks> withQuality(const QMTracks &tracks, const QualityChange &change,
                                        QMProcessing &task);

@@ -50,7 +50,7 @@ public:
 
     const bool isForNewTrack;
     const std::shared_ptr<QMTrack> track;                    ///< that was current,
-    const std::shared_ptr<const QMSoundSelection> selection; ///< and what was selected there
+    const std::shared_ptr<const QMSavedSelection> selection; ///< and what was selected there
     const int64_t offset;                                    ///< where a new track begins
 
     QMSoundRecorder recorder;
@@ -322,20 +322,28 @@ void QMSoundRecordController::keep() {
     if (_recording->isForNewTrack)
         return addTrack(recorded);
     const auto current = _recording->track;
-    current->sound()->setSelection(current->sound()->restoreSelection(_recording->selection));
-    const auto edit = [=, this](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &range,
+    const auto begun = _recording->selection;
+    const auto edit = [=, this](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &,
                                 QMProcessing &task) -> Result<> {
         const auto sound = track->sound();
+        const QMSoundSelection range = sound->startWork(begun);
         const bool wasEmpty = sound->length() == 0;
         sound->startUndoSequence(); // with the markers
-        const auto ended = qScopeGuard([&] { sound->stopUndoSequence(tr("Recording")); });
+        const auto ended = qScopeGuard([&] {
+            sound->stopUndoSequence(tr("Recording"));
+            sound->stopWork();
+        });
         if (Result<> put = track->paste(range, {.data = recorded->data}, &task); !put)
             return put;
         recorded->isPlaced = true;
         platform::inMain([&] { showRecorded(*track, recorded->markers, wasEmpty); });
         return {};
     };
-    _document.editAtOnce(current, tr("Copy Recording"), edit);
+    const int channels = current->sound()->quality().channels();
+    if (begun->range.numberSelected(channels) == channels)
+        _document.editAtOnce(current, tr("Copy Recording"), edit);
+    else
+        _document.editInBackground(current, tr("Copy Recording"), edit);
 }
 
 /// It is what is selected in the track.
@@ -345,7 +353,8 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::M
     for (QMMarker &marker : markers)
         marker.position += range.start();
     _document.markers()->addMarkers(markers);
-    const bool isWanted = wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording");
+    const bool isWanted = !track.sound()->isChosenSince() &&
+                          (wasEmpty || UserDefaults::standard().boolean("QMUpdateDisplayAfterRecording"));
     if (isWanted)
         Q_EMIT _document.pasted();
     if (UserDefaults::standard().boolean("QMSelectAfterRecording"))

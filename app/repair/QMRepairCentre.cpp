@@ -193,7 +193,7 @@ void QMRepairCentre::findNext() {
         if (!found)
             return found.error();
         if (*found)
-            sound->setSelection(**found);
+            sound->offerSelection(**found);
         else
             QMErrorPresenter::showMessage(
                 tr("No more clicks were found."),

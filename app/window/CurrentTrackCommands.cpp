@@ -31,19 +31,20 @@ void askToShiftTrack(QMSoundDocument &document) {
 
 void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document) {
     const auto track = document->currentTrack();
+    const QMSoundSelection selection = track->sound()->selection();
     // Held weakly: a document must not end on a worker.
-    const auto show = [weak = std::weak_ptr(document), track,
+    const auto show = [weak = std::weak_ptr(document), track, selection,
                        state = document->state()](const std::optional<int64_t> &place) {
         const auto document = weak.lock();
-        if (!document || document->state() != state)
-            return; // it may lie elsewhere by now
+        if (!document || document->state() != state || track->sound()->selection() != selection)
+            return; // it may lie elsewhere by now, or the user has gone on
         if (!place)
             return QMErrorPresenter::showMessage(QMSoundDocument::tr("No clipped sample follows."), {},
                                                  document->window());
         track->sound()->setSelection({*place, *place});
         Q_EMIT document->selectionWanted();
     };
-    platform::async([data = track->sound()->data(), selection = track->sound()->selection(), show] {
+    platform::async([data = track->sound()->data(), selection, show] {
         const auto task = QMTaskController::taskWithName(selection.isEmpty()
                                                              ? QMSoundDocument::tr("Find Next Clipped Sample")
                                                              : QMSoundDocument::tr("Find Maximum"));

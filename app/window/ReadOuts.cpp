@@ -133,7 +133,9 @@ void ReadOuts::showDocument() {
         QMSoundUnitManager::stringForLength(_document.length(), _document.rate(), double(_document.beats()));
     _summary->setText(tr("Duration %1").arg(duration) + " \u00b7 " + _document.qualityText());
     const QSignalBlocker ownChange(_beats);
-    _beats->setValue(double(_document.beats()));
+    const auto beats = double(_document.beats());
+    if (std::abs(beats - _beats->value()) > 0.05) // or it would replace what is being typed
+        _beats->setValue(beats);
 }
 
 void ReadOuts::showPlayback() {

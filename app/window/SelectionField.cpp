@@ -45,7 +45,10 @@ void SelectionField::follow() {
     const int64_t frames = _part == Start ? selection.start()
                            : _part == End ? selection.end()
                                           : selection.length();
+    const bool isAllSelected = hasSelectedText() && selectedText() == text(); // to be typed over
     setText(QMSoundUnitManager::stringForLength(frames, _document.rate(), double(_document.beats())));
+    if (isAllSelected)
+        selectAll();
 }
 
 void SelectionField::enter() {

@@ -21,16 +21,43 @@ using platform::Result;
 
 struct QMSound::State {
     explicit State(const QMSoundData &data) : data(data) {}
+    std::shared_ptr<QMSavedSelection> save();
+    bool isChosenSince() const { return given && given->choices != choices; }
+    void beginEdit();
+    void endEdit();
 
     mutable std::mutex mutex; // guards all below
     QMSoundData data;
     QMSoundSelection selection;
     int64_t offset = 0;
-    std::vector<std::weak_ptr<QMSoundSelection>> saved;
+    int64_t choices = 0; // of the user: how often there was another selection
+    std::vector<std::weak_ptr<QMSavedSelection>> saved;
+    std::shared_ptr<const QMSavedSelection> given; // to the command at work
+    std::shared_ptr<const QMSavedSelection> users; // aside while that command edits
     std::weak_ptr<QMUndoManager> undo;
     int sequences = 0;  // of undoable changes, one in another
     QSet<QString> held; // notices that wait for its end
 };
+
+std::shared_ptr<QMSavedSelection> QMSound::State::save() {
+    const auto held = std::make_shared<QMSavedSelection>(selection, choices);
+    std::erase_if(saved, [](const auto &each) { return each.expired(); });
+    saved.push_back(held);
+    return held;
+}
+
+/// An edit selects what it works on, and undo leads back to what was selected for it.
+void QMSound::State::beginEdit() {
+    if (!isChosenSince())
+        return;
+    users = save();
+    selection = given->range;
+}
+
+void QMSound::State::endEdit() {
+    if (const auto chosen = std::exchange(users, nullptr))
+        selection = chosen->range.forChannels(data.quality().channels());
+}
 
 QMSound::QMSound(const QMSoundData &data) : _state(std::make_unique<State>(data)) {}
 
@@ -140,6 +167,10 @@ static int64_t moved(int64_t place, const QMSoundStretch &stretch) {
     return range.start() + scaledPosition(place - range.start(), double(newLength) / double(range.length()));
 }
 
+static QMSoundSelection moved(const QMSoundSelection &range, const QMSoundStretch &stretch) {
+    return {moved(range.start(), stretch), moved(range.end(), stretch), range.mask()};
+}
+
 void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selection,
                        const QMSoundSelection &range) {
     exchange(data, selection, {{range, range.length() + data.length() - length()}});
@@ -167,7 +198,7 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
         for (const auto &held : _state->saved)
             if (const auto saved = held.lock())
                 for (const QMSoundStretch &each : changed)
-                    *saved = {moved(saved->start(), each), moved(saved->end(), each), saved->mask()};
+                    saved->range = moved(saved->range, each);
     }
     if (const auto undo = undoManager())
         undo->add([self = shared_from_this(), before, selected, back = reversed(changed)] {
@@ -207,7 +238,9 @@ QMSoundSelection QMSound::selection() const {
     return _state->selection;
 }
 
-void QMSound::setSelection(const QMSoundSelection &wanted) {
+void QMSound::setSelection(const QMSoundSelection &wanted) { select(wanted, true); }
+
+void QMSound::select(const QMSoundSelection &wanted, bool isChoice) {
     change([&] {
         const QMSoundSelection selection = wanted.forChannels(quality().channels());
         QMSoundSelection before = selection;
@@ -216,6 +249,7 @@ void QMSound::setSelection(const QMSoundSelection &wanted) {
             const std::lock_guard lock(_state->mutex);
             std::swap(_state->selection, before);
             recorded = _state->sequences > 0;
+            _state->choices += isChoice && !recorded && before != selection;
         }
         if (before == selection)
             return;
@@ -251,22 +285,42 @@ void QMSound::setOffset(int64_t frames) {
     announce(SelectionChanged);
 }
 
-std::shared_ptr<const QMSoundSelection> QMSound::saveSelection() {
+std::shared_ptr<const QMSavedSelection> QMSound::saveSelection() {
     const std::lock_guard lock(_state->mutex);
-    const auto saved = std::make_shared<QMSoundSelection>(_state->selection);
-    std::erase_if(_state->saved, [](const auto &held) { return held.expired(); });
-    _state->saved.push_back(saved);
-    return saved;
+    return _state->save();
 }
 
-QMSoundSelection QMSound::restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved) {
+QMSoundSelection QMSound::restoreSelection(const std::shared_ptr<const QMSavedSelection> &saved) {
     QMSoundSelection selection;
     {
         const std::lock_guard lock(_state->mutex);
-        selection = *saved;
+        selection = saved->range;
     }
     setSelection(selection);
     return selection;
+}
+
+QMSoundSelection QMSound::startWork(const std::shared_ptr<const QMSavedSelection> &given) {
+    const std::lock_guard lock(_state->mutex);
+    _state->given = given;
+    return given->range;
+}
+
+void QMSound::stopWork() {
+    const std::lock_guard lock(_state->mutex);
+    _state->given = nullptr;
+}
+
+bool QMSound::isChosenSince() const {
+    const std::lock_guard lock(_state->mutex);
+    return _state->isChosenSince();
+}
+
+void QMSound::offerSelection(const QMSoundSelection &selection) {
+    change([&] {
+        if (!isChosenSince())
+            select(selection, false);
+    });
 }
 
 void QMSound::setUndoManager(const std::shared_ptr<QMUndoManager> &manager) {
@@ -284,7 +338,8 @@ void QMSound::startUndoSequence() {
         if (const auto undo = undoManager())
             undo->beginGroup();
         const std::lock_guard lock(_state->mutex);
-        _state->sequences++;
+        if (_state->sequences++ == 0)
+            _state->beginEdit();
     });
 }
 
@@ -303,8 +358,10 @@ void QMSound::abortUndoSequence() {
         QSet<QString> notices;
         {
             const std::lock_guard lock(_state->mutex);
-            if (--_state->sequences == 0)
+            if (--_state->sequences == 0) {
+                _state->endEdit();
                 notices.swap(_state->held);
+            }
         }
         for (const QString &name : notices)
             announce(name);

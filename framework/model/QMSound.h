@@ -18,6 +18,12 @@ struct QMSoundStretch {
     int64_t newLength;
 };
 
+/// What was selected at some time. It moves along with what is edited for as long as it is held.
+struct QMSavedSelection {
+    QMSoundSelection range;
+    int64_t choices; ///< how often the user had selected something by then
+};
+
 /// The samples of one track, of a second or of a day, and what of them is selected.
 ///
 /// Positions count frames. Any thread may read, and fill a sound that nobody else sees yet; what a document
@@ -83,10 +89,21 @@ public:
     void setSafeSelection(const QMSoundSelection &selection);
     int64_t offset() const;
     void setOffset(int64_t frames);
-    /// Remembers the selection, which moves along with what is edited for as long as it is held.
-    std::shared_ptr<const QMSoundSelection> saveSelection();
+    std::shared_ptr<const QMSavedSelection> saveSelection();
     /// Answers what is selected now.
-    QMSoundSelection restoreSelection(const std::shared_ptr<const QMSoundSelection> &saved);
+    QMSoundSelection restoreSelection(const std::shared_ptr<const QMSavedSelection> &saved);
+
+    // Commands that end later than they begin. What the user selects while they are at work stays, and moves
+    // along with its sound; else what they select is shown.
+
+    /// Until it is stopped, undo sequences belong to a command that was given when this was saved. Answers
+    /// where that lies now.
+    QMSoundSelection startWork(const std::shared_ptr<const QMSavedSelection> &given);
+    void stopWork();
+    /// Whether the user has selected something since the command was given that is at work.
+    bool isChosenSince() const;
+    /// Selects what the command has found, unless the user has.
+    void offerSelection(const QMSoundSelection &selection);
 
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
     std::shared_ptr<QMUndoManager> undoManager() const;
@@ -99,6 +116,7 @@ private:
     explicit QMSound(const QMSoundData &data);
 
     void announce(const QString &name);
+    void select(const QMSoundSelection &wanted, bool isChoice);
 
     struct State;
     const std::unique_ptr<State> _state;

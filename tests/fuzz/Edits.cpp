@@ -165,9 +165,14 @@ public:
     QString run() {
         const State before = stateOf(*_document);
         for (int64_t turns = 1 + below(8); turns > 0; turns--) {
-            for (int64_t atOnce = below(4) ? 1 : 2 + below(6); atOnce > 0; atOnce--)
+            const int64_t atOnce = below(4) ? 1 : 2 + below(6);
+            for (int64_t i = 0; i < atOnce; i++)
                 edit(atOnce == 1);
+            const Selected selected = atOnce > 1 ? selectMeanwhile() : Selected();
             finish();
+            if (const auto &[track, saved] = selected;
+                _document->indexOf(track) >= 0 && track->sound()->selection() != saved->range)
+                return "what was selected last is no longer selected";
             if (const QString jump = findJump(); _staysSmooth && !jump.isEmpty())
                 return jump;
         }
@@ -186,6 +191,8 @@ public:
     const QStringList &done() const { return _done; }
 
 private:
+    using Selected = std::pair<std::shared_ptr<QMTrack>, std::shared_ptr<const QMSavedSelection>>;
+
     int64_t below(int64_t end) { return int64_t(_random() % uint64_t(std::max<int64_t>(end, 1))); }
 
     /// It begins and ends in silence, as only cuts may jump.
@@ -234,6 +241,16 @@ private:
                      .arg(to)
                      .arg(mask)
                      .arg(_document->indexOf(track) + 1);
+    }
+
+    /// While edits are at work, if there are any.
+    Selected selectMeanwhile() {
+        const auto track = _document->currentTrack();
+        const QMSoundSelection before = track->sound()->selection();
+        select(track);
+        if (track->sound()->selection() == before)
+            return {};
+        return {track, track->sound()->saveSelection()};
     }
 
     void edit(bool mayAsk) {

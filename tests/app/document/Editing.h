@@ -2,11 +2,13 @@
 
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/Documents.h"
+#include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoManager.h"
 #include "tests/support/Samples.h"
 #include "tests/support/SmartEdits.h"
 
 #include <QCoreApplication>
+#include <gtest/gtest.h>
 #include <random>
 
 /// Does a command of the menus, and the work that it starts. No: it is disabled.
@@ -18,6 +20,25 @@ inline bool perform(QMSoundDocument &document, const QString &command, int tag =
     document.undoManager()->breakGroup();
     return state == platform::CommandState::Enabled;
 }
+
+/// Holds up all edits of a document for as long as it lives.
+class OtherWork {
+public:
+    explicit OtherWork(const std::shared_ptr<QMSoundDocument> &document) {
+        const platform::Completion begun;
+        platform::async([=, end = _end] {
+            EXPECT_TRUE(document->accessController()->access(10));
+            begun.finish();
+            end.wait();
+            document->accessController()->releaseAccess();
+        });
+        begun.wait();
+    }
+    ~OtherWork() { _end.finish(); }
+
+private:
+    const platform::Completion _end;
+};
 
 inline QMSoundData noise(int64_t frames, int channels, unsigned seed) {
     std::mt19937 random(seed);

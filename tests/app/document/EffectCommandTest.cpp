@@ -151,25 +151,6 @@ protected:
     }
 };
 
-/// Holds up all edits of a document for as long as it lives.
-class OtherWork {
-public:
-    explicit OtherWork(const std::shared_ptr<QMSoundDocument> &document) {
-        const platform::Completion begun;
-        platform::async([=, end = _end] {
-            EXPECT_TRUE(document->accessController()->access(10));
-            begun.finish();
-            end.wait();
-            document->accessController()->releaseAccess();
-        });
-        begun.wait();
-    }
-    ~OtherWork() { _end.finish(); }
-
-private:
-    const platform::Completion _end;
-};
-
 } // namespace
 
 TEST_F(EffectCommandTest, GoesFromTheMenuToAnUndoStepAndAgain) {

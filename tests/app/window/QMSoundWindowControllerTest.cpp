@@ -28,6 +28,7 @@
 #include "tests/support/Samples.h"
 
 #include <QContextMenuEvent>
+#include <QDoubleSpinBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenuBar>
@@ -352,6 +353,27 @@ TEST_F(SoundWindow, WhatIsSelectedCanBeTyped) {
     type(fields[SelectionField::Length], "5", Qt::Key_Escape);
     EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
     EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
+}
+
+TEST_F(SoundWindow, NothingReplacesWhatIsBeingTyped) {
+    SelectionField *end = window->findChildren<SelectionField *>()[SelectionField::End];
+    end->setFocus();
+    end->selectAll();
+    document->currentTrack()->sound()->setSelection({0, 44'100}); // as an edit does that ends now
+    QTest::qWait(1);
+    QTest::keyClicks(end, "3");
+    document->currentTrack()->sound()->setSelection({0, 88'200});
+    QTest::qWait(1);
+    QTest::keyClicks(end, "'00");
+    EXPECT_EQ(end->text(), "3'00");
+
+    auto *tempo = window->findChild<ReadOuts *>()->findChild<QDoubleSpinBox *>();
+    tempo->setFocus();
+    tempo->selectAll();
+    QTest::keyClicks(tempo, "13");
+    Q_EMIT document->changed();
+    QTest::keyClicks(tempo, "5");
+    EXPECT_EQ(tempo->text(), "135 BPM");
 }
 
 TEST_F(SoundWindow, TellsTheLengthInTheUnitsThatAreChosenNow) {
