@@ -1,6 +1,7 @@
 #include "app/recording/ButtonKeys.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QKeyEvent>
 #include <algorithm>
 
@@ -10,26 +11,39 @@ void keepFocusFromMouse(QWidget &window) {
             button->setFocusPolicy(Qt::TabFocus);
 }
 
-static QAbstractButton *buttonWithLetter(const QWidget &window, const QKeySequence &key) {
-    const auto buttons = window.findChildren<QAbstractButton *>();
+/// Of the application, since lists and numbers would take letters for what is typed into them.
+ButtonKeys::ButtonKeys(QWidget *window, const QAbstractButton *record) :
+    QObject(window), _window(window), _record(record) {
+    qApp->installEventFilter(this);
+}
+
+QAbstractButton *ButtonKeys::buttonWithLetter(const QKeyEvent &event) const {
+    const auto buttons = _window->findChildren<QAbstractButton *>();
     const auto found = std::ranges::find_if(buttons, [&](const QAbstractButton *button) {
-        return button->isVisible() && button->isEnabled() && QKeySequence::mnemonic(button->text()) == key;
+        return button->isVisible() && button->isEnabled() &&
+               QKeySequence::mnemonic(button->text()) == event.keyCombination();
     });
     return found == buttons.end() ? nullptr : *found;
 }
 
-bool isKeyOfButton(QWidget &window, const QAbstractButton *record, QEvent &event) {
-    const bool isAsked = event.type() == QEvent::ShortcutOverride;
-    if (!isAsked && event.type() != QEvent::KeyPress)
+bool ButtonKeys::isPressed(const QObject *button, const QKeyEvent &event) const {
+    return event.keyCombination() == QKeyCombination(Qt::Key_Space) && button != _record &&
+           qobject_cast<const QAbstractButton *>(button);
+}
+
+bool ButtonKeys::eventFilter(QObject *object, QEvent *event) {
+    const bool isAsked = event->type() == QEvent::ShortcutOverride;
+    if (!isAsked && event->type() != QEvent::KeyPress)
         return false;
-    const QKeyCombination key = static_cast<QKeyEvent &>(event).keyCombination();
-    QAbstractButton *letter = buttonWithLetter(window, key);
-    const auto *focused = qobject_cast<QAbstractButton *>(window.window()->focusWidget());
-    const bool isPress = isAsked && key == QKeyCombination(Qt::Key_Space) && focused && focused != record;
-    if (!letter && !isPress)
+    const auto *widget = qobject_cast<const QWidget *>(object);
+    if (!widget || (widget != _window && !_window->isAncestorOf(widget)))
         return false;
-    if (!isAsked)
+    const auto &key = static_cast<const QKeyEvent &>(*event);
+    QAbstractButton *letter = buttonWithLetter(key);
+    if (!letter && !(isAsked && isPressed(object, key)))
+        return false;
+    if (!isAsked && !key.isAutoRepeat())
         letter->click();
-    event.accept();
+    event->accept();
     return true;
 }

@@ -5,18 +5,21 @@
 
 #include <QShortcut>
 #include <QTime>
+#include <algorithm>
 #include <limits>
 
-static QMMarker markerNow(const QMSoundRecorder &recorder, const QMMarkerList::Markers &before) {
+static QMMarker markerNow(const QMSoundRecorder &recorder, const KnownMarkers &known) {
     constexpr int64_t Behind = std::numeric_limits<int64_t>::max();
-    QMMarker marker = recorder.take()->markers().empty() ? QMMarkerList(before).markerAt(Behind)
+    QMMarker marker = recorder.take()->markers().empty() ? QMMarkerList(known.before).markerAt(Behind)
                                                          : QMMarker::markerAt(Behind);
+    while (std::ranges::find(known.all, marker.name, &QMMarker::name) != known.all.end())
+        marker = QMMarker::markerAt(Behind);
     marker.position = recorder.currentLength();
     return marker;
 }
 
-void addMarkerNow(QMSoundRecorder &recorder, const QMMarkerList::Markers &before) {
-    recorder.take()->addMarker(markerNow(recorder, before));
+void addMarkerNow(QMSoundRecorder &recorder, const KnownMarkers &known) {
+    recorder.take()->addMarker(markerNow(recorder, known));
 }
 
 static void edit(const std::shared_ptr<Take> &take, const QMMarker &marker, QWidget *window) {
@@ -28,7 +31,7 @@ static void edit(const std::shared_ptr<Take> &take, const QMMarker &marker, QWid
     QMEditMarkerController::editMarker(marker, window, replace, true);
 }
 
-void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder, const QMMarkerList::Markers &before) {
+void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder, const KnownMarkers &known) {
     const struct {
         QKeySequence key;
         bool hasTime, isEdited;
@@ -40,7 +43,7 @@ void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder, const QMMarkerLis
     for (const auto &[key, hasTime, isEdited] : keys) {
         auto *shortcut = new QShortcut(key, window);
         const auto set = [=, &recorder, hasTime = hasTime, isEdited = isEdited] {
-            QMMarker marker = markerNow(recorder, before);
+            QMMarker marker = markerNow(recorder, known);
             if (hasTime)
                 marker.name = QTime::currentTime().toString("HH:mm:ss");
             recorder.take()->addMarker(marker);

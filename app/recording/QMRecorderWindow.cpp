@@ -75,10 +75,6 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
 /// What is in it uses the document to its end.
 QMRecorderWindow::~QMRecorderWindow() { delete takeCentralWidget(); }
 
-bool QMRecorderWindow::event(QEvent *event) {
-    return isKeyOfButton(*this, _record, *event) || VLPreferenceWindowController::event(event);
-}
-
 template <class Widget> Widget *QMRecorderWindow::find(const char *name) const {
     if (auto *widget = _form->findChild<Widget *>(name))
         return widget;
@@ -134,6 +130,7 @@ void QMRecorderWindow::prepareFixedView() {
     find<LengthLabel>("displaySize")->follow(&_document->recorder());
     keepFocusFromMouse(*find<QWidget>("fixedView"));
     _record = find<QPushButton>("record");
+    new ButtonKeys(this, _record);
     connect(_record, &QPushButton::clicked, this, &QMRecorderWindow::pressRecord);
     auto *stop = find<QPushButton>("stop");
     connect(stop, &QPushButton::clicked, _document.get(), &QMSoundRecorderDocument::stopRecording);
@@ -294,7 +291,7 @@ void QMRecorderWindow::showState() {
     followSource({});
     const QMSoundRecorder &recorder = _document->recorder();
     const bool canPause = recorder.isRecording() && !recorder.isPaused();
-    _record->setText(canPause ? tr("Pa&use") : tr("&Record"));
+    _record->setText(canPause ? tr("Paus&e") : tr("R&ecord"));
     _record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
     _record->setEnabled(!_document->isFinishing());
     find<QPushButton>("stop")->setEnabled(recorder.isRecording() || !_document->waitingFor().isEmpty());

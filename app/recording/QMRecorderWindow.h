@@ -30,9 +30,6 @@ public:
     platform::CommandTarget *nextTarget() const override;
     bool validate(platform::CommandItem &item) override;
 
-protected:
-    bool event(QEvent *event) override;
-
 private:
     QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument> &document, QWidget *form);
     template <class Widget> Widget *find(const char *name) const;

@@ -14,6 +14,8 @@ public:
     explicit QMSoundRecordController(QMSoundDocument &document);
     ~QMSoundRecordController() override;
 
+    const QMMarkerList &documentMarkers() const { return *_document.markers(); }
+
     void record();
     void recordToTrack();
     /// Null unless it records, or is about to.

@@ -20,6 +20,10 @@ using namespace std::chrono_literals;
 
 static constexpr int Width = 460;
 
+static KnownMarkers markersKnownTo(const QMSoundRecordController &controller) {
+    return {.before = controller.markersBefore(), .all = controller.documentMarkers().markers()};
+}
+
 RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(controller) {
     platform::loadForm("RecordPanel", this);
     setFrameShape(StyledPanel);
@@ -29,10 +33,11 @@ RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(cont
     QMSoundRecorder &recorder = *controller.recorder();
     findChild<LengthLabel *>("displaySize")->follow(&recorder);
     findChild<InputLevels *>("levels")->setSource(recorder.source());
-    addMarkerKeys(this, recorder, controller.markersBefore());
+    addMarkerKeys(this, recorder, markersKnownTo(controller));
     _pause = findChild<QPushButton *>("pause");
     setFocusProxy(_pause);
     keepFocusFromMouse(*this);
+    new ButtonKeys(this, _pause);
     auto *stop = findChild<QPushButton *>("stop"), *cancel = findChild<QPushButton *>("cancel");
     connect(_pause, &QPushButton::clicked, &controller, &QMSoundRecordController::togglePause);
     connect(stop, &QPushButton::clicked, &controller, &QMSoundRecordController::stop);
@@ -60,11 +65,7 @@ bool RecordPanel::validate(platform::CommandItem &) {
     return _controller.recorder() && _controller.recorder()->canMark();
 }
 
-void RecordPanel::addMarker() { addMarkerNow(*_controller.recorder(), _controller.markersBefore()); }
-
-bool RecordPanel::event(QEvent *event) {
-    return isKeyOfButton(*this, _pause, *event) || QFrame::event(event);
-}
+void RecordPanel::addMarker() { addMarkerNow(*_controller.recorder(), markersKnownTo(_controller)); }
 
 /// People see at once which button Space presses.
 void RecordPanel::showEvent(QShowEvent *) { window()->setAttribute(Qt::WA_KeyboardFocusChange); }
@@ -82,7 +83,7 @@ void RecordPanel::showState() {
     if (!recorder)
         return;
     const bool canPause = _controller.willStart() || (recorder->isRecording() && !recorder->isPaused());
-    _pause->setText(canPause ? tr("&Pause") : tr("&Record"));
+    _pause->setText(canPause ? tr("Paus&e") : tr("R&ecord"));
     _pause->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
     findChild<QCheckBox *>("playThrough")
         ->setEnabled(recorder->source() && recorder->source()->canPlayThrough());

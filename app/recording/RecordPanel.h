@@ -20,7 +20,6 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 protected:
-    bool event(QEvent *event) override;
     void showEvent(QShowEvent *event) override;
 
 private:

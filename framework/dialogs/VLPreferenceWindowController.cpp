@@ -3,6 +3,7 @@
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QApplication>
 #include <QButtonGroup>
 #include <QCloseEvent>
 #include <QGridLayout>
@@ -230,6 +231,14 @@ void VLPreferenceWindowController::leave() {
         _active->pane.didUnselect();
 }
 
+/// Another one that comes back to the same place.
+bool VLPreferenceWindowController::hasTwin() const {
+    return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget *window) {
+        const auto *other = qobject_cast<const VLPreferenceWindowController *>(window);
+        return other && other != this && other->isVisible() && other->_autosaveName == _autosaveName;
+    });
+}
+
 void VLPreferenceWindowController::showEvent(QShowEvent *event) {
     QMainWindow::showEvent(event);
     if (event->spontaneous())
@@ -238,6 +247,8 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
         selectPane(_pages[0]->pane.identifier); // whose size decides where the middle is
     else if (_active && _active->pane.didSelect)
         _active->pane.didSelect();
+    if (hasTwin()) // which it would cover exactly
+        return;
     if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
         move(screen()->availableGeometry().center() - rect().center());
 }

@@ -14,7 +14,7 @@
 
 namespace platform {
 
-static constexpr std::chrono::milliseconds UntilClicked(50);
+static constexpr std::chrono::milliseconds UntilClicked(50), UntilChosen(300);
 
 namespace {
 
@@ -90,6 +90,7 @@ Focus &Focus::shared() {
 }
 
 Focus::Focus(QObject *parent) : QObject(parent) {
+    _choosing.setSingleShot(true);
     followFocus(QApplication::focusWidget());
     followWindow();
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { followFocus(now); });
@@ -130,6 +131,32 @@ void Focus::activateHeir() {
         announceFocus(window->winId());
 }
 
+void Focus::noteClosed(const QWidget &window) {
+    if (window.windowType() != Qt::Window && window.windowType() != Qt::Tool)
+        return;
+    const QWindow *focused = _next ? _next.data() : QGuiApplication::focusWindow();
+    if (focused && window.windowHandle() == focused)
+        _choosing.start(UntilChosen);
+}
+
+/// Window managers may choose one that has opened behind the user's work, and leave it there: what is typed
+/// would go into a window that nobody sees. Yes: another gets the focus.
+bool Focus::passOn(QWidget &chosen) {
+    if (!_choosing.isActive())
+        return false;
+    _choosing.stop();
+    QWidget *next = &chosen;
+    if (chosen.testAttribute(Qt::WA_ShowWithoutActivating))
+        for (QWidget *used : _used)
+            if (used && used->isVisible() && !used->isMinimized())
+                next = used;
+    next->raise();
+    if (next == &chosen)
+        return false;
+    usableWindow(next->windowHandle())->requestActivate();
+    return true;
+}
+
 bool Focus::eventFilter(QObject *object, QEvent *event) {
     if ((event->type() != QEvent::Show && event->type() != QEvent::Hide) || event->spontaneous())
         return false;
@@ -137,13 +164,14 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
     if (!widget || !widget->isWindow())
         return false;
     if (event->type() == QEvent::Show && takesFocus(*widget)) {
+        _choosing.stop();
         if (_heir)
             _heir = widget->windowHandle();
         if (!isDialog(*widget))
             _next = widget->windowHandle(); // a document that a dialog has opened before it closes
     }
-    if (event->type() == QEvent::Hide && isDialog(*widget))
-        returnFrom(*widget);
+    if (event->type() == QEvent::Hide)
+        isDialog(*widget) ? returnFrom(*widget) : noteClosed(*widget);
     return false;
 }
 
@@ -155,8 +183,12 @@ void Focus::followFocus(QWidget *now) {
 }
 
 void Focus::followWindow() {
-    if (QWidget *window = workWindow(QApplication::activeWindow()))
-        _frontWindow = window;
+    QWidget *window = workWindow(QApplication::activeWindow());
+    if (!window || passOn(*window))
+        return;
+    window->setAttribute(Qt::WA_ShowWithoutActivating, false); // it has come to the front
+    _used.removeIf([window](const QWidget *used) { return !used || used == window; });
+    _used.append(window);
 }
 
 QWidget *Focus::currentWindow() const {
@@ -176,7 +208,8 @@ QWidget *Focus::widget(QWidget *window) const {
 }
 
 QWidget *Focus::frontWindow() const {
-    return _frontWindow && _frontWindow->isVisible() ? _frontWindow : nullptr;
+    QWidget *window = _used.isEmpty() ? nullptr : _used.last().data();
+    return window && window->isVisible() ? window : nullptr;
 }
 
 } // namespace platform

@@ -2,13 +2,15 @@
 
 #include <QObject>
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
 namespace platform {
 
 /// Remembers what the user works in while a menu bar, a palette or a dialog has the focus for a moment. A
-/// dialog that closes gives the focus back to the window that it belongs to.
+/// dialog that closes gives the focus back to the window that it belongs to, and no window gets it that lies
+/// below others.
 class Focus : public QObject {
 public:
     static Focus &shared();
@@ -28,12 +30,15 @@ private:
     void followWindow();
     void returnFrom(const QWidget &dialog);
     void activateHeir();
+    void noteClosed(const QWidget &window);
+    bool passOn(QWidget &chosen);
     QWidget *currentWindow() const;
 
     QPointer<QWidget> _widget;
-    QPointer<QWidget> _frontWindow;
-    QPointer<QWindow> _next; ///< is about to have the focus
-    QPointer<QWindow> _heir; ///< gets the focus of the dialog that closes now
+    QList<QPointer<QWidget>> _used; ///< windows that the user has worked in, the one in front as the last
+    QTimer _choosing;               ///< runs while the window manager looks for the next one after a close
+    QPointer<QWindow> _next;        ///< is about to have the focus
+    QPointer<QWindow> _heir;        ///< gets the focus of the dialog that closes now
 };
 
 } // namespace platform

@@ -276,7 +276,7 @@ TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
 }
 
 TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
-    document->markers()->addMarker({"Part 4", 0});
+    document->markers()->addMarkers({{"Part 4", 0}, {"Part 5", Second}});
     activate(*document->window());
     perform("recordSound:");
     run(0.3);
@@ -287,7 +287,7 @@ TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
     };
     press(Qt::Key_M, Qt::ControlModifier);
     ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
-    EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Part 5");
+    EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Part 6");
     press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
     waitForEnd();
     EXPECT_GT(document->length(), 2 * Second);

@@ -412,6 +412,31 @@ TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
 }
 
+TEST_F(RecorderDocument, OneLetterRecordsAndPausesWhateverHasTheFocus) {
+    for (const auto &[pane, field] :
+         {std::pair("QMRecorder-BQuality", "rate"), std::pair("QMRecorder-ETimer", "duration")}) {
+        SCOPED_TRACE(field);
+        document = std::make_shared<QMSoundRecorderDocument>();
+        Documents::shared().add(document);
+        document->showWindow();
+        auto &window = static_cast<QMRecorderWindow &>(*document->window());
+        activate(window);
+        ASSERT_TRUE(window.selectPane(pane));
+        auto *widget = window.findChild<QWidget *>(field);
+        widget->setEnabled(true);
+        widget->setFocus();
+        ASSERT_TRUE(widget->hasFocus());
+
+        const auto press = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_E, Qt::AltModifier); };
+        press();
+        ASSERT_TRUE(document->recorder().isRecording());
+        press();
+        EXPECT_TRUE(document->recorder().isPaused());
+        press();
+        EXPECT_FALSE(document->recorder().isPaused());
+    }
+}
+
 TEST(QMSoundRecorderDocument, CountsDown) {
     EXPECT_EQ(QMSoundRecorderDocument::countdown(9000), "Start in 2 hours and 31 minutes");
     EXPECT_EQ(QMSoundRecorderDocument::countdown(7200), "Start in one hour and 61 minutes");

@@ -1,4 +1,5 @@
 #include "app/document/QMDocumentPlayback.h"
+#include "app/shell/OpenBehind.h"
 #include "app/shell/QMPaletteDelegate.h"
 #include "tests/app/roads/Roads.h"
 #include "tests/support/OnScreen.h"
@@ -57,6 +58,22 @@ TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
         EXPECT_FALSE(comesTrue([&] { return !window->isActiveWindow(); }, 0.1));
     }
     palette->close();
+}
+
+/// Without a window manager nobody gives the focus on: tests/real-desktops runs this.
+TEST_F(Roads, AClosedWindowLeavesTheKeysToOneThatIsSeen) {
+    if (QGuiApplication::platformName() == "offscreen")
+        return;
+    const auto closed = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10))});
+    ASSERT_TRUE(comesTrue([&] { return closed->window()->isActiveWindow(); }));
+    {
+        const OpenBehind behind;
+        QMSoundDocument::documentFromTracks({trackOf(steady(0, 10))});
+    }
+    EXPECT_FALSE(comesTrue([&] { return !closed->window()->isActiveWindow(); }, 0.3));
+    closed->close();
+    EXPECT_TRUE(comesTrue([&] { return _document->window()->isActiveWindow(); }, 3));
+    EXPECT_FALSE(comesTrue([&] { return !_document->window()->isActiveWindow(); }, 0.3));
 }
 
 TEST_F(Roads, InAPaletteTheSpaceBarPlaysTheSoundInFrontAndPressesNothingThere) {

@@ -1,5 +1,6 @@
 #include "framework/dialogs/VLPreferenceWindowController.h"
 
+#include "platform/desktop/WindowFrames.h"
 #include "tests/support/Hands.h"
 
 #include <QLineEdit>
@@ -100,4 +101,19 @@ TEST(VLPreferenceWindowController, ComesBackAsItWasLeft) {
     EXPECT_EQ(window.geometry(), frame);
     click(&window, "Large");
     EXPECT_EQ(window.size(), QSize(700, 400));
+}
+
+TEST(VLPreferenceWindowController, OpensBesideAnotherOfItsKind) {
+    platform::placeNewWindows();
+    Window first("QMTestTwins"), second("QMTestTwins"), last("QMTestTwins");
+    activate(first);
+    first.move(40, 50);
+    first.close();
+    activate(first);
+    EXPECT_EQ(first.pos(), QPoint(40, 50));
+    activate(second);
+    EXPECT_NE(second.pos(), first.pos());
+    activate(last);
+    EXPECT_NE(last.pos(), first.pos());
+    EXPECT_NE(last.pos(), second.pos());
 }

@@ -32,3 +32,20 @@ TEST(Focus, StaysInTheDialogThatTheUserHasToAnswer) {
     alert.show();
     EXPECT_TRUE(keepsFocusWhile(alert, other));
 }
+
+/// Window managers may choose the one that has opened behind the user's work.
+TEST(Focus, GoesToTheWindowThatTheUserSeesWhenAnotherCloses) {
+    QWidget behind, seen, closed;
+    for (QWidget *window : {&behind, &seen, &closed}) {
+        window->show();
+        window->activateWindow();
+        ASSERT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
+    }
+    behind.setAttribute(Qt::WA_ShowWithoutActivating);
+    closed.close();
+    behind.activateWindow();
+    EXPECT_TRUE(comesTrue([&] { return seen.isActiveWindow(); }));
+    seen.close();
+    behind.activateWindow();
+    EXPECT_TRUE(comesTrue([&] { return behind.isActiveWindow(); })) << "there is no other";
+}
