@@ -82,6 +82,7 @@ TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
         EXPECT_TRUE(room.contains(window->geometry())) << window->y() << " " << window->height();
     }
     EXPECT_FALSE(first.geometry().intersects(palette.geometry()));
+    EXPECT_EQ(first.frameGeometry().center(), document.frameGeometry().center());
     EXPECT_NE(first.pos(), second.pos());
     store(frame);
     rememberFrame(&known, "frame");
