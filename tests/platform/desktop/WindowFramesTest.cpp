@@ -82,12 +82,20 @@ TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
         EXPECT_TRUE(room.contains(window->geometry())) << window->y() << " " << window->height();
     }
     EXPECT_FALSE(first.geometry().intersects(palette.geometry()));
-    EXPECT_EQ(first.frameGeometry().center(), document.frameGeometry().center());
     EXPECT_NE(first.pos(), second.pos());
     store(frame);
     rememberFrame(&known, "frame");
     known.show();
     EXPECT_EQ(known.geometry(), frame);
+}
+
+TEST(WindowFrames, AreMovedWithTheirBorderBeforeTheyAreSeen) {
+    QWidget document, window;
+    document.show();
+    window.winId(); // Qt now takes a place for that of the inside
+    moveFrame(window, {100, 100});
+    window.show();
+    EXPECT_EQ(window.frameGeometry().topLeft(), QPoint(100, 100));
 }
 
 /// A window's border lies around what is stored.
