@@ -17,9 +17,10 @@ ActionPalette::ActionPalette() :
     QMPaletteDelegate("QMLastActions"), _last(new ActionList(this)), _favourites(new FavouriteList(this)) {
     setWindowTitle(tr("Actions"));
     resize(300, 420);
+    _favouritesTable = new ActionTable(_favourites, tr("Drag actions here to keep them."));
     auto *panes = new QSplitter(Qt::Vertical);
     panes->addWidget(upperPane());
-    panes->addWidget(new ActionTable(_favourites, tr("Drag actions here to keep them.")));
+    panes->addWidget(_favouritesTable);
     panes->setStretchFactor(0, 1);
     panes->setStretchFactor(1, 0);
     auto *layout = new QVBoxLayout(this);
@@ -30,6 +31,7 @@ ActionPalette::ActionPalette() :
             &ActionPalette::showWhatCanBeDone);
     connect(_last, &QAbstractItemModel::modelReset, this, &ActionPalette::showWhatCanBeDone);
     showWhatCanBeDone();
+    _lastTable->setFocus();
     awake();
 }
 
@@ -49,12 +51,15 @@ QWidget *ActionPalette::upperPane() {
     row->addWidget(_addButton = new QPushButton(tr("Add to Favorites")));
     row->addWidget(_clearButton = new QPushButton(tr("Clear")));
     row->addStretch();
-    row->addWidget(new QMTrashIcon);
+    auto *trash = new QMTrashIcon;
+    row->addWidget(trash);
     column->addLayout(row);
     for (QPushButton *button : {_addButton, _clearButton})
-        button->setFocusPolicy(Qt::NoFocus); // or Space would press it instead of playing
+        button->setFocusPolicy(Qt::TabFocus); // or Space would press it after a click, instead of playing
     connect(_addButton, &QPushButton::clicked, this, &ActionPalette::addFavourite);
     connect(_clearButton, &QPushButton::clicked, this, [] { actionController().clear(); });
+    connect(trash, &QMTrashIcon::clicked, this,
+            [this] { platform::perform({.command = "clear:"}, _favouritesTable); });
     return pane;
 }
 

@@ -28,6 +28,7 @@ private:
     ActionList *_last;
     FavouriteList *_favourites;
     ActionTable *_lastTable;
+    ActionTable *_favouritesTable;
     QPushButton *_addButton;
     QPushButton *_clearButton;
 };

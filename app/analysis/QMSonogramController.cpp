@@ -13,6 +13,7 @@
 #include "app/display/QMSoundView.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/model/QMSound.h"
+#include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
 
 #include <QClipboard>
@@ -22,7 +23,6 @@
 #include <QPainter>
 #include <QScreen>
 #include <QScrollBar>
-#include <QShortcut>
 
 using platform::CommandTable;
 
@@ -48,8 +48,7 @@ QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocum
     setMinimumSize(480, 300);
     resize(QSize(1000, 690).boundedTo(screen()->availableSize()));
     _plot->view()->setFocus();
-    auto *space = new QShortcut(Qt::Key_Space, this); // comes before the keys of a button with the focus
-    connect(space, &QShortcut::activated, document.get(), &QMSonogramDocument::togglePause);
+    platform::useSpace(*this, [this] { _document->togglePause(); });
 }
 
 /// What is in it uses the document to its end.

@@ -1,6 +1,7 @@
 #include "app/display/QMScrollableController.h"
 
 #include "app/display/QMScrollableView.h"
+#include "platform/desktop/TabKey.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
@@ -133,6 +134,8 @@ void QMScrollableController::wheelEvent(QWheelEvent *event) {
     else
         scrollBy(amount * (isPrecise ? 1 : _width / 10));
 }
+
+bool QMScrollableController::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }
 
 bool QMScrollableController::event(QEvent *event) {
     return event->type() == QEvent::NativeGesture ? follow(*static_cast<QNativeGestureEvent *>(event))

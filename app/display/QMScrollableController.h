@@ -67,6 +67,7 @@ protected:
     virtual bool wheelZooms() const { return false; }
 
     bool event(QEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
     void wheelEvent(QWheelEvent *event) override;
 
 private:

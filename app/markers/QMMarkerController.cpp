@@ -79,6 +79,7 @@ QMMarkerController::QMMarkerController() :
     connect(_table->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &QMMarkerController::goTo);
     connect(&platform::Refresh::shared(), &platform::Refresh::due, this, &QMMarkerController::showFront);
+    _table->setFocus();
     awake();
 }
 

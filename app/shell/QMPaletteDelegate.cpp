@@ -3,6 +3,7 @@
 #include "app/shell/Document.h"
 #include "app/shell/Documents.h"
 #include "platform/desktop/Focus.h"
+#include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
 
@@ -15,6 +16,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QScreen>
+#include <QScrollArea>
 #include <QShortcut>
 #include <QTimer>
 #include <QWindow>
@@ -69,22 +71,22 @@ void QMPaletteDelegate::stayAboveFront() {
     show();
 }
 
-/// How much a place would hide of the document, above all of its menus and tools, and of other palettes.
-qint64 QMPaletteDelegate::hiddenBy(const QRect &place, const QWidget &document) const {
-    constexpr int ToolsHeight = 110;
-    const auto hidden = [&](const QRect &window) {
-        const QRect common = place.intersected(window);
-        return qint64(common.width()) * common.height();
-    };
-    const QRect whole = document.frameGeometry();
-    qint64 sum = hidden(whole) + 4 * hidden({whole.topLeft(), QSize(whole.width(), ToolsHeight)});
+/// What palettes should leave in sight, with its worth: the document, above all what doesn't scroll in it,
+/// such as menus, tools and fields, and other palettes.
+QMPaletteDelegate::Worths QMPaletteDelegate::worthSeeing(const QWidget &document) const {
+    constexpr int Controls = 4;
+    Worths worths = {{document.frameGeometry(), Controls}};
+    if (const auto *scrolled = document.findChild<QScrollArea *>())
+        worths.emplace_back(QRect(scrolled->mapToGlobal(QPoint()), scrolled->size()), 1 - Controls);
     for (const QWidget *other : QApplication::topLevelWidgets())
         if (other != this && other->isVisible() && dynamic_cast<const QMPaletteDelegate *>(other))
-            sum += 4 * hidden(other->frameGeometry());
-    return sum;
+            worths.emplace_back(other->frameGeometry(), Controls);
+    return worths;
 }
 
 void QMPaletteDelegate::awake() {
+    if (!focusWidget())
+        setFocus(); // or the first control would have it
     platform::rememberFrame(this, _className);
     setVisible(UserDefaults::standard().boolean(_className + "Visible"));
 }
@@ -112,12 +114,19 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
     UserDefaults::standard().setValue(_className + "Visible", visible);
 }
 
-/// Where it hides least, rather to the right, and rather at the height of the document.
+/// Where it hides least, rather to the right, and rather at the lower edge of the document.
 void QMPaletteDelegate::placeBeside(QWidget &document) {
     const QRect room = document.screen()->availableGeometry();
-    const QSize frame = rect().marginsAdded(platform::windowBorder()).size();
-    move(platform::bestPlace({{room.right(), document.frameGeometry().top()}, frame}, room,
-                             [&](const QRect &place) { return hiddenBy(place, document); }));
+    QRect wish = rect().marginsAdded(platform::windowBorder());
+    wish.moveBottomRight({room.right(), document.frameGeometry().bottom()});
+    const Worths worths = worthSeeing(document);
+    const auto hidden = [&](const QRect &place) {
+        qint64 sum = 0;
+        for (const auto &[part, worth] : worths)
+            sum += worth * platform::commonArea(place, part);
+        return sum;
+    };
+    platform::moveFrame(*this, platform::bestPlace(wish, room, hidden));
 }
 
 void QMPaletteDelegate::showEvent(QShowEvent *) {
@@ -171,8 +180,12 @@ static void pressIn(QWidget &window, QKeyEvent *event) {
     QCoreApplication::sendEvent(isControl(*view) ? &window : view, event);
 }
 
+bool QMPaletteDelegate::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }
+
 void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
     QWidget *front = platform::frontWindow();
+    if (front && event->keyCombination() == QKeyCombination(Qt::Key_Escape))
+        return front->activateWindow();
     const auto *menus = front ? front->findChild<QMenuBar *>() : nullptr;
     const auto document = Documents::shared().current();
     if (QAction *entry = menus ? entryFor(event->keyCombination(), menus->actions()) : nullptr)

@@ -4,6 +4,8 @@
 
 #include <QPointer>
 #include <QWidget>
+#include <utility>
+#include <vector>
 
 /// A palette: a window that floats above those of the documents and works on the one in front. A menu entry
 /// with "togglePalette:" and the palette as its target opens and closes it. It comes back where it was, and
@@ -22,18 +24,22 @@ protected:
     void awake();
     void togglePalette();
     /// Called when it opens for the first time. Later it comes back where the user had it. It lies where it
-    /// covers no menus of the document.
+    /// covers least of the document, and no menus or fields of it if it can.
     virtual void placeBeside(QWidget &document);
 
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override; ///< what is typed is for the document
+    /// What is typed is for the document, but what Tab has brought the focus to gets its keys first. Escape
+    /// gives the focus back to the document.
+    void keyPressEvent(QKeyEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
     bool eventFilter(QObject *document, QEvent *event) override;
 
 private:
     void stayAboveFront();
     void leaveOwner();
-    qint64 hiddenBy(const QRect &place, const QWidget &document) const;
+    using Worths = std::vector<std::pair<QRect, int>>;
+    Worths worthSeeing(const QWidget &document) const;
     void rememberVisible(bool visible);
 
     const QString _className;

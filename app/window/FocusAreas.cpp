@@ -4,20 +4,13 @@
 #include "app/window/QMDocumentSoundView.h"
 #include "app/window/QMSoundWindowController.h"
 #include "app/window/QMTrackView.h"
+#include "platform/desktop/TabKey.h"
 
 #include <QLineEdit>
 #include <QScrollArea>
-#include <QToolBar>
-#include <QToolButton>
 #include <algorithm>
 
-/// The buttons of toolbars do so only here, or in other windows the first one would have the focus at once.
-static bool takesFocus(const QWidget &control) {
-    const bool isOnToolBar =
-        qobject_cast<const QToolButton *>(&control) && qobject_cast<const QToolBar *>(control.parentWidget());
-    return (control.focusPolicy() & Qt::TabFocus || isOnToolBar) && !control.focusProxy() &&
-           control.isVisible() && control.isEnabled();
-}
+using platform::takesFocus;
 
 static void focus(QWidget &control, bool forwards) {
     control.setFocus(forwards ? Qt::TabFocusReason : Qt::BacktabFocusReason);

@@ -32,8 +32,6 @@ QMNavigationDelegate::QMNavigationDelegate() : QMPaletteDelegate("QMNavigationDe
 
     for (auto *button : buttons->findChildren<QToolButton *>())
         button->setAutoRaise(false);
-    for (QWidget *control : findChildren<QWidget *>())
-        control->setFocusPolicy(Qt::NoFocus); // or Space would press a button instead of playing
     layout()->setSizeConstraint(QLayout::SetFixedSize);
 
     connect(_zoom, &QSlider::valueChanged, this, &QMNavigationDelegate::setZoom);
@@ -46,6 +44,7 @@ QSlider *QMNavigationDelegate::addSlider(QGridLayout *grid, int row, const QStri
     auto *slider = new QSlider(Qt::Horizontal);
     slider->setRange(0, Steps);
     slider->setMinimumWidth(220);
+    slider->setFocusPolicy(Qt::TabFocus);
     slider->setAccessibleName(title);
     grid->addWidget(new QLabel(title), row, 0, Qt::AlignRight);
     grid->addWidget(slider, row, 1);

@@ -36,8 +36,10 @@ static QSize rememberedSize() {
 
 static int areaOf(const QRect &place) { return place.isValid() ? place.width() * place.height() : 0; }
 
-/// Palettes stay above documents, and would hide a part of them. What is left has to be large enough.
-static QRect besidePalettes(QRect place) {
+/// Palettes stay above documents, and would hide a part of them. What is left has to be large enough, or else
+/// they cover what they did when the editor quit.
+static QRect besidePalettes(const QRect &whole, const QSize &smallest) {
+    QRect place = whole;
     for (const QWidget *other : QApplication::topLevelWidgets()) {
         const QRect palette = other->frameGeometry();
         if (!other->isVisible() || !palette.intersects(place) ||
@@ -48,7 +50,8 @@ static QRect besidePalettes(QRect place) {
         right.setLeft(palette.right() + 1);
         above.setBottom(palette.top() - 1);
         const QRect free = std::ranges::max({left, right, above}, {}, areaOf);
-        if (2 * free.width() >= place.width() && 2 * free.height() >= place.height())
+        const QSize needed = smallest.expandedTo(whole.size() * 0.6);
+        if (free.width() >= needed.width() && free.height() >= needed.height())
             place = free;
     }
     return place;
@@ -78,8 +81,9 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     place.moveLeft(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()));
     if (place.bottom() > room.bottom())
         place.moveTop(room.top());
-    place = besidePalettes(place);
-    window.resize(place.size() - title);
+    place = besidePalettes(place, window.minimumSizeHint());
+    // One that grew as it appears would have its title bar above the screen.
+    window.resize((place.size() - title).expandedTo(window.minimumSizeHint()));
     window.move(place.topLeft());
     if (UserDefaults::standard().boolean(MaximizedKey))
         window.setWindowState(Qt::WindowMaximized);

@@ -14,7 +14,7 @@ QMTrashIcon::QMTrashIcon(QWidget *parent) : QToolButton(parent) {
     setToolTip(tr("Drop actions here to remove them"));
     setAccessibleName(tr("Trash"));
     setAutoRaise(true);
-    setFocusPolicy(Qt::NoFocus);
+    setFocusPolicy(Qt::TabFocus);
     setAcceptDrops(true);
 }
 

@@ -22,7 +22,12 @@ QMargins windowBorder() {
     return {0, QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight), 0, 0};
 }
 
-static qint64 commonArea(const QRect &one, const QRect &other) {
+void moveFrame(QWidget &window, const QPoint &place) {
+    const QMargins border = windowBorder();
+    window.setGeometry({place + QPoint(border.left(), border.top()), window.size()});
+}
+
+qint64 commonArea(const QRect &one, const QRect &other) {
     const QRect common = one.intersected(other);
     return qint64(common.width()) * common.height();
 }
@@ -109,7 +114,7 @@ void placeNew(QWidget &window) {
     const QRect room = (front ? front->screen() : window.screen())->availableGeometry();
     QRect frame = window.rect().marginsAdded(windowBorder());
     frame.moveCenter(front && !front->isMaximized() ? front->frameGeometry().center() : room.center());
-    window.move(bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
+    moveFrame(window, bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
 }
 
 /// Places all windows that nobody has placed.

@@ -33,11 +33,17 @@ void placeWindow(QWidget &window, const QString &frame); ///< not where the text
 /// there: it lies on that screen, beside palettes, and doesn't cover another window exactly.
 void placeNewWindows();
 
+qint64 commonArea(const QRect &one, const QRect &other);
+
 /// The place in the room that costs least, and the nearest to the wish among these. The title bar of what is
 /// larger than the room stays in sight. Frames have their border.
 QPoint bestPlace(const QRect &wish, const QRect &room, const std::function<qint64(const QRect &place)> &cost);
 
 /// What the desktop puts around windows.
 QMargins windowBorder();
+
+/// Moves a window, with its border, there. Qt would move what is inside as long as the window hasn't been
+/// seen.
+void moveFrame(QWidget &window, const QPoint &place);
 
 } // namespace platform

@@ -6,11 +6,11 @@
 #include "app/analysis/live/LiveView.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/Forms.h"
+#include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
-#include <QShortcut>
 #include <QToolButton>
 
 static bool staysOnTop() { return platform::UserDefaults::standard().boolean("QMRealTimeTop"); }
@@ -30,8 +30,7 @@ QMRealTimeController::QMRealTimeController(const QString &form, const QString &f
     connect(_input, &LiveInput::problemChanged, _view, &LiveView::setMessage);
     connect(findChild<QToolButton *>("fullScreen"), &QToolButton::clicked, this,
             [this] { platform::perform({.command = "goFullScreen:"}, this); });
-    auto *space = new QShortcut(Qt::Key_Space, this); // comes before the keys of a control with the focus
-    connect(space, &QShortcut::activated, _input, &LiveInput::toggleHold);
+    platform::useSpace(*this, [this] { _input->toggleHold(); });
 
     connect(&_settings, &platform::Settings::changed, _view,
             [this] { _view->setSettings(_settings.values()); });

@@ -7,13 +7,13 @@
 #include "app/analysis/live/QMWaterfallView.h"
 #include "app/display/QMScrollView.h"
 #include "app/shell/QMVelmoraApplication.h"
+#include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QScreen>
-#include <QShortcut>
 
 using platform::UserDefaults;
 
@@ -50,8 +50,7 @@ QMWaterfallController::QMWaterfallController() :
     connect(_input, &LiveInput::advanced, _view, &QMWaterfallView::advance);
     connect(_input, &LiveInput::restarted, _view, &QMWaterfallView::restart);
     connect(&_parameters, &platform::Settings::changed, this, &QMWaterfallController::showLook);
-    auto *space = new QShortcut(Qt::Key_Space, this); // comes before the keys of a control with the focus
-    connect(space, &QShortcut::activated, _input, &LiveInput::toggleHold);
+    platform::useSpace(*this, [this] { _input->toggleHold(); });
     showLook();
     resize(QSize(1000, 690).boundedTo(screen()->availableSize()));
     platform::rememberFrame(this, "QMWaterfallWindowFrame");
@@ -84,6 +83,8 @@ void QMWaterfallController::showWindow() {
     raise();
     activateWindow();
 }
+
+bool QMWaterfallController::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }
 
 void QMWaterfallController::showLook() {
     const SonogramLook look = _parameters.look();

@@ -31,6 +31,9 @@ public:
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 
+protected:
+    bool focusNextPrevChild(bool next) override;
+
 private:
     void buildViews();
     void showLook();

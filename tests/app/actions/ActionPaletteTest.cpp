@@ -136,6 +136,21 @@ TEST_F(ActionPaletteTest, KeepsRenamesAndRemovesFavourites) {
     EXPECT_EQ(favourites(), QStringList("Echo"));
 }
 
+TEST_F(ActionPaletteTest, IsUsedWithoutAMouse) {
+    record("Echo");
+    record("Reverse");
+    for (const int key : {Qt::Key_Up, Qt::Key_Tab, Qt::Key_Space})
+        press(key);
+    EXPECT_EQ(favourites(), QStringList("Echo"));
+    for (const int key :
+         {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Home, Qt::Key_Backtab, Qt::Key_Space})
+        press(key);
+    EXPECT_EQ(favourites(), QStringList()) << "the trash";
+    for (const int key : {Qt::Key_Backtab, Qt::Key_Space, Qt::Key_Space})
+        press(key);
+    EXPECT_TRUE(controller.actions().isEmpty());
+}
+
 TEST_F(ActionPaletteTest, CopiesAndPastes) {
     record("Echo");
     record("Reverse");

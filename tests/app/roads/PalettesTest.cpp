@@ -36,6 +36,23 @@ TEST_F(Roads, APaletteStaysAboveTheDocumentInFrontAndLeavesItTheFocus) {
     EXPECT_FALSE(openPalette());
 }
 
+TEST_F(Roads, AWindowAndAPaletteOpenWithTheirTitleBarsOnTheScreen) {
+    QWidget *document = _document->window();
+    document->setGeometry(0, 30, 600, 300); // over its middle, they would begin above the screen
+    const auto isInSight = [](const QWidget *window) {
+        return window->windowHandle()->frameMargins().top() > 0 && window->frameGeometry().top() >= 0;
+    };
+    QWidget *waterfall = opened("Analysis", "Waterfall");
+    EXPECT_TRUE(comesTrue([&] { return isInSight(waterfall); }));
+    waterfall->close();
+    activate(*document);
+    choose(*document, "Tools", "Markers");
+    QWidget *palette = openPalette();
+    ASSERT_TRUE(palette);
+    EXPECT_TRUE(comesTrue([&] { return isInSight(palette); }));
+    palette->close();
+}
+
 TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
     if (ranOnScreen("Roads.ADialog*"))
         return;

@@ -89,6 +89,15 @@ TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
     EXPECT_EQ(known.geometry(), frame);
 }
 
+TEST(WindowFrames, AreMovedWithTheirBorderBeforeTheyAreSeen) {
+    QWidget document, window;
+    document.show();
+    window.winId(); // Qt now takes a place for that of the inside
+    moveFrame(window, {100, 100});
+    window.show();
+    EXPECT_EQ(window.frameGeometry().topLeft(), QPoint(100, 100));
+}
+
 /// A window's border lies around what is stored.
 TEST(WindowFrames, WithATitleBarAboveTheScreenComeInSight) {
     store({100, 0, 300, 200});
