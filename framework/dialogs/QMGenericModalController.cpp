@@ -95,8 +95,39 @@ void QMGenericModalController::bindTo(platform::Settings *settings) {
 
 bool QMGenericModalController::validateDialog() { return !_binder || _binder->commit(); }
 
+static bool takesTab(const QWidget &widget) {
+    return widget.focusPolicy() & Qt::TabFocus && !widget.focusProxy();
+}
+
+/// What takes the Tab key in a layout, as it lies there.
+static QList<QWidget *> controlsIn(const QLayout &layout) {
+    QList<QWidget *> controls;
+    for (int i = 0; i < layout.count(); i++) {
+        QWidget *widget = layout.itemAt(i)->widget();
+        const QLayout *inner = widget ? widget->layout() : layout.itemAt(i)->layout();
+        if (widget && takesTab(*widget))
+            controls += widget;
+        else if (inner)
+            controls += controlsIn(*inner);
+    }
+    return controls;
+}
+
+/// For the Tab key, as it is for the eye.
+static void putBehind(QWidget &form, const QLayout &footer) {
+    QWidget *last = &form;
+    for (QWidget *each = form.nextInFocusChain(); each != &form; each = each->nextInFocusChain())
+        if (form.isAncestorOf(each) && takesTab(*each))
+            last = each;
+    for (QWidget *control : controlsIn(footer)) {
+        QWidget::setTabOrder(last, control);
+        last = control;
+    }
+}
+
 void QMGenericModalController::prepare() {
     setResult(Cancelled);
+    putBehind(*_form, *_footer);
     focusFirstField();
     if (!_strip)
         _strip = new Strip(this, {.items = stripItems()},

@@ -8,7 +8,8 @@
 namespace platform {
 
 /// Remembers what the user works in while a menu bar, a palette or a dialog has the focus for a moment. A
-/// dialog that closes gives the focus back to the window that it belongs to.
+/// dialog that closes gives the focus back to the window that it belongs to. A window that is opened by a key
+/// shows at once what has the focus there.
 class Focus : public QObject {
 public:
     static Focus &shared();
@@ -30,6 +31,7 @@ private:
     void activateHeir();
     QWidget *currentWindow() const;
 
+    bool _usesKeys = false; ///< the user did the last thing with a key, not with the mouse
     QPointer<QWidget> _widget;
     QPointer<QWidget> _frontWindow;
     QPointer<QWindow> _next; ///< is about to have the focus

@@ -1,5 +1,9 @@
 #include "platform/desktop/OutlinedStyle.h"
 
+#include "platform/desktop/Appearance.h"
+#include "platform/desktop/Contrast.h"
+
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QPainter>
 #include <QStyleOption>
@@ -19,10 +23,19 @@ static QPalette outlined(QPalette palette) {
     return palette;
 }
 
+/// The palette's own, unless that is hard to see on buttons.
+static QColor focusColour(const QPalette &palette) {
+    const QColor ground = palette.color(QPalette::Button);
+    QColor colour = palette.color(QPalette::Highlight);
+    for (int step = 0; step < 10 && contrast(colour.rgb(), ground.rgb()) < 3; step++)
+        colour = ground.lightness() < 128 ? colour.lighter(115) : colour.darker(115);
+    return colour;
+}
+
 static void drawFocus(QPainter *painter, const QStyleOption &option) {
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(QPen(option.palette.color(QPalette::Highlight), 2));
+    painter->setPen(QPen(focusColour(option.palette), 2));
     painter->setBrush(Qt::NoBrush);
     painter->drawRoundedRect(QRectF(option.rect).adjusted(1, 1, -1, -1), 3, 3);
     painter->restore();
@@ -30,8 +43,14 @@ static void drawFocus(QPainter *painter, const QStyleOption &option) {
 
 void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                   const QWidget *widget) const {
+    if (element == PE_FrameFocusRect) {
+        if (option->state & State_KeyboardFocusChange)
+            drawFocus(painter, *option);
+        return;
+    }
     constexpr State ByKeyboard = State_HasFocus | State_KeyboardFocusChange;
-    if (element == PE_PanelButtonCommand && (option->state & ByKeyboard) == ByKeyboard) {
+    const bool isList = element == PE_Frame && qobject_cast<const QAbstractItemView *>(widget);
+    if ((element == PE_PanelButtonCommand || isList) && (option->state & ByKeyboard) == ByKeyboard) {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         return drawFocus(painter, *option);
     }
@@ -51,6 +70,12 @@ void OutlinedStyle::drawComplexControl(ComplexControl control, const QStyleOptio
     QStyleOptionSlider slider(*original);
     slider.palette = outlined(option->palette);
     QProxyStyle::drawComplexControl(control, &slider, painter, widget);
+}
+
+QIcon OutlinedStyle::standardIcon(StandardPixmap icon, const QStyleOption *option,
+                                  const QWidget *widget) const {
+    return icon == SP_ToolBarHorizontalExtensionButton ? tintedIcon(":/icons/more.svg")
+                                                       : QProxyStyle::standardIcon(icon, option, widget);
 }
 
 int OutlinedStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,

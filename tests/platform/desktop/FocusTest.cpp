@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QTest>
 #include <QWindow>
 #include <gtest/gtest.h>
 
@@ -31,4 +32,18 @@ TEST(Focus, StaysInTheDialogThatTheUserHasToAnswer) {
     alert.setModal(true);
     alert.show();
     EXPECT_TRUE(keepsFocusWhile(alert, other));
+}
+
+TEST(Focus, IsMarkedInWindowsThatAKeyOpens) {
+    QWidget document;
+    document.show();
+    for (const bool byKey : {true, false}) {
+        if (byKey)
+            QTest::keyClick(&document, Qt::Key_F5);
+        else
+            QTest::mouseClick(&document, Qt::LeftButton);
+        QWidget opened;
+        opened.show();
+        EXPECT_EQ(opened.testAttribute(Qt::WA_KeyboardFocusChange), byKey);
+    }
 }
