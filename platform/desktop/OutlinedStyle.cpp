@@ -32,13 +32,18 @@ static QColor focusColour(const QPalette &palette) {
     return colour;
 }
 
-static void drawFocus(QPainter *painter, const QStyleOption &option) {
+static void drawFocus(QPainter *painter, const QStyleOption &option, int inset = 0) {
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(QPen(focusColour(option.palette), 2));
     painter->setBrush(Qt::NoBrush);
-    painter->drawRoundedRect(QRectF(option.rect).adjusted(1, 1, -1, -1), 3, 3);
+    painter->drawRoundedRect(QRectF(option.rect).marginsRemoved(QMarginsF(1, 1, 1, 1) + inset), 3, 3);
     painter->restore();
+}
+
+static bool isFocused(const QStyleOption &option) {
+    constexpr QStyle::State ByKeyboard = QStyle::State_HasFocus | QStyle::State_KeyboardFocusChange;
+    return (option.state & ByKeyboard) == ByKeyboard;
 }
 
 void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
@@ -48,9 +53,8 @@ void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *
             drawFocus(painter, *option);
         return;
     }
-    constexpr State ByKeyboard = State_HasFocus | State_KeyboardFocusChange;
     const bool isList = element == PE_Frame && qobject_cast<const QAbstractItemView *>(widget);
-    if ((element == PE_PanelButtonCommand || isList) && (option->state & ByKeyboard) == ByKeyboard) {
+    if ((element == PE_PanelButtonCommand || isList) && isFocused(*option)) {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         return drawFocus(painter, *option);
     }
@@ -60,6 +64,13 @@ void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *
     QStyleOptionButton box(*original);
     box.palette = outlined(option->palette);
     QProxyStyle::drawPrimitive(element, &box, painter, widget);
+}
+
+void OutlinedStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                                const QWidget *widget) const {
+    QProxyStyle::drawControl(element, option, painter, widget);
+    if (element == CE_TabBarTabLabel && isFocused(*option))
+        drawFocus(painter, *option, 3);
 }
 
 void OutlinedStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex *option,
