@@ -113,13 +113,15 @@ static QList<QWidget *> controlsIn(const QLayout &layout) {
     return controls;
 }
 
-/// For the Tab key, as it is for the eye.
-static void putBehind(QWidget &form, const QLayout &footer) {
-    QWidget *last = &form;
-    for (QWidget *each = form.nextInFocusChain(); each != &form; each = each->nextInFocusChain())
+/// For the Tab key, as it is for the eye. What was made after the buttons, such as the presets, follows them,
+/// and so comes before the first field.
+static void putBehind(const QWidget &form, const QList<QWidget *> &footer) {
+    QWidget *last = nullptr;
+    for (QWidget *each = form.nextInFocusChain(); each != &form && !footer.contains(each);
+         each = each->nextInFocusChain())
         if (form.isAncestorOf(each) && takesTab(*each))
             last = each;
-    for (QWidget *control : controlsIn(footer)) {
+    for (QWidget *control : footer) {
         QWidget::setTabOrder(last, control);
         last = control;
     }
@@ -127,7 +129,7 @@ static void putBehind(QWidget &form, const QLayout &footer) {
 
 void QMGenericModalController::prepare() {
     setResult(Cancelled);
-    putBehind(*_form, *_footer);
+    putBehind(*_form, controlsIn(*_footer));
     focusFirstField();
     if (!_strip)
         _strip = new Strip(this, {.items = stripItems()},

@@ -20,8 +20,16 @@ QMSettingsDialog::QMSettingsDialog(const QString &form, const QString &settingsN
         addPresets();
 }
 
-/// For the Tab key, as it is for the eye.
-void QMSettingsDialog::putBeforeFields(QPushButton &button) { setTabOrder(form(), &button); }
+/// For the Tab key, as it is for the eye. What lies below the form follows the last field.
+void QMSettingsDialog::putBeforeFields(QPushButton &button) {
+    QList<QWidget *> order = {&button};
+    for (QWidget *each = form()->nextInFocusChain(); each != form(); each = each->nextInFocusChain())
+        if (form()->isAncestorOf(each) && each->focusPolicy() & Qt::TabFocus && !each->focusProxy() &&
+            each != &button)
+            order += each;
+    for (qsizetype i = 1; i < order.size(); i++)
+        setTabOrder(order[i - 1], order[i]);
+}
 
 /// In the first row of the form, where that has rows.
 void QMSettingsDialog::addPresets() {
