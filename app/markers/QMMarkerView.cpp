@@ -33,6 +33,12 @@ void QMMarkerView::setMarkers(const std::shared_ptr<QMMarkerList> &markers) {
     update();
 }
 
+void QMMarkerView::setEnd(double end, double room) {
+    _end = end;
+    _room = room;
+    update();
+}
+
 void QMMarkerView::markersChanged(const platform::Notice &) {
     endDrag(); // what the user holds may be gone
     update();
@@ -52,12 +58,13 @@ void QMMarkerView::eachFlag(double left, double right,
     const auto end = _markers->markers().end();
     for (auto marker = firstFrom(screenToPos(left - WidestFlag)); marker != end;) {
         const double x = columnAt(double(marker->position));
-        if (x > right)
-            return;
         const auto next = firstFrom(std::max(screenToPos(x + 1), double(marker->position) + 1));
-        const double nextX = next == end ? INFINITY : columnAt(double(next->position));
-        const QRectF flag = flagAt(x, nextX, metrics.horizontalAdvance(marker->name));
-        if (flag.right() >= left)
+        if (x > right && next != end)
+            return;
+        const QRectF flag = next == end ? lastFlag(marker, metrics)
+                                        : flagAt(x, columnAt(double(next->position)),
+                                                 metrics.horizontalAdvance(marker->name));
+        if (flag.left() <= right && flag.right() >= left)
             call(*marker, flag);
         marker = next;
     }
@@ -68,18 +75,35 @@ QRectF QMMarkerView::flagAt(double x, double next, double textWidth) const {
     return {x, 1, std::max(1.0, std::min({textWidth + 10, WidestFlag, next - x - 1})), height() - 2.0};
 }
 
+/// It keeps clear of the flag before it.
+QRectF QMMarkerView::lastFlag(QMMarkerList::Markers::const_iterator marker,
+                              const QFontMetricsF &metrics) const {
+    const double x = columnAt(double(marker->position));
+    const QRectF flag = flagAt(x, INFINITY, metrics.horizontalAdvance(marker->name));
+    const double room = columnAt(_end) + _room - x;
+    if (flag.width() <= room)
+        return flag;
+    double left = x + 1 - flag.width();
+    if (marker != _markers->markers().begin()) {
+        const QMMarker &before = *std::prev(marker);
+        const double itsWidth = metrics.horizontalAdvance(before.name);
+        left = std::max(left, flagAt(columnAt(double(before.position)), x, itsWidth).right() + 1);
+    }
+    return x + 1 - left > room ? QRectF(left, flag.y(), x + 1 - left, flag.height()) : flag;
+}
+
 QRect QMMarkerView::boundsForLocation(int64_t position) const {
     const double x = columnAt(double(position));
     QRectF bounds(x, 0, 1, height());
-    eachFlag(x, x, [&](const QMMarker &, const QRectF &flag) {
-        if (flag.x() == x)
+    eachFlag(x, x, [&](const QMMarker &marker, const QRectF &flag) {
+        if (columnAt(double(marker.position)) == x)
             bounds = flag;
     });
     return bounds.toAlignedRect();
 }
 
 /// Round at the end that flies. Narrow ones, of which there may be thousands, are plain.
-static void fillFlag(QPainter &painter, const QRectF &flag, const QColor &colour) {
+static void fillFlag(QPainter &painter, const QRectF &flag, bool liesLeft, const QColor &colour) {
     constexpr double Corner = 3;
     if (flag.width() < 2 * Corner)
         return painter.fillRect(flag, colour);
@@ -88,7 +112,8 @@ static void fillFlag(QPainter &painter, const QRectF &flag, const QColor &colour
     painter.setClipRect(flag, Qt::IntersectClip);
     painter.setPen(Qt::NoPen);
     painter.setBrush(colour);
-    painter.drawRoundedRect(flag.adjusted(-Corner, 0, 0, 0), Corner, Corner);
+    painter.drawRoundedRect(flag.adjusted(liesLeft ? 0 : -Corner, 0, liesLeft ? Corner : 0, 0), Corner,
+                            Corner);
     painter.restore();
 }
 
@@ -97,9 +122,11 @@ void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRe
     QColor light = colour, pole = colour;
     light.setAlphaF(0.2f);
     pole.setAlphaF(markerOpacity(_markers->markers(), *this));
-    fillFlag(painter, flag, palette().color(QPalette::Window)); // hides what a dragged one is over
-    fillFlag(painter, flag, light);
-    painter.fillRect(QRectF(flag.x(), 0, 1, height()), pole);
+    const double x = columnAt(double(marker.position));
+    const bool liesLeft = flag.x() < x;
+    fillFlag(painter, flag, liesLeft, palette().color(QPalette::Window)); // hides what a dragged one is over
+    fillFlag(painter, flag, liesLeft, light);
+    painter.fillRect(QRectF(x, 0, 1, height()), pole);
     const QRectF text = flag.adjusted(5, 0, -3, 0);
     if (text.width() < SmallestText)
         return;
@@ -120,7 +147,9 @@ void QMMarkerView::paintEvent(QPaintEvent *event) {
     if (!_drag || !_drag->moves || _drag->removes)
         return;
     const double width = painter.fontMetrics().horizontalAdvance(_drag->marker.name);
-    drawFlag(painter, _drag->marker, flagAt(columnAt(double(_drag->position)), INFINITY, width));
+    QMMarker moved = _drag->marker;
+    moved.position = _drag->position;
+    drawFlag(painter, moved, flagAt(columnAt(double(moved.position)), INFINITY, width));
 }
 
 std::optional<QMMarker> QMMarkerView::markerUnder(const QPointF &point) const {

@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <QPointer>
+#include <cmath>
 #include <functional>
 #include <optional>
 
@@ -24,6 +25,9 @@ public:
     void setController(QMViewController *controller) { _controller = controller; }
     void setMarkers(const std::shared_ptr<QMMarkerList> &markers);
     const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
+    /// Where the sound ends, and how many points can be seen behind that. If the name of the last marker
+    /// needs more, its flag lies to the left.
+    void setEnd(double end, double room);
     void setBeats(float beats) { _beats = beats; } ///< a minute
 
     /// The flag of the marker at this place.
@@ -53,12 +57,15 @@ private:
     void eachFlag(double left, double right,
                   const std::function<void(const QMMarker &, const QRectF &)> &call) const;
     QRectF flagAt(double x, double next, double textWidth) const;
+    QRectF lastFlag(QMMarkerList::Markers::const_iterator marker, const QFontMetricsF &metrics) const;
     void drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const;
     void showDrag(const QPointF &point);
     void endDrag();
 
     QMViewController *_controller = nullptr;
     std::shared_ptr<QMMarkerList> _markers = std::make_shared<QMMarkerList>();
+    double _end = INFINITY;
+    double _room = 0; ///< points
     float _beats = 0;
     std::optional<Drag> _drag;
     QPointer<QMValueDisplayer> _displayer;

@@ -37,7 +37,7 @@ FocusAreas::Area FocusAreas::areaOf(const QWidget *control) const {
         return Names;
     if (!track || !holds(track))
         return None;
-    return holds(track->panel()) ? Effects : Sound;
+    return control == track->soundView() ? Sound : holds(track->panel()) ? Effects : Controls;
 }
 
 /// Null: there is none now.
@@ -45,8 +45,6 @@ QWidget *FocusAreas::entryOf(Area area) const {
     const QMTrackView *track = currentTrack();
     if (area == Names)
         return track ? track->textView() : nullptr;
-    if (area == Sound && track && takesFocus(*track->soundView()))
-        return track->soundView();
     const QWidget *start = &_window;
     for (QWidget *control = start->nextInFocusChain(); control != start;
          control = control->nextInFocusChain())
@@ -80,6 +78,8 @@ bool FocusAreas::goOn(bool forwards) const {
     const Area area = areaOf(here);
     if (area == None)
         return false;
+    if (area == Sound) // which is a single view
+        return goRound(forwards), true;
     if (area == Names)
         return focus(*nameBeside(here, forwards), forwards), true;
     do

@@ -7,7 +7,7 @@ class QMTrackView;
 class QWidget;
 
 /// The areas of a sound window for those who use the keyboard: what stands above the tracks, their names, the
-/// sound of the current one with its controls, its effects if they are shown, and the lower edge.
+/// controls of the current one, its sound, its effects if they are shown, and the lower edge.
 class FocusAreas {
 public:
     FocusAreas(const QMSoundWindowController &window, const QList<QWidget *> &above, QWidget *below) :
@@ -20,7 +20,7 @@ public:
     bool goOn(bool forwards) const;
 
 private:
-    enum Area { Above, Names, Sound, Effects, Below, None };
+    enum Area { Above, Names, Controls, Sound, Effects, Below, None };
 
     Area areaOf(const QWidget *control) const;
     QWidget *entryOf(Area area) const;

@@ -215,6 +215,7 @@ void QMSoundWindowController::showChange() {
     _scaleView->setBeats(beats);
     _markerView->setRate(rate);
     _markerView->setBeats(beats);
+    _markerView->setEnd(length, Margin);
     setLength(length);
     if (std::exchange(_isEmpty, isEmpty) != isEmpty)
         fitToView();

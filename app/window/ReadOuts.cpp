@@ -16,20 +16,34 @@
 #include <QPainter>
 #include <QSignalBlocker>
 #include <QToolButton>
+#include <algorithm>
 #include <cmath>
 #include <functional>
 
 static constexpr int SpeedSteps = 4; // an octave
 static constexpr int VolumeSteps = 100;
 
-/// One line that is cut off where there is no room for it.
+/// One line, of which only the length of the sound is seen where there is no room for more.
 class ReadOuts::Summary : public QLabel {
-    void paintEvent(QPaintEvent *) override {
-        const int readable = 12 * fontMetrics().averageCharWidth();
-        if (width() >= readable)
-            QPainter(this).drawText(rect(), Qt::AlignCenter,
-                                    fontMetrics().elidedText(text(), Qt::ElideRight, width()));
+public:
+    /// The first is the whole line, the others are shorter ones.
+    void setLines(const QStringList &lines) {
+        _lines = lines;
+        setText(lines.first());
+        setToolTip(lines.first());
     }
+
+private:
+    void paintEvent(QPaintEvent *) override {
+        const auto fits = [this](const QString &line) {
+            return fontMetrics().horizontalAdvance(line) <= width();
+        };
+        const auto line = std::ranges::find_if(_lines, fits);
+        if (line != _lines.end())
+            QPainter(this).drawText(rect(), Qt::AlignCenter, *line);
+    }
+
+    QStringList _lines;
 };
 
 /// What a slider sets, and the button beside it, which leads back to what is normal.
@@ -129,9 +143,10 @@ QMDisplaySlider *ReadOuts::addSlider(const Range &range) {
 }
 
 void ReadOuts::showDocument() {
-    const QString duration =
+    const QString length =
         QMSoundUnitManager::stringForLength(_document.length(), _document.rate(), double(_document.beats()));
-    _summary->setText(tr("Duration %1").arg(duration) + " \u00b7 " + _document.qualityText());
+    const QString duration = tr("Duration %1").arg(length);
+    _summary->setLines({duration + " \u00b7 " + _document.qualityText(), duration, length});
     const QSignalBlocker ownChange(_beats);
     const auto beats = double(_document.beats());
     if (std::abs(beats - _beats->value()) > 0.05) // or it would replace what is being typed

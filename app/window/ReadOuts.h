@@ -5,7 +5,6 @@
 #include <QWidget>
 
 class QDoubleSpinBox;
-class QLabel;
 class QMDisplaySlider;
 class QMSoundDocument;
 
@@ -28,7 +27,7 @@ private:
     void showPlayback();
 
     QMSoundDocument &_document;
-    QLabel *const _summary;
+    Summary *const _summary;
     QDoubleSpinBox *const _beats;
     QMDisplaySlider *_speed;
     QMDisplaySlider *_volume;

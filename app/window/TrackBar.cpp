@@ -45,6 +45,13 @@ void TrackSettings::setValue(const QString &key, const QVariant &value) {
         _track->metadata()->setValue(key, value);
 }
 
+static void drawFocus(QStylePainter &painter, const QWidget &control) {
+    QStyleOptionFocusRect focus;
+    focus.initFrom(&control);
+    focus.state |= QStyle::State_KeyboardFocusChange;
+    painter.drawPrimitive(QStyle::PE_FrameFocusRect, focus);
+}
+
 /// An arrow that points down while its track is open.
 class FoldButton : public QToolButton {
 protected:
@@ -56,12 +63,26 @@ protected:
         option.rect.moveCenter(rect().center());
         painter.drawPrimitive(isChecked() ? QStyle::PE_IndicatorArrowDown : QStyle::PE_IndicatorArrowRight,
                               option);
-        if (hasFocus()) {
-            QStyleOptionFocusRect focus;
-            focus.initFrom(this);
-            focus.state |= QStyle::State_KeyboardFocusChange;
-            painter.drawPrimitive(QStyle::PE_FrameFocusRect, focus);
-        }
+        if (hasFocus())
+            drawFocus(painter, *this);
+    }
+};
+
+/// Red as long as it is pressed, whatever the desktop's style makes of pressed buttons.
+class MuteButton : public QToolButton {
+protected:
+    void paintEvent(QPaintEvent *event) override {
+        if (!isChecked())
+            return QToolButton::paintEvent(event);
+        QStylePainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(QColor("#8e1b1b"), 1));
+        painter.setBrush(QColor("#c62828"));
+        painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), 2, 2);
+        painter.setPen(Qt::white);
+        painter.drawText(rect(), Qt::AlignCenter, text());
+        if (hasFocus())
+            drawFocus(painter, *this);
     }
 };
 
@@ -92,7 +113,6 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     QToolButton *fold = prepared(new FoldButton, "collapsed", tr("Show Waveform"));
 
     _name->setProperty("settingsKey", "name");
-    _name->setAccessibleName(tr("Name"));
     _name->setToolTip(tr("Double-click to change the name"));
     _name->setFocusPolicy(Qt::TabFocus);
     _name->setFrame(false);
@@ -120,15 +140,9 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     volume->setAccessibleName(tr("Volume"));
     volume->setDisplay(gainText);
 
-    QToolButton *mute = prepared(new QToolButton, "mute", tr("Mute"));
+    QToolButton *mute = prepared(new MuteButton, "mute", tr("Mute"));
     mute->setAutoRaise(false);
     mute->setText(tr("M", "on the button that mutes a track"));
-    connect(mute, &QToolButton::toggled, mute, [mute](bool isMute) {
-        QPalette palette;
-        if (isMute)
-            palette.setColor(QPalette::ButtonText, "#d8403a");
-        mute->setPalette(palette);
-    });
 
     _location->setProperty("settingsKey", "type");
     _location->setFrame(false);
@@ -159,7 +173,11 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
 }
 
 /// Where there is no name.
-void TrackBar::showNumber() { _name->setPlaceholderText(tr("Track %1").arg(_document.indexOf(_track) + 1)); }
+void TrackBar::showNumber() {
+    const auto number = _document.indexOf(_track) + 1;
+    _name->setPlaceholderText(tr("Track %1").arg(number));
+    _name->setAccessibleName(tr("Name of track %1").arg(number));
+}
 
 void TrackBar::countEffects() { _effects->setText(effectsTitle(_track->effects().size())); }
 

@@ -25,8 +25,10 @@ struct VLPreferenceWindowController::Page {
     QWidget *view = nullptr;
 };
 
-static QToolButton *makeButton(const VLPreferencePane &pane) {
+static QToolButton *makeButton(const VLPreferencePane &pane, bool chooses) {
     auto *button = new QToolButton;
+    button->setCheckable(chooses);
+    button->setAutoExclusive(chooses); // which makes it a radio button for screen readers
     button->setText(pane.label);
     button->setIcon(pane.icon);
     button->setIconSize({IconSize, IconSize});
@@ -79,9 +81,8 @@ VLPreferenceWindowController::Page *VLPreferenceWindowController::page(const QSt
 bool VLPreferenceWindowController::addPane(const VLPreferencePane &pane) {
     if (page(pane.identifier))
         return false;
-    QToolButton *button = makeButton(pane);
+    QToolButton *button = makeButton(pane, true);
     button->setObjectName(pane.identifier);
-    button->setCheckable(true);
     _buttons->addButton(button);
     _bar->insertWidget(_bar->count() - 1, button);
     _pages.push_back(std::make_unique<Page>(pane, button));
@@ -162,7 +163,7 @@ QWidget *VLPreferenceWindowController::makeOverview(Order order) {
 void VLPreferenceWindowController::addIcons(QVBoxLayout *column, const std::vector<Page *> &pages) {
     auto *grid = new QGridLayout;
     for (int index = 0; index < int(pages.size()); ++index) {
-        QToolButton *button = makeButton(pages[size_t(index)]->pane);
+        QToolButton *button = makeButton(pages[size_t(index)]->pane, false);
         connect(button, &QToolButton::clicked, this,
                 [this, pane = pages[size_t(index)]->pane.identifier] { selectPane(pane); });
         grid->addWidget(button, index / IconsInRow, index % IconsInRow, Qt::AlignCenter);

@@ -158,11 +158,15 @@ bool Focus::passOn(QWidget &chosen) {
 }
 
 bool Focus::eventFilter(QObject *object, QEvent *event) {
+    if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
+        _usesKeys = event->type() == QEvent::KeyPress;
     if ((event->type() != QEvent::Show && event->type() != QEvent::Hide) || event->spontaneous())
         return false;
-    const auto *widget = qobject_cast<const QWidget *>(object);
+    auto *widget = qobject_cast<QWidget *>(object);
     if (!widget || !widget->isWindow())
         return false;
+    if (event->type() == QEvent::Show && _usesKeys)
+        widget->setAttribute(Qt::WA_KeyboardFocusChange);
     if (event->type() == QEvent::Show && takesFocus(*widget)) {
         _choosing.stop();
         if (_heir)

@@ -10,7 +10,7 @@ namespace platform {
 
 /// Remembers what the user works in while a menu bar, a palette or a dialog has the focus for a moment. A
 /// dialog that closes gives the focus back to the window that it belongs to, and no window gets it that lies
-/// below others.
+/// below others. A window that is opened by a key shows at once what has the focus there.
 class Focus : public QObject {
 public:
     static Focus &shared();
@@ -34,6 +34,7 @@ private:
     bool passOn(QWidget &chosen);
     QWidget *currentWindow() const;
 
+    bool _usesKeys = false; ///< the user did the last thing with a key, not with the mouse
     QPointer<QWidget> _widget;
     QList<QPointer<QWidget>> _used; ///< windows that the user has worked in, the one in front as the last
     QTimer _choosing;               ///< runs while the window manager looks for the next one after a close

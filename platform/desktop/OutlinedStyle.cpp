@@ -1,5 +1,9 @@
 #include "platform/desktop/OutlinedStyle.h"
 
+#include "platform/desktop/Appearance.h"
+#include "platform/desktop/Contrast.h"
+
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QPainter>
 #include <QStyleOption>
@@ -19,19 +23,38 @@ static QPalette outlined(QPalette palette) {
     return palette;
 }
 
-static void drawFocus(QPainter *painter, const QStyleOption &option) {
+/// The palette's own, unless that is hard to see on buttons.
+static QColor focusColour(const QPalette &palette) {
+    const QColor ground = palette.color(QPalette::Button);
+    QColor colour = palette.color(QPalette::Highlight);
+    for (int step = 0; step < 10 && contrast(colour.rgb(), ground.rgb()) < 3; step++)
+        colour = ground.lightness() < 128 ? colour.lighter(115) : colour.darker(115);
+    return colour;
+}
+
+static void drawFocus(QPainter *painter, const QStyleOption &option, int inset = 0) {
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(QPen(option.palette.color(QPalette::Highlight), 2));
+    painter->setPen(QPen(focusColour(option.palette), 2));
     painter->setBrush(Qt::NoBrush);
-    painter->drawRoundedRect(QRectF(option.rect).adjusted(1, 1, -1, -1), 3, 3);
+    painter->drawRoundedRect(QRectF(option.rect).marginsRemoved(QMarginsF(1, 1, 1, 1) + inset), 3, 3);
     painter->restore();
+}
+
+static bool isFocused(const QStyleOption &option) {
+    constexpr QStyle::State ByKeyboard = QStyle::State_HasFocus | QStyle::State_KeyboardFocusChange;
+    return (option.state & ByKeyboard) == ByKeyboard;
 }
 
 void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                   const QWidget *widget) const {
-    constexpr State ByKeyboard = State_HasFocus | State_KeyboardFocusChange;
-    if (element == PE_PanelButtonCommand && (option->state & ByKeyboard) == ByKeyboard) {
+    if (element == PE_FrameFocusRect) {
+        if (option->state & State_KeyboardFocusChange)
+            drawFocus(painter, *option);
+        return;
+    }
+    const bool isList = element == PE_Frame && qobject_cast<const QAbstractItemView *>(widget);
+    if ((element == PE_PanelButtonCommand || isList) && isFocused(*option)) {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         return drawFocus(painter, *option);
     }
@@ -43,6 +66,13 @@ void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *
     QProxyStyle::drawPrimitive(element, &box, painter, widget);
 }
 
+void OutlinedStyle::drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                                const QWidget *widget) const {
+    QProxyStyle::drawControl(element, option, painter, widget);
+    if (element == CE_TabBarTabLabel && isFocused(*option))
+        drawFocus(painter, *option, 3);
+}
+
 void OutlinedStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex *option,
                                        QPainter *painter, const QWidget *widget) const {
     const auto *original = qstyleoption_cast<const QStyleOptionSlider *>(option);
@@ -51,6 +81,12 @@ void OutlinedStyle::drawComplexControl(ComplexControl control, const QStyleOptio
     QStyleOptionSlider slider(*original);
     slider.palette = outlined(option->palette);
     QProxyStyle::drawComplexControl(control, &slider, painter, widget);
+}
+
+QIcon OutlinedStyle::standardIcon(StandardPixmap icon, const QStyleOption *option,
+                                  const QWidget *widget) const {
+    return icon == SP_ToolBarHorizontalExtensionButton ? tintedIcon(":/icons/more.svg")
+                                                       : QProxyStyle::standardIcon(icon, option, widget);
 }
 
 int OutlinedStyle::styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,

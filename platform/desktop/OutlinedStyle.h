@@ -5,9 +5,9 @@
 namespace platform {
 
 /// Qt's own style, which desktops without one get. It outlines boxes and sliders darker than their window, so
-/// that nobody sees them in a dark one: there they are outlined lighter. A button with the focus has a
-/// frame, or the default one would look the same without. The buttons of dialogs go without its pictures,
-/// which look like nothing else in the editor.
+/// that nobody sees them in a dark one: there they are outlined lighter. What has the focus has a clear
+/// frame, empty lists and the default button, too. The buttons of dialogs go without its pictures, which look
+/// like nothing else in the editor, and what opens the rest of a menu bar is seen in dark windows.
 class OutlinedStyle : public QProxyStyle {
 public:
     OutlinedStyle() : QProxyStyle("fusion") {}
@@ -17,8 +17,11 @@ public:
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override;
+    void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                     const QWidget *widget) const override;
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
                             const QWidget *widget) const override;
+    QIcon standardIcon(StandardPixmap icon, const QStyleOption *option, const QWidget *widget) const override;
     int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
                   QStyleHintReturn *more) const override;
 };

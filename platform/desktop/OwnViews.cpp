@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QTimer>
+#include <QToolButton>
 #include <algorithm>
 
 namespace platform {
@@ -25,6 +26,29 @@ public:
     }
 };
 
+/// Otherwise it would be a check box.
+class ExclusiveButton : public QAccessibleWidget {
+public:
+    explicit ExclusiveButton(QToolButton *button) :
+        QAccessibleWidget(button, QAccessible::RadioButton), _button(*button) {}
+
+    QString text(QAccessible::Text kind) const override {
+        const QString text = QAccessibleWidget::text(kind);
+        return kind == QAccessible::Name && text.isEmpty() ? _button.text().remove('&') : text;
+    }
+    QAccessible::State state() const override {
+        QAccessible::State state = QAccessibleWidget::state();
+        state.checkable = true;
+        state.checked = _button.isChecked();
+        return state;
+    }
+    QStringList actionNames() const override { return {pressAction()}; }
+    void doAction(const QString &) override { _button.click(); }
+
+private:
+    QToolButton &_button;
+};
+
 /// The label is the list's buddy, and says nothing about the field.
 QString nameOf(const QComboBox &list) {
     if (!list.accessibleName().isEmpty())
@@ -42,12 +66,28 @@ void nameLater(QWidget *field) {
     });
 }
 
+/// On this desktop readers take what is chosen for the name of a list, and look for a label.
+void labelLater(QComboBox *list) {
+    QTimer::singleShot(0, list, [list] {
+        if (list->accessibleName().isEmpty() || !list->parentWidget())
+            return;
+        auto *label = new QLabel(list->accessibleName(), list->parentWidget());
+        label->setTextFormat(Qt::PlainText);
+        label->setBuddy(list);
+        label->hide();
+    });
+}
+
 /// Asked for each class of an object, from its own one up: what comes to "QWidget" is nothing more special.
 QAccessibleInterface *newInterface(const QString &className, QObject *object) {
     if (className == "QWidget")
         return new OwnView(static_cast<QWidget *>(object));
     if (className == "QLineEdit" && qobject_cast<QComboBox *>(object->parent()))
         nameLater(static_cast<QWidget *>(object));
+    if (className == "QComboBox")
+        labelLater(static_cast<QComboBox *>(object));
+    if (auto *button = qobject_cast<QToolButton *>(object); button && button->autoExclusive())
+        return new ExclusiveButton(button);
     return nullptr; // the usual one
 }
 

@@ -1,9 +1,13 @@
 #include "tests/gallery/Names.h"
 
 #include <QAccessible>
+#include <QComboBox>
 #include <QWidget>
 
+/// A list tells what is chosen as its name.
 static bool isNamed(const QAccessibleInterface &part) {
+    if (const auto *list = qobject_cast<const QComboBox *>(part.object()))
+        return !list->accessibleName().isEmpty() || !part.relations(QAccessible::Label).isEmpty();
     return !part.text(QAccessible::Name).trimmed().isEmpty() || !part.relations(QAccessible::Label).isEmpty();
 }
 

@@ -67,6 +67,18 @@ TEST_F(QMMarkerViewTest, EditsWithADoubleClickAndLeavesAClickAlone) {
     EXPECT_FALSE(undo->canUndo());
 }
 
+TEST_F(QMMarkerViewTest, ShowsTheWholeNameOfAMarkerAtTheEnd) {
+    strip.setEnd(98'500, 15);
+    const int needed = strip.boundsForLocation(30'000).width();
+    markers->replaceMarkersWith({{"Verse", 10'000, 1}, {"Chorus", 98'000, 2}});
+    EXPECT_EQ(strip.boundsForLocation(98'000), QRect(981 - needed, 1, needed, 18));
+    EXPECT_EQ(strip.markerUnder({982.0 - needed, 10})->name, "Chorus");
+    EXPECT_FALSE(strip.markerUnder({985, 10}));
+
+    markers->replaceMarkersWith({{"Verse", 97'000, 1}, {"Chorus", 98'000, 2}});
+    EXPECT_EQ(strip.boundsForLocation(98'000).left(), 980) << "where the flag before it has the place";
+}
+
 TEST_F(QMMarkerViewTest, LetsGoOfAMarkerThatIsGone) {
     QTest::mousePress(&strip, Qt::LeftButton, {}, {105, 10});
     QTest::mouseMove(&strip, {205, 10});

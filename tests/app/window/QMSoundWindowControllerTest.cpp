@@ -156,14 +156,15 @@ TEST_F(SoundWindow, KeysLeadIntoEachOfItsAreasAndBack) {
                : find<ReadOuts>()->isAncestorOf(focus)     ? "lower edge"
                : find<SoundToolBar>()->isAncestorOf(focus) ? "toolbar"
                : track->panel()->isAncestorOf(focus)       ? "effects"
+               : track->isAncestorOf(focus)                ? "controls"
                                                            : "nowhere";
     };
-    const std::vector<std::string> round = {"effects", "lower edge", "toolbar", "names", "sound"};
+    const std::vector<std::string> round = {"effects", "lower edge", "toolbar", "names", "controls", "sound"};
     for (const std::string &next : round) {
         press(Qt::Key_F6);
         EXPECT_EQ(area(), next);
     }
-    for (const char *before : {"names", "toolbar", "lower edge"}) {
+    for (const char *before : {"controls", "names", "toolbar", "lower edge"}) {
         press(Qt::Key_F6, Qt::ShiftModifier);
         EXPECT_EQ(area(), before);
     }

@@ -131,14 +131,17 @@ TEST_F(QMEffectControllerTest, AppliesWhatWasTypedAndBringsItBackTheNextTime) {
 
 TEST_F(QMEffectControllerTest, TheTabKeyGoesThroughItAsOneReadsIt) {
     Echo *dialog = open();
+    dialog->setPlayer(std::make_shared<Player>());
     presetButton(dialog)->setFocus();
     QStringList order;
     do {
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-        const auto *button = qobject_cast<QPushButton *>(QApplication::focusWidget());
-        order += button ? button->text().remove('&') : QApplication::focusWidget()->objectName();
+        const QWidget *focus = QApplication::focusWidget();
+        const auto *button = qobject_cast<const QAbstractButton *>(focus);
+        order += focus->objectName().isEmpty() && button ? button->text().remove('&') : focus->objectName();
     } while (QApplication::focusWidget() != presetButton(dialog) && order.size() < 20);
-    EXPECT_THAT(order, ElementsAre("level", "unit", "delay", "further", "OK", "Cancel", "Not a Preset"));
+    EXPECT_THAT(order, ElementsAre("level", "unit", "delay", "further", "Preview", "Bypass", "OK", "Cancel",
+                                   "Not a Preset"));
 }
 
 TEST_F(QMEffectControllerTest, CancelChangesNothing) {

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QTest>
 #include <QWindow>
 #include <gtest/gtest.h>
 
@@ -48,4 +49,18 @@ TEST(Focus, GoesToTheWindowThatTheUserSeesWhenAnotherCloses) {
     seen.close();
     behind.activateWindow();
     EXPECT_TRUE(comesTrue([&] { return behind.isActiveWindow(); })) << "there is no other";
+}
+
+TEST(Focus, IsMarkedInWindowsThatAKeyOpens) {
+    QWidget document;
+    document.show();
+    for (const bool byKey : {true, false}) {
+        if (byKey)
+            QTest::keyClick(&document, Qt::Key_F5);
+        else
+            QTest::mouseClick(&document, Qt::LeftButton);
+        QWidget opened;
+        opened.show();
+        EXPECT_EQ(opened.testAttribute(Qt::WA_KeyboardFocusChange), byKey);
+    }
 }

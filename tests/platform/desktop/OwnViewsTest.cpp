@@ -7,6 +7,7 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QToolButton>
 #include <gtest/gtest.h>
 
 TEST(OwnViews, AreNamedPicturesOrGroupsAndFieldsOfListsHaveTheListsName) {
@@ -30,4 +31,28 @@ TEST(OwnViews, AreNamedPicturesOrGroupsAndFieldsOfListsHaveTheListsName) {
         EXPECT_TRUE(comesTrue([&, list = list, name = name] {
             return reader(list->lineEdit())->text(QAccessible::Name) == name;
         })) << name;
+}
+
+TEST(OwnViews, ListsHaveTheirNamesAndExclusiveToolButtonsAreRadioButtons) {
+    platform::announceOwnViews();
+    QWidget window;
+    QComboBox size(&window);
+    size.setAccessibleName("Sample size");
+    size.addItem("16 bits");
+    QAccessibleInterface *list = QAccessible::queryAccessibleInterface(&size);
+    EXPECT_TRUE(comesTrue([&] {
+        const auto labels = list->relations(QAccessible::Label);
+        return !labels.isEmpty() && labels[0].first->text(QAccessible::Name) == "Sample size";
+    }));
+
+    QToolButton page(&window);
+    page.setAutoExclusive(true);
+    page.setCheckable(true);
+    page.setText("Quality");
+    QAccessibleInterface *button = QAccessible::queryAccessibleInterface(&page);
+    EXPECT_EQ(button->role(), QAccessible::RadioButton);
+    EXPECT_EQ(button->text(QAccessible::Name), "Quality");
+    EXPECT_FALSE(button->state().checked);
+    button->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_TRUE(button->state().checked);
 }
