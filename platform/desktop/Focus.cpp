@@ -132,10 +132,8 @@ void Focus::activateHeir() {
 }
 
 void Focus::noteClosed(const QWidget &window) {
-    if (window.windowType() != Qt::Window && window.windowType() != Qt::Tool)
-        return;
     const QWindow *focused = _next ? _next.data() : QGuiApplication::focusWindow();
-    if (focused && window.windowHandle() == focused)
+    if (focused && window.windowHandle() == focused && window.windowType() == Qt::Window)
         _choosing.start(UntilChosen);
 }
 
