@@ -17,6 +17,7 @@
 #include <QMenuBar>
 #include <QScreen>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QShortcut>
 #include <QTimer>
 #include <QWindow>
@@ -71,16 +72,25 @@ void QMPaletteDelegate::stayAboveFront() {
     show();
 }
 
-/// What palettes should leave in sight, with its worth: the document, above all what doesn't scroll in it,
-/// such as menus, tools and fields, and other palettes.
+static bool isControl(const QWidget &widget) {
+    return qobject_cast<const QAbstractButton *>(&widget) || qobject_cast<const QAbstractSlider *>(&widget) ||
+           qobject_cast<const QComboBox *>(&widget) || widget.testAttribute(Qt::WA_InputMethodEnabled);
+}
+
+/// What palettes should leave in sight, with its worth: other palettes, and the document, above all its
+/// buttons and fields, and then what doesn't scroll.
 QMPaletteDelegate::Worths QMPaletteDelegate::worthSeeing(const QWidget &document) const {
-    constexpr int Controls = 4;
-    Worths worths = {{document.frameGeometry(), Controls}};
+    constexpr int Fixed = 4, Control = 50;
+    Worths worths = {{document.frameGeometry(), Fixed}};
     if (const auto *scrolled = document.findChild<QScrollArea *>())
-        worths.emplace_back(QRect(scrolled->mapToGlobal(QPoint()), scrolled->size()), 1 - Controls);
+        worths.emplace_back(QRect(scrolled->mapToGlobal(QPoint()), scrolled->size()), 1 - Fixed);
+    for (const QWidget *part : document.findChildren<QWidget *>())
+        if (isControl(*part) && !qobject_cast<const QScrollBar *>(part))
+            worths.emplace_back(part->visibleRegion().boundingRect().translated(part->mapToGlobal(QPoint())),
+                                Control);
     for (const QWidget *other : QApplication::topLevelWidgets())
         if (other != this && other->isVisible() && dynamic_cast<const QMPaletteDelegate *>(other))
-            worths.emplace_back(other->frameGeometry(), Controls);
+            worths.emplace_back(other->frameGeometry(), Fixed);
     return worths;
 }
 
@@ -161,11 +171,6 @@ static QAction *entryFor(const QKeySequence &keys, const QList<QAction *> &actio
     return nullptr;
 }
 
-static bool isControl(const QWidget &widget) {
-    return qobject_cast<const QAbstractButton *>(&widget) || qobject_cast<const QAbstractSlider *>(&widget) ||
-           qobject_cast<const QComboBox *>(&widget) || widget.testAttribute(Qt::WA_InputMethodEnabled);
-}
-
 /// As if the window had the focus, except that no button or field of it gets the key: the user looks
 /// elsewhere.
 static void pressIn(QWidget &window, QKeyEvent *event) {
@@ -183,6 +188,9 @@ static void pressIn(QWidget &window, QKeyEvent *event) {
 bool QMPaletteDelegate::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }
 
 void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
+    auto *button = qobject_cast<QAbstractButton *>(focusWidget());
+    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        return button->click();
     QWidget *front = platform::frontWindow();
     if (front && event->keyCombination() == QKeyCombination(Qt::Key_Escape))
         return front->activateWindow();

@@ -8,6 +8,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QKeyEvent>
 
 using platform::UserDefaults;
@@ -31,7 +32,7 @@ bool SoundKeys::press(const QKeyEvent &event) {
         return _window.focusAreas().goRound(!shift), true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (auto *button = qobject_cast<QAbstractButton *>(_window.focusWidget()))
+        if (auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget()))
             return button->click(), true;
         [[fallthrough]];
     case Qt::Key_Escape:

@@ -146,7 +146,7 @@ TEST_F(ActionPaletteTest, IsUsedWithoutAMouse) {
          {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Home, Qt::Key_Backtab, Qt::Key_Space})
         press(key);
     EXPECT_EQ(favourites(), QStringList()) << "the trash";
-    for (const int key : {Qt::Key_Backtab, Qt::Key_Space, Qt::Key_Space})
+    for (const int key : {Qt::Key_Backtab, Qt::Key_Return, Qt::Key_Return})
         press(key);
     EXPECT_TRUE(controller.actions().isEmpty());
 }

@@ -109,6 +109,7 @@ TEST_F(Roads, InAPaletteTheSpaceBarPlaysTheSoundInFrontAndPressesNothingThere) {
     EXPECT_TRUE(_document->playback().isPlaying());
     QTest::keyClick(palette->windowHandle(), Qt::Key_Space);
     EXPECT_FALSE(_document->playback().isPlaying());
+    QTest::keyClick(palette->windowHandle(), Qt::Key_Return);
     EXPECT_FALSE(button->isChecked());
 
     activate(tool);
