@@ -53,8 +53,8 @@ protected:
 
     void make(const QStringList &encoding) const {
         outputOf("ffmpeg", QStringList{"-v", "error", "-y", "-f", "lavfi", "-i",
-                                       "anoisesrc=d=1:a=0.5:r=48000", "-metadata", "title=Old", "-metadata",
-                                       "artist=Someone", "-metadata", "genre=Noise"} +
+                                       "anoisesrc=d=1:a=0.4:r=48000:seed=1", "-metadata", "title=Old",
+                                       "-metadata", "artist=Someone", "-metadata", "genre=Noise"} +
                                encoding + QStringList{path});
     }
 
