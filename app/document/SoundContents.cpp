@@ -52,23 +52,24 @@ QStringList qualityLost(const SoundEncoding &old, const SoundEncoding &now, int 
 } // namespace
 
 QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) {
-    const QVariantMap metadata = metadataFor(contents, choice);
+    QVariantMap metadata = metadataFor(contents, choice);
     QStringList losses = choice.format->unfaithfulReasons(contents.tracks, metadata);
     if (contents.tracks.empty()) // its sound stays as it is, with all beside it
         return losses;
-    losses += partsLost(metadata);
-    if (choice.format != contents.origin) {
-        losses.removeAll(sentenceFor(FilePart::Encoding)); // the user has chosen another one
-        losses += otherTagsLost(contents.metadata, choice.format->otherTags());
-    }
-    if (contents.isOriginal && keepsTag(choice.format->otherTags(), QMid3Converter::UnknownTags))
-        losses.removeAll(sentenceFor(FilePart::TimedLyrics));
+    const bool isOtherKind = choice.format != contents.origin;
     const SoundEncoding now = choice.format->encodingFor(metadata, qualityOf(contents));
+    if (isOtherKind)
+        forgetPart(metadata, FilePart::Encoding); // the user has chosen another one
+    if (contents.isOriginal && keepsTag(choice.format->otherTags(), QMid3Converter::UnknownTags))
+        forgetPart(metadata, FilePart::TimedLyrics);
     if (!now.isLossless) // which does more than that
-        losses.removeAll(sentenceFor(FilePart::FineSamples));
-    else if (now.bits > 24)
+        forgetPart(metadata, FilePart::FineSamples);
+    losses += partsLost(metadata);
+    if (now.bits > 24)
         losses.replaceInStrings(sentenceFor(FilePart::FineSamples),
                                 Texts::tr("The samples will be rounded to 32-bit floats."));
+    if (isOtherKind)
+        losses += otherTagsLost(contents.metadata, choice.format->otherTags());
     losses.removeDuplicates();
     return losses;
 }
@@ -85,7 +86,7 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
     const bool changesRate = now.rate < rate || (now.rate > rate && rate < LowestUsual);
     if (changesRate && !(replaces && now.rate == contents.encoding.rate))
         changes += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
-    const bool isTold = partsLost(contents.metadata).contains(sentenceFor(FilePart::FineSamples));
+    const bool isTold = hasPart(contents.metadata, FilePart::FineSamples);
     const int bits = isTold ? 0 : contents.metadata["QMBitdepth"].toInt();
     if (replaces)
         changes += qualityLost(contents.encoding, now, bits);

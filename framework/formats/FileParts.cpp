@@ -56,7 +56,17 @@ void notePart(QVariantMap &metadata, FilePart part) { note(metadata, Key, part);
 
 void notePartOfFilm(QVariantMap &metadata, FilePart part) { note(metadata, KeyOfFilm, part); }
 
+void forgetPart(QVariantMap &metadata, FilePart part) {
+    QVariantList parts = metadata[Key].toList();
+    parts.removeAll(int(part));
+    metadata[Key] = parts;
+}
+
 void forgetParts(QVariantMap &metadata) { metadata.remove(Key); }
+
+bool hasPart(const QVariantMap &metadata, FilePart part) {
+    return metadata[Key].toList().contains(int(part));
+}
 
 QStringList partsLost(const QVariantMap &metadata) {
     QStringList sentences;

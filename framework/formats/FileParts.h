@@ -24,7 +24,9 @@ enum class FilePart {
 void notePart(QVariantMap &metadata, FilePart part);
 /// The same for what a film keeps as long as it has its picture.
 void notePartOfFilm(QVariantMap &metadata, FilePart part);
-void forgetParts(QVariantMap &metadata);
+void forgetPart(QVariantMap &metadata, FilePart part);
+void forgetParts(QVariantMap &metadata); ///< all but those of a film
+bool hasPart(const QVariantMap &metadata, FilePart part);
 /// For the user, where it is lost.
 QString sentenceFor(FilePart part);
 /// A sentence for each of those that were noted.
