@@ -12,12 +12,13 @@ namespace platform {
 
 struct AudioBuffer {
     std::byte *data;
-    int64_t bytes; ///< room at data
-    int channels;  ///< that take turns in it
+    int64_t bytes; ///< the room at data
+    int channels;  ///< the number of channels in the buffer, interleaved
 };
 
-/// Where the samples of a stream lie: one buffer with all channels for an interleaved stream, one a channel
-/// otherwise. It borrows the memory, and copying it allocates nothing, so a device's thread may.
+/// The memory that holds the samples of a stream: one buffer with all channels for an interleaved stream, one
+/// for each channel otherwise. The memory is borrowed, and copying this object allocates nothing, so a
+/// device's thread may do it.
 class AudioBuffers {
 public:
     static constexpr int Most = 64;
@@ -42,21 +43,21 @@ public:
         return reinterpret_cast<Sample *>(_buffers[size_t(index)].data);
     }
 
-    /// The same buffers without their first bytes, to go on behind what was filled.
+    /// Returns the same buffers without their first bytes, for filling them further.
     AudioBuffers after(int64_t bytes) const;
-    /// The buffers from first on, that many.
+    /// Returns count buffers, beginning with the one at first.
     AudioBuffers part(int first, int count) const;
-    /// Fills bytes of each buffer from the one at its place in others.
+    /// Copies bytes into each buffer from the buffer at the same index of others.
     void copyFrom(const AudioBuffers &others, int64_t bytes) const;
-    /// Zeroes bytes of each buffer.
+    /// Sets bytes of each buffer to zero, from offset on.
     void silence(int64_t offset, int64_t bytes) const;
 
 private:
     int _count = 0;
-    std::array<AudioBuffer, Most> _buffers; // set up to _count
+    std::array<AudioBuffer, Most> _buffers; // valid up to _count
 };
 
-/// Memory for a number of frames, and the buffers that show where in it they lie. Starts silent.
+/// Owns memory for a number of frames, and has the buffers that describe it. The memory begins as silence.
 class AudioBlock {
 public:
     AudioBlock() = default;

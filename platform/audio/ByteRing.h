@@ -6,12 +6,13 @@
 
 namespace platform {
 
-/// Bytes, for whatever is not made of float frames.
+/// A ring of bytes, for data other than frames of samples.
 class ByteRing : public Ring {
 public:
     explicit ByteRing(int64_t capacity);
 
-    /// All answer how many bytes they moved: fewer when the ring is full, or empty, or closed.
+    /// All four return the number of bytes that they moved: less than asked for when the ring is full, empty
+    /// or closed.
     int64_t write(const void *from, int64_t bytes);
     int64_t read(void *to, int64_t bytes);
     int64_t writeWaiting(const void *from, int64_t bytes);

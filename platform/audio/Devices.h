@@ -15,125 +15,129 @@ namespace platform {
 
 using AudioTime = std::chrono::steady_clock::time_point;
 
-/// A sound device as it was when somebody asked. Most play or record: a headset is two of them.
+/// A snapshot of a sound device. Most devices either play or record: a headset is listed as two.
 struct AudioDevice {
     QString id; ///< stays the same when the device is plugged in again, and after a restart
     QString name;
-    QString maker; ///< empty, as model and connection are, where the system doesn't know
+    QString maker; ///< maker, model and connection are empty where the system doesn't know them
     QString model;
     QString connection;        ///< "usb", "pci", "bluetooth"…
-    QStringList outputs;       ///< names of the channels, such as "FL"; none: it doesn't play
-    QStringList inputs;        ///< the same for what it records
-    double rate = 0;           ///< at which it runs, or would run
-    std::vector<double> rates; ///< that a stream may wish for
+    QStringList outputs;       ///< names of the channels, such as "FL"; empty if the device doesn't play
+    QStringList inputs;        ///< names of the channels that it records; empty if it doesn't record
+    double rate = 0;           ///< the current sample rate, or the one at which the device would start
+    std::vector<double> rates; ///< sample rates that a stream may ask for
     int64_t latency = 0;       ///< frames between the device's thread and the ear or the microphone
 
-    /// A factor for each channel.
+    /// The volume of each channel, as a factor.
     std::vector<float> volumes = {};
-    /// Where its sound can leave or enter, such as "Headphones", and which of them it uses. Empty: there is
-    /// no choice.
+    /// The places where sound can leave or enter the device, such as "Headphones", and the one in use. Both
+    /// are empty if there is no choice.
     QStringList ports = {};
     QString port = {};
-    std::optional<bool> isPlugged = {}; ///< whether something is at the port, where the device can feel it
-    int bits = 0;                       ///< of its samples; 0 while it rests
-    int64_t leastFrames = 32;           ///< of a turn that a stream may wish for
+    /// Whether something is plugged in at the port; no value if the device can't tell.
+    std::optional<bool> isPlugged = {};
+    int bits = 0;             ///< per sample; 0 while the device is idle
+    int64_t leastFrames = 32; ///< the shortest and the longest turn that a stream may ask for
     int64_t mostFrames = 8192;
 
     bool operator==(const AudioDevice &) const = default;
 };
 
-/// A program that plays sound, as it was when somebody asked.
+/// A snapshot of a program that plays sound.
 struct AudioProgram {
-    QString id;   ///< the same when it is started again
+    QString id;   ///< stays the same when the program is started again
     QString name; ///< for the user
-    QString icon; ///< by which icon themes know it; may be empty
+    QString icon; ///< the name of its icon in icon themes; may be empty
 
     bool operator==(const AudioProgram &) const = default;
 };
 
 /// The devices that a stream uses, by their ids.
 struct AudioRoute {
-    /// Whichever device is the default one at the time.
+    /// Stands for the device that is the default one at the time.
     static constexpr QLatin1StringView Default{"default"};
-    /// An input that begins with this is the program whose id follows: what it plays, and silence while it
-    /// plays nothing or doesn't run. Nothing follows: all programs but this one.
+    /// As an input, this followed by a program's id records what that program plays, and silence while it
+    /// plays nothing or isn't running. Without an id, it records all programs but this one.
     static constexpr QLatin1StringView Program{"program:"};
 
-    /// Empty: nothing is played. A device that is missing is replaced by the default one until it is back.
+    /// If empty, nothing is played. A missing device is replaced by the default one until it is back.
     QString output = {};
-    /// Empty: nothing is recorded. Nobody else takes the place of a missing device. An output as input gives
-    /// what it plays.
+    /// If empty, nothing is recorded. A missing device isn't replaced. The id of an output records what that
+    /// device plays.
     QString input = {};
-    double rate = 0;    ///< wished for; the device may keep to another, for other programs' sake
-    int64_t frames = 0; ///< of a turn, wished for: few for a short latency, many for little work
+    /// The sample rate to ask for; the device may keep another one for the sake of other programs.
+    double rate = 0;
+    int64_t frames = 0; ///< the length of a turn to ask for: short for a low latency, long for little work
 
     bool operator==(const AudioRoute &) const = default;
 };
 
-/// A turn of a device: what it has recorded, and room for what it plays next. Samples are floats, with a
-/// buffer for each channel. The rate and the number of channels may differ from one turn to the next, above
-/// all when the stream has moved to another device.
+/// One turn of a device: the sound that it has recorded, and room for the sound that it plays next. Samples
+/// are floats, with a buffer for each channel. The rate and the number of channels may differ from one turn
+/// to the next, above all when the stream has moved to another device.
 struct AudioTurn {
     static constexpr int64_t MostFrames = 8192;
 
     AudioBuffers input;
-    AudioBuffers output; ///< silent until it is filled
+    AudioBuffers output; ///< silent until the turn fills it
     int64_t frames;      ///< at most MostFrames
-    int64_t position;    ///< of the first frame since the stream began; jumps where the device lost some
+    /// Of the first frame, counted from the beginning of the stream; jumps where the device lost frames.
+    int64_t position;
     double rate;
-    AudioTime captured; ///< when the first frame of the input sounded
-    AudioTime heard;    ///< when the first frame of the output will sound
+    AudioTime captured; ///< when the first frame of the input was recorded
+    AudioTime heard;    ///< when the first frame of the output will be heard
 };
 
-/// Sound on its way from and to devices, until it is destroyed. When a device goes away, the default one
-/// changes or the sound server is started again, the stream moves by itself and goes on where it was;
-/// meanwhile it has no turns. A move from one device to another fades.
+/// A running connection to devices, which ends when this object is destroyed. When a device goes away, the
+/// default device changes or the sound server is restarted, the stream moves by itself and continues at its
+/// position; until then it gets no turns. Moving from one device to another fades the sound.
 class AudioStream {
 public:
-    /// Called by the device's thread: takes no lock, allocates and frees nothing, and is quick.
+    /// Called in the device's thread. Must be quick, and must not lock, allocate or free memory.
     using Turn = std::function<void(const AudioTurn &)>;
 
-    /// Afterwards the device's thread is out of the call. Not for a turn itself.
+    /// Waits until the device's thread has left the turn function, so a turn must not call this.
     virtual ~AudioStream() = default;
 
-    /// What it uses at this moment. The ids are those of devices, or empty while there is none. Not for a
-    /// turn.
+    /// Returns what the stream uses at this moment: ids of devices, or empty ones while there is no device. A
+    /// turn must not call this.
     virtual AudioRoute current() const = 0;
 };
 
-/// The sound devices of this machine. All calls may come from any thread.
+/// The sound devices of this machine. Any thread may call all functions.
 class Devices : public QObject {
     Q_OBJECT
 public:
-    /// Those of the sound server. The first call begins to look for it and doesn't wait.
+    /// Returns the devices of the sound server. The first call starts to connect to it, and doesn't wait.
     static Devices &shared();
-    /// Lets others take their place, for tests; none: ends that. Answers who had it.
+    /// Replaces the shared devices in tests, or restores them with null. Returns the previous replacement.
     static Devices *replaceShared(Devices *devices);
-    /// A connection of one's own to the sound server.
+    /// Opens a separate connection to the sound server.
     static std::unique_ptr<Devices> ofServer();
 
     virtual std::vector<AudioDevice> list() const = 0;
-    /// Ids; empty when there is none.
+    /// Both return an id, or an empty text if there is no such device.
     virtual QString defaultOutput() const = 0;
     virtual QString defaultInput() const = 0;
 
-    /// Those that play at the moment. This one isn't among them, nor what only passes on the sound of others.
+    /// Returns the programs that play at the moment, without this one and those that only pass on the sound
+    /// of others.
     virtual std::vector<AudioProgram> programs() const { return {}; }
 
-    /// Turns begin as soon as the devices are ready. Fails without a sound server, and when there is no
-    /// device for the route.
+    /// Opens a stream, whose turns begin as soon as the devices are ready. Fails without a sound server, and
+    /// when there is no device for the route.
     virtual Result<std::unique_ptr<AudioStream>> open(const AudioRoute &route, AudioStream::Turn turn) = 0;
 
-    /// Both fail when there is no such device. The new state comes with changed().
+    /// Both fail when there is no such device. The new state is announced by changed().
     virtual Result<> setVolumes(const QString &id, const std::vector<float> &volumes) = 0;
     virtual Result<> setPort(const QString &id, const QString &port) = 0;
 
-    /// The time by which turns tell when they are heard.
+    /// Returns the current time of the clock that captured and heard refer to.
     virtual AudioTime now() const { return std::chrono::steady_clock::now(); }
 
 Q_SIGNALS:
-    /// On the main thread: devices or programs came or went, or the default one, a rate, or what a stream
-    /// uses is another.
+    /// Emitted on the main thread when a device or program appears or disappears, and when the default
+    /// device, a rate or the devices of a stream change.
     void changed();
 };
 

@@ -5,15 +5,16 @@
 
 namespace platform {
 
-/// Frames of one format, in as many buffers as it has.
+/// A ring of frames of one format, with as many buffers as the format has.
 class FrameRing : public Ring {
 public:
     FrameRing(const StreamDescription &format, int64_t capacity);
-    /// Of 32-bit floats, each channel in a buffer of its own.
+    /// Makes a ring of 32-bit floats, with a buffer for each channel.
     FrameRing(int channels, int64_t capacity) : FrameRing(StreamDescription::native(0, channels), capacity) {}
     int channels() const { return _channels; }
 
-    /// All answer how many frames they moved: fewer when the ring is full, or empty, or closed.
+    /// All four return the number of frames that they moved: less than asked for when the ring is full, empty
+    /// or closed.
     int64_t write(const AudioBuffers &from, int64_t frames);
     int64_t read(const AudioBuffers &to, int64_t frames);
     int64_t writeWaiting(const AudioBuffers &from, int64_t frames);
@@ -25,7 +26,7 @@ private:
     }
 
     const int _channels;
-    const int64_t _frameBytes; ///< in each buffer
+    const int64_t _frameBytes; ///< the size of a frame in each buffer
     std::vector<std::vector<std::byte>> _buffers;
 };
 

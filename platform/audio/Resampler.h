@@ -8,27 +8,28 @@ struct soxr;
 
 namespace platform {
 
-/// Changes the sample rate of one channel. Every sample comes out at its own time, and all together last as
-/// long as what came in.
+/// Changes the sample rate of one channel. The output is aligned with the input in time and has the same
+/// duration.
 class Resampler {
 public:
-    /// How clean the result is: to 16, 20, 24, 28 and 32 bits.
+    /// The precision of the result: 16, 20, 24, 28 or 32 bits.
     enum class Quality { Low, Medium, High, VeryHigh, Highest };
 
-    /// None when the rates are no rates, or too far apart.
+    /// Returns no value if a rate is invalid, or if the rates are too far apart.
     static std::optional<Resampler> create(double fromRate, double toRate, Quality quality);
 
-    /// Samples that come in for one that goes out, where that may change.
+    /// The limits of a variable ratio: input samples per output sample.
     static constexpr double LeastRatio = 0.2, MostRatio = 5;
-    /// One that speeds sound up and slows it down: setRatio() is for this kind alone.
+    /// Creates a resampler whose ratio can change, to speed sound up or slow it down. Only this kind supports
+    /// setRatio().
     static Resampler variable(double ratio);
-    /// The next samples glide to the new ratio, within 512 that go out, without a click and without a gap.
+    /// Changes the ratio smoothly over the next 512 output samples, without a click or a gap.
     void setRatio(double ratio);
 
-    /// Takes all these samples, and gives out as many as are ready and fit. The others come next time, also
-    /// without new ones.
+    /// Takes all samples given, and returns how many it wrote to the output, at most room. Samples that are
+    /// left over follow with the next call, which may bring no new input.
     int64_t process(const float *from, int64_t count, float *to, int64_t room);
-    /// Gives out what remains when no more samples come: to be called until it answers 0.
+    /// Writes the samples that remain after the last input. Call it until it returns 0.
     int64_t finish(float *to, int64_t room);
 
 private:
@@ -38,7 +39,7 @@ private:
         void operator()(soxr *state) const;
     };
     std::unique_ptr<soxr, Delete> _state;
-    int64_t _mostAtOnce; ///< samples that the library is given
+    int64_t _mostAtOnce; ///< the largest number of samples to give to the library in one call
 };
 
 } // namespace platform

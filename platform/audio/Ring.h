@@ -7,25 +7,26 @@
 
 namespace platform {
 
-/// What FrameRing and ByteRing share: how much is in the ring, and who waits for whom.
+/// The common part of FrameRing and ByteRing: the fill level, and waiting for the other side.
 ///
-/// One thread writes and one reads. Neither ever locks, and only the calls whose names say so wait: the
-/// others are for a device's thread. A closed ring takes nothing more, gives out what it still holds, and
-/// lets nobody wait, until it is reopened.
+/// One thread writes and one reads. Neither ever locks, and only the functions with "Waiting" in their names
+/// wait: the others are for a device's thread. A closed ring accepts nothing more, still gives out what it
+/// holds, and nobody waits for it until it is reopened.
 class Ring {
 public:
     int64_t capacity() const { return _capacity; }
-    /// What waits to be read. Exact for the two, close for others.
+    /// Returns how much can be read. The value is exact for the reader and the writer, and close to exact for
+    /// other threads.
     int64_t count() const;
     int64_t room() const { return _capacity - count(); }
 
     void close();
     bool isClosed() const { return _closed.load(std::memory_order_acquire); }
-    /// Nothing more will come.
+    /// Returns true when the ring is closed and all of it has been read.
     bool atEnd() const { return isClosed() && count() == 0; }
-    /// Empty and open again. Only while nobody reads or writes.
+    /// Empties the ring and opens it again. Call it only while nobody reads or writes.
     void reopen();
-    /// Throws away the next that waits, or all of it. The reader's.
+    /// Both discard data that hasn't been read: the next items, or all. Only the reader may call them.
     void drop(int64_t length) { finishReading(std::min(length, count())); }
     void flush() { drop(capacity()); }
 
@@ -40,7 +41,7 @@ protected:
     void finishWriting(int64_t length);
     void finishReading(int64_t length);
 
-    /// Copy between a place in the ring, which may go on at its beginning, and other memory.
+    /// Copy between other memory and a stretch of the ring, which may wrap around at its end.
     template <class Item> static void copyIn(std::vector<Item> &ring, Stretch stretch, const Item *from) {
         const int64_t first = std::min(stretch.length, int64_t(ring.size()) - stretch.position);
         std::copy_n(from, first, ring.data() + stretch.position);
@@ -52,7 +53,7 @@ protected:
         std::copy_n(ring.data(), stretch.length - first, to + first);
     }
 
-    /// Repeats a step that moves what it can, until all has been moved or the ring is closed.
+    /// Repeats a step until it has moved the whole length, or the ring is closed.
     template <class Step> int64_t moveAll(int64_t length, Step step);
 
 private:
@@ -62,7 +63,7 @@ private:
     std::atomic<int64_t> _written = 0;
     std::atomic<int64_t> _read = 0;
     std::atomic<bool> _closed = false;
-    std::atomic<uint32_t> _changes = 0; // waiting threads sleep on it
+    std::atomic<uint32_t> _changes = 0; // a counter on which waiting threads sleep
 };
 
 template <class Step> int64_t Ring::moveAll(int64_t length, Step step) {

@@ -6,7 +6,8 @@
 
 namespace platform {
 
-/// How the samples of a stream lie in memory or in a file. A default one describes nothing.
+/// Describes how the samples of a stream are stored in memory or in a file. A default-constructed description
+/// is empty.
 struct StreamDescription {
     enum Flag : uint32_t {
         Float = 0x1,
@@ -22,13 +23,16 @@ struct StreamDescription {
     uint32_t flags = 0;
     uint32_t bytesPerPacket = 0;
     uint32_t framesPerPacket = 0;
-    uint32_t bytesPerFrame = 0; ///< in one buffer: of one channel when the stream is not interleaved
+    /// In one buffer: the size of a single sample if the stream is not interleaved.
+    uint32_t bytesPerFrame = 0;
     uint32_t channels = 0;
     uint32_t bitsPerChannel = 0;
 
-    /// Packed samples in the machine's byte order: 32 bits are floats, fewer are signed integers.
+    /// Returns a description of packed samples in the machine's byte order: floats for 32 bits, signed
+    /// integers for fewer.
     static StreamDescription interleaved(double rate, int channels, int bits);
-    /// What effects, mixers and devices work on: 32-bit floats, a buffer for each channel.
+    /// Returns the format that effects, mixers and devices work with: 32-bit floats, with a buffer for each
+    /// channel.
     static StreamDescription native(double rate, int channels);
 
     bool operator==(const StreamDescription &) const = default;
@@ -37,7 +41,7 @@ struct StreamDescription {
     bool isPcm() const { return formatId == LinearPcm; }
     bool isFloat() const { return flags & Float; }
     bool isInterleaved() const { return !(flags & NonInterleaved); }
-    /// 32-bit floats in the machine's byte order, interleaved or not.
+    /// Returns true for 32-bit floats in the machine's byte order, interleaved or not.
     bool isCanonical() const;
     int bufferCount() const { return isInterleaved() ? 1 : int(channels); }
 

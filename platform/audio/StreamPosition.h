@@ -7,21 +7,24 @@
 
 namespace platform {
 
-/// Counts the frames of a stream that comes from one device after another. Each device counts for itself.
-/// Between two of them the time tells how many frames are missing, or came twice. One thread's at a time.
+/// Counts the frames of a stream that moves from device to device. Each device has a count of its own, and at
+/// a change the time tells how many frames are missing or were repeated. Not thread-safe.
 class StreamPosition {
 public:
-    /// What comes next has another count: it is another device's, or the same one's after a pause.
+    /// Call this when the next frames have another count: after a change of device, or after a pause.
     void change() { _change = Change::Stream; }
-    /// The same, but nobody paused. What is shorter than a turn is no gap then: clocks differ by as much.
+    /// Call this when the count changes without a pause. A gap shorter than a turn is then ignored, because
+    /// the clocks of two devices differ by as much.
     void changeClock() { _change = std::max(_change, Change::Clock); }
 
-    /// Where frames stand in the stream that have this position on their device, and this time.
+    /// Returns the position in the stream of frames that a device counted from counted on, and that sounded
+    /// at time.
     int64_t of(int64_t counted, int64_t frames, double rate, AudioTime time) {
         using Seconds = std::chrono::duration<double>;
         const double missing = _hasBegun ? Seconds(time - _end).count() * rate : 0;
         const double error = double(_next - counted - _offset) + missing;
-        if (_change == Change::None && std::abs(error) > rate) // a second: it counts anew without a word
+        // Off by over a second: the device restarted its count without notice.
+        if (_change == Change::None && std::abs(error) > rate)
             changeClock();
         switch (std::exchange(_change, Change::None)) {
         case Change::Stream:
@@ -45,7 +48,7 @@ private:
     bool _hasBegun = false;
     int64_t _offset = 0;
     int64_t _next = 0;
-    AudioTime _end; ///< of the last frames
+    AudioTime _end; ///< the end of the last frames
 };
 
 } // namespace platform

@@ -7,23 +7,25 @@
 
 namespace platform {
 
-/// Plays sound faster or slower, and at the rate of a device, both of which may change at any moment. Unlike
-/// a Resampler it is for the device's thread: once it is made it allocates nothing, and it holds back only
-/// the few frames that it needs around a place. Floats, a buffer for each channel.
+/// Plays sound faster or slower, and at the rate of a device. Speed and rate may change at any moment. Unlike
+/// a Resampler, it suits the device's thread: it allocates memory only when it is constructed, and holds back
+/// only the few frames that it needs around a position. Samples are floats, with a buffer for each channel.
 class Varispeed {
 public:
-    static constexpr int64_t Block = 128;   ///< frames that it asks for at most
-    static constexpr double MostSpeed = 16; ///< frames of the source for one that comes out
+    /// The largest number of frames that it requests from the source at once.
+    static constexpr int64_t Block = 128;
+    static constexpr double MostSpeed = 16; ///< frames of the source for each output frame
 
-    /// Fills buffers with at most so many frames, and answers how many. None: there are none at the moment.
+    /// Fills the buffers with up to frames frames, and returns how many it wrote: 0 if there are none at the
+    /// moment.
     using Source = std::function<int64_t(const AudioBuffers &buffers, int64_t frames)>;
     Varispeed(int channels, Source source);
 
-    /// Answers how many frames it could fill.
+    /// Returns how many frames it could fill.
     int64_t process(const AudioBuffers &to, int64_t frames, double speed);
 
-    /// Frames that came from the source and are still to be played; less than none when it went on before the
-    /// next is there.
+    /// Returns the number of frames that came from the source and are still to be played. It is negative when
+    /// the position is ahead of the frames that have arrived.
     double held() const { return double(_count) - _at; }
 
 private:
@@ -32,9 +34,9 @@ private:
     void interpolate(const AudioBuffers &to, int64_t frame, double speed);
 
     const Source _source;
-    AudioBlock _frames; ///< of the source, around the place that is played
-    int64_t _count;     ///< of them
-    double _at;         ///< the next one to be played
+    AudioBlock _frames; ///< frames of the source around the current position
+    int64_t _count;     ///< of valid frames in _frames
+    double _at;         ///< the position in _frames of the next frame to play
 };
 
 } // namespace platform

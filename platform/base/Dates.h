@@ -5,8 +5,8 @@
 
 namespace platform {
 
-/// Moves a time on to the next minute that is a multiple of some, in its hour: 12:07 and 12:10 by 5 become
-/// 12:10 and 12:15. No minutes count as one.
+/// Returns the next time at which the minute is a multiple of minutes: with 5, 12:07 becomes 12:10, and 12:10
+/// becomes 12:15. Values below 1 count as 1.
 inline QDateTime roundedDate(const QDateTime &time, int minutes) {
     const int step = std::max(minutes, 1);
     const int left = 60 * (step - time.time().minute() % step) - time.time().second();

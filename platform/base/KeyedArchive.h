@@ -19,12 +19,12 @@ class ArchiveReader;
 class ArchiveWriter;
 class KeptObject;
 
-/// An object that archives hold. Within a QVariant it is what archivedValue makes of it.
+/// An object that archives can hold. To put one into a QVariant, use archivedValue.
 class Archivable {
 public:
     virtual ~Archivable() = default;
 
-    /// The stored name of its class, then of those that it is derived from: {"QMMarker", "NSObject"}.
+    /// Returns the stored name of its class, followed by those of its base classes: {"QMMarker", "NSObject"}.
     virtual QStringList archivedClasses() const = 0;
     virtual void encode(ArchiveEncoder &encoder) const = 0;
 };
@@ -33,12 +33,12 @@ inline QVariant archivedValue(std::shared_ptr<Archivable> object) {
     return object ? QVariant::fromValue(std::move(object)) : QVariant();
 }
 
-/// Null when the value is something else.
+/// Returns null if the value isn't an object of that class.
 template <class T> std::shared_ptr<T> archivedObject(const QVariant &value) {
     return std::dynamic_pointer_cast<T>(value.value<std::shared_ptr<Archivable>>());
 }
 
-/// Takes what an object keeps. A reader finds numbers by any of its numeric types.
+/// Collects the fields of an object. A reader finds numbers under any of the numeric types.
 class ArchiveEncoder {
 public:
     void setBool(const QString &key, bool value) { _fields[key] = value; }
@@ -47,10 +47,11 @@ public:
     void setDouble(const QString &key, double value) { _fields[key] = value; }
     void setBytes(const QString &key, const QByteArray &value) { _fields[key] = value; } ///< for raw memory
 
-    /// Texts, data, lists, maps, objects: what others may refer to, too. A value that is not valid is nil.
+    /// Stores texts, data, lists, maps and objects, to which several places may refer. An invalid value is
+    /// stored as nil.
     void setObject(const QString &key, const QVariant &value);
 
-    /// References to the items without a list around them, as classes do that are lists themselves.
+    /// Stores references to the items without a list around them, as list classes do for themselves.
     void setObjects(const QString &key, const QVariantList &values);
 
 private:
@@ -62,7 +63,8 @@ private:
     QVariantMap _fields;
 };
 
-/// Gives back what an object kept, whichever way it was set. Not valid: there is none, or it is nil.
+/// Gives access to the fields of a stored object, whichever function stored them. Returns an invalid value if
+/// the field is missing or nil.
 class ArchiveDecoder {
 public:
     QVariant value(const QString &key) const;
@@ -75,25 +77,27 @@ private:
     const QVariantMap &_fields;
 };
 
-/// Makes objects of the classes that a caller expects, by their stored names. One that can't be made is not
-/// valid, and counts as an object of an unknown class.
+/// Functions that create objects of the classes a caller expects, by their stored names. A function that
+/// fails returns an invalid value, and the object then counts as one of an unknown class.
 using ArchiveDecoders = QHash<QString, std::function<QVariant(const ArchiveDecoder &)>>;
 
-/// For classes with such a constructor: {{"QMMarker", decodeObject<QMMarker>}, …}
+/// Decodes a class that has a constructor for it: {{"QMMarker", decodeObject<QMMarker>}, …}
 template <class T> QVariant decodeObject(const ArchiveDecoder &decoder) {
     return archivedValue(std::make_shared<T>(decoder));
 }
 
-/// Finds an object that stands for a value of another type, such as an image. Null: there is none.
+/// Returns an object to store instead of a value of another type, such as an image, or null if the type isn't
+/// supported.
 using ArchiveSubstitute = std::function<std::shared_ptr<Archivable>(const QVariant &)>;
 
 Result<QByteArray> writeArchive(const QVariant &root, const ArchiveSubstitute &substitute = {});
 
-/// What becomes of objects of classes without a decoder. Those that are kept are written again as they were,
-/// and can't be used for anything else.
+/// The treatment of objects whose class has no decoder. Objects that are kept can be written again unchanged,
+/// and serve no other purpose.
 enum class UnknownObjects { AreAnError, AreKept };
 
-/// Where one object is referred to from several places, all get the same; one that holds itself is refused.
+/// Reads an archive. If several places refer to one object, they all get the same one. An object that
+/// contains itself is an error.
 Result<QVariant> readArchive(const QByteArray &bytes, const ArchiveDecoders &decoders = {},
                              UnknownObjects unknown = UnknownObjects::AreAnError);
 

@@ -4,7 +4,7 @@
 
 namespace platform {
 
-/// Messages for whoever looks into what the program did: qCInfo(logger) << "…". Users never need them.
+/// The log for developers: qCInfo(logger) << "…". Users never need its messages.
 Q_DECLARE_LOGGING_CATEGORY(logger)
 
 } // namespace platform

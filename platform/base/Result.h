@@ -5,13 +5,14 @@
 
 namespace platform {
 
-/// What went wrong: domain and code for programs, the text for the user.
+/// A failure: domain and code for programs, the text for the user.
 struct Error {
     QString domain;
     int code = 0;
     QString text;
 
-    /// What ends work that the user cancelled: an error for callers, nothing to tell the user.
+    /// Returns the error of work that the user cancelled. It is passed on like any error, but not shown to
+    /// the user.
     static Error cancelled() { return {"QMVelmoraError", Cancelled, {}}; }
     bool isCancelled() const { return code == Cancelled && domain == "QMVelmoraError"; }
 
@@ -21,7 +22,7 @@ private:
     static constexpr int Cancelled = -128;
 };
 
-/// A value, or the error that took its place. Dropping one unread does not compile:
+/// A value, or the error that prevented it. Ignoring a returned result doesn't compile:
 ///     if (!file) return file.error();
 template <class T = void> class [[nodiscard, gnu::warn_unused]] Result : public tl::expected<T, Error> {
 public:

@@ -8,10 +8,10 @@
 
 namespace platform {
 
-/// Text encodings, by the numbers that files of the macOS edition use. A file may name another one.
+/// Text encodings, with the numbers that files of the macOS edition use. A file may contain other numbers.
 enum class Encoding : uint32_t {
     MacRoman = 0,
-    Utf16 = 0x0100, ///< read by its byte-order mark, else big-endian; written with a mark
+    Utf16 = 0x0100, ///< read by its byte-order mark, or as big-endian without one; written with a mark
     Latin1 = 0x0201,
     WindowsLatin1 = 0x0500,
     Ascii = 0x0600,
@@ -20,19 +20,21 @@ enum class Encoding : uint32_t {
     Utf16LittleEndian = 0x14000100,
 };
 
-/// None: the bytes are not of that encoding, or it is not one of the above.
+/// Returns no value if the bytes aren't valid in that encoding, or if the encoding isn't listed above.
 std::optional<QString> decodeText(QByteArrayView bytes, Encoding encoding);
 
-/// What the encoding lacks becomes "?". An encoding that is not one of the above gives UTF-8.
+/// Encodes a text. Characters that the encoding lacks become "?". An encoding that isn't listed above is
+/// replaced by UTF-8.
 QByteArray encodeText(const QString &text, Encoding encoding);
 
-/// As people sort in their language: "a9" before "a10". Less than, equal to or greater than 0.
+/// Compares names as people sort them in their language: "a9" comes before "a10". Returns less than, equal to
+/// or greater than 0.
 int compareNames(const QString &a, const QString &b);
 
-/// For tool tips, which might take plain text for markup, and only break the lines of that.
+/// Prepares plain text for a tool tip, which could take it for markup, and wraps lines only in markup.
 QString asToolTip(const QString &text);
 
-/// For entries of menus and for buttons, where "&" would mark a key, and a tab the shortcut.
+/// Prepares plain text for menu entries and buttons, where "&" would mark a key, and a tab the shortcut.
 QString asTitle(QString text);
 
 } // namespace platform

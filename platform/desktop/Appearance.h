@@ -6,7 +6,8 @@
 
 namespace platform {
 
-/// Whether the desktop's windows are dark, and what a desktop's palette leaves out. The main thread's.
+/// Knows whether the desktop's windows are dark, and adds the colours that a desktop's palette lacks. Main
+/// thread only.
 class Appearance : public QObject {
     Q_OBJECT
 public:
@@ -15,7 +16,7 @@ public:
     bool isDark() const;
 
 Q_SIGNALS:
-    /// The palette is another one: what is drawn in colours of one's own has to be drawn anew.
+    /// Emitted when the palette has changed: widgets that draw in colours of their own have to redraw.
     void changed();
 
 private:
@@ -27,8 +28,8 @@ private:
     int _papers = 0;
 };
 
-/// For as long as it lives, the appearance is a light one, whatever the desktop looks like: for views that
-/// are made to be printed or saved as pictures.
+/// Makes the appearance a light one while this object exists, whatever the desktop looks like: for views that
+/// are printed or saved as pictures.
 class OnPaper {
 public:
     OnPaper() { ++Appearance::shared()._papers; }
@@ -37,12 +38,12 @@ public:
     OnPaper &operator=(const OnPaper &) = delete;
 
     static bool isMeant() { return Appearance::shared()._papers > 0; }
-    /// Black on white.
+    /// Returns a palette of black on white.
     static QPalette palette();
 };
 
-/// An icon of our own, from an SVG file. What it draws in "currentColor" takes the palette's text colour at
-/// the moment, greyed and highlighted as text is; other colours stay. Sharp at any size.
+/// Returns an icon from an SVG file of our own. Parts drawn in "currentColor" get the palette's current text
+/// colour, greyed and highlighted like text; other colours stay. The icon is sharp at any size.
 QIcon tintedIcon(const QString &file);
 
 } // namespace platform

@@ -9,16 +9,16 @@ class QWidget;
 
 namespace platform {
 
-/// Which buttons the user wants in a bar, and in which order.
+/// The buttons that the user wants in a bar, in their order.
 struct Arrangement {
-    QStringList items; ///< identifiers, until the user arranges them
-    /// What there is to choose from, each with its title. Without any, the user can't arrange the bar.
+    QStringList items; ///< the identifiers of the default arrangement
+    /// All items to choose from, each with its title. If empty, the user can't arrange the bar.
     QList<std::pair<QString, QString>> choice = {};
-    QString key = {}; ///< of the user defaults, where that is kept
+    QString key = {}; ///< the key of the user defaults that stores the arrangement
 
     QStringList current() const;
 
-    /// Asks in a sheet on the window. Bars follow the key.
+    /// Lets the user arrange the bar in a sheet on the window. Bars follow the key by themselves.
     void ask(QWidget *window, const QString &title) const;
 };
 

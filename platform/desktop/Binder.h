@@ -10,18 +10,18 @@ namespace platform {
 
 class Control;
 
-/// How a control shows a value, and what the user's entry means; an answer that isn't valid refuses the
-/// entry.
+/// Converts a value for a control, and the user's entry back. If the converted entry is invalid, it is
+/// refused.
 struct Converter {
     std::function<QVariant(const QVariant &value)> shown;
     std::function<QVariant(const QVariant &entered)> entered;
-    std::function<QString()> help = {}; ///< what to enter instead of what was refused
+    std::function<QString()> help = {}; ///< describes a valid entry after one was refused
 };
 
-/// Makes a converter known to forms, by name, before they are bound.
+/// Registers a converter under the name by which forms refer to it. Call this before binding them.
 void addConverter(const QString &name, const Converter &converter);
 
-/// Ties the controls of a form to settings. Dynamic properties of the form say how:
+/// Connects the controls of a form with settings. Dynamic properties of the form say how:
 ///
 ///     settingsKey    the key whose value a control shows and changes
 ///     settingsValue  the value that a radio button stands for
@@ -30,19 +30,19 @@ void addConverter(const QString &name, const Converter &converter);
 ///     enabledKey     the key that enables a control, or with "!" before it disables it, or with "=2" behind
 ///                    it enables it while that is the value
 ///
-/// A list's entry stands for its data, or else for its index; a list that one can type into holds text. Only
-/// what the user does changes the settings: showing never does, nor does code that fills a list or sets a
-/// range.
+/// The value of a list's entry is its data, or else its index; a list that one can type into has text as its
+/// value. Only the user's actions change the settings: showing a value never does, nor does code that fills a
+/// list or sets a range.
 class Binder : public QObject {
 public:
-    /// Belongs to the form.
+    /// The form becomes the parent of the binder.
     Binder(QWidget *form, Settings *settings);
     ~Binder() override;
 
-    Settings *settings() const { return _settings; } ///< null when they are gone
+    Settings *settings() const { return _settings; } ///< null when the settings have been destroyed
 
-    /// Takes over what is being typed: before OK, and before a preset is applied or saved. No: it is not
-    /// valid, and has the focus.
+    /// Accepts the text that is being typed. Call this before OK, and before a preset is applied or saved.
+    /// Returns false if the text isn't valid; its field then has the focus.
     [[nodiscard]] bool commit();
 
 private:
@@ -54,7 +54,7 @@ private:
     struct Switched {
         QPointer<QWidget> widget;
         QString key;
-        QVariant by; ///< the key's value that enables it: yes, no, or a text
+        QVariant by; ///< the value of the key that enables the widget: true, false, or a text
         bool isEnabled(const QVariant &value) const;
     };
 

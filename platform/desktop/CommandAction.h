@@ -6,13 +6,13 @@
 
 namespace platform {
 
-/// A menu entry or a button that asks for a command.
+/// A menu entry or button that performs a command.
 class CommandAction : public QAction {
 public:
-    /// The text may hold a mnemonic, and after a tab a key that is only shown.
+    /// The text may contain a mnemonic, and after a tab a key that is only displayed.
     CommandAction(QWidget *menuOrToolBar, const QString &text, CommandItem item);
 
-    /// Shows how the command stands: grey or not, its title and its mark.
+    /// Updates the entry: whether it is enabled, its title and its check mark.
     void showState();
 
     const CommandItem &item() const { return _item; }

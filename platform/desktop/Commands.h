@@ -12,21 +12,22 @@ namespace platform {
 
 class CommandTarget;
 
-/// What asks for a command: a menu entry, a button, a key, a test: perform({.command = "cut:"}).
+/// The request for a command, from a menu entry, a button, a key or a test: perform({.command = "cut:"}).
 struct CommandItem {
     QString command = {};
     int tag = 0;
     bool inMenu = true;
-    QString title = {}; ///< plain text; a target may change it, and the mark, when it is asked
+    QString title = {}; ///< plain text; a target may change title and checked in validate()
     bool checked = false;
-    CommandTarget *target = nullptr; ///< asked alone; without one the road is taken
+    CommandTarget *target = nullptr; ///< the only target to ask; if null, the targets on the road are asked
 };
 
-/// How a command stands: nobody on the road knows it; somebody does, but not now; or it can be done.
+/// The state of a command: no target on the road lists it, one lists it but can't do it now, or it can be
+/// done.
 enum class CommandState { Unknown, Disabled, Enabled };
 
-/// The commands that a class of targets does: CommandTable(Base::commands()).add("cut:", &Document::cut)…
-/// A method may take the item, for its tag.
+/// The commands that a class of targets can do: CommandTable(Base::commands()).add("cut:", &Document::cut)… A
+/// method may take the item as its argument, for example to read the tag.
 class CommandTable {
 public:
     template <class T> CommandTable &add(const QString &command, void (T::*method)()) {
@@ -50,45 +51,46 @@ private:
     QHash<QString, Method> _methods;
 };
 
-/// A view, window, document or application that does commands. The first on the road that lists a command
-/// decides about it.
+/// A view, window, document or application that can do commands. The first target on the road that lists a
+/// command decides about it.
 class CommandTarget {
 public:
     virtual ~CommandTarget() = default;
     virtual const CommandTable &commands() const = 0;
 
-    /// Whether it can be done now. Only asked about listed commands, and often: whenever a menu opens, and
-    /// for the buttons in sight up to twenty times a second.
+    /// Returns whether a command can be done now. Called only for listed commands, and often: whenever a menu
+    /// opens, and for visible buttons up to twenty times a second.
     virtual bool validate(CommandItem &item);
 
-    /// Who is asked next. A widget goes on at what holds it. Where its window ends, a dialog goes on at its
-    /// parent, a palette at the front window, and everything else, modal dialogs too, at the application.
-    /// A window with a document names that.
+    /// Returns the target to ask next. For a widget that is its parent. After its window, a dialog continues
+    /// with its parent, a palette with the front window, and all others, including modal dialogs, with the
+    /// application. A window with a document returns the document.
     virtual CommandTarget *nextTarget() const;
 };
 
-/// Where the road begins: at the widget with the focus, in the active window or in the one named. A text
-/// field does its own editing commands before anybody else is asked.
+/// Returns the beginning of the road: the widget with the focus, in the given window or else in the active
+/// one. A text field handles its own editing commands before any other target.
 CommandTarget *firstTarget(QWidget *window = nullptr);
 
-/// The window that the user works in. It stays the same while a palette or a dialog has the focus.
+/// Returns the window that the user works in. It stays the same while a palette or a dialog has the focus.
 QWidget *frontWindow();
 
-/// Asks without doing. Title and mark of the item are then those to show.
+/// Returns the state of a command without doing it, and sets the title and the mark of the item to those to
+/// show.
 CommandState commandState(CommandItem &item, CommandTarget *first = firstTarget());
 
-/// Does it if it can be done now, and answers how it stood.
+/// Does a command if it can be done now, and returns the state that it had.
 CommandState perform(CommandItem item, CommandTarget *first = firstTarget());
 
-/// Adds a menu entry or a button that asks for a command. Its own target, if it has one, must outlive it.
+/// Adds a menu entry or a button that performs a command. If a target is given, it must outlive the entry.
 ///
-/// Entries are grey only while their menu is open, because a grey one ignores its key, and have letters to
-/// choose them by; buttons follow their
-/// target's state by themselves. A plain key that a window handles itself stands in the title, "Play\tSpace".
+/// Menu entries are disabled only while their menu is open, because a disabled one ignores its key, and get
+/// mnemonics; buttons follow the state of their target by themselves. A plain key that a window handles
+/// itself is part of the title: "Play\tSpace".
 QAction *addCommand(QWidget *menuOrToolBar, const QString &title, const QString &command, int tag = 0,
                     CommandTarget *target = nullptr);
 
-/// For a menu that shows entries of others: has them ask for their state when it opens, too.
+/// Makes a menu update the state of its entries when it opens, for menus that show the entries of others.
 void askWhenOpened(QMenu *menu);
 
 } // namespace platform

@@ -4,10 +4,11 @@
 
 namespace platform {
 
-/// How well two colours are told apart: 1 for the same, 21 for black and white. Lines need 3, texts 4.5.
+/// Returns the contrast ratio of two colours: 1 if they are the same, 21 for black and white. Lines need 3,
+/// texts 4.5.
 double contrast(QRgb a, QRgb b);
 
-/// A colour with another, which may be translucent, over it.
+/// Returns a colour with another one, which may be translucent, painted over it.
 QRgb over(QRgb under, const QColor &colour, double strength = 1);
 
 } // namespace platform

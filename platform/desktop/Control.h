@@ -8,19 +8,19 @@ class QWidget;
 
 namespace platform {
 
-/// A control of a form, seen as one value. It tells what the user enters, and nothing that code does to it.
-/// Belongs to its widget.
+/// A control of a form, seen as a single value. It reports the user's entries, but not changes by code. Its
+/// widget is its parent.
 class Control : public QObject {
 public:
-    /// No: the value makes no sense.
+    /// Called with the user's entry. Returns false if the value is refused.
     using Enter = std::function<bool(const QVariant &)>;
 
-    /// Null for a kind of widget that shows no value.
+    /// Returns null if the widget is of a kind that has no value.
     static Control *of(QWidget *widget, const Enter &enter);
 
     virtual void show(const QVariant &value) = 0;
 
-    /// Takes over what is being typed. No: it is not valid.
+    /// Accepts the text that is being typed. Returns false if it isn't valid.
     virtual bool commit() { return true; }
 
 protected:
@@ -29,13 +29,13 @@ protected:
     const Enter enter;
 };
 
-/// A widget of our own that is one value in forms.
+/// A widget of our own that forms treat as a single value.
 class ValueWidget {
 public:
     virtual ~ValueWidget() = default;
     virtual void showValue(const QVariant &value) = 0;
 
-    Control::Enter enter; ///< called with what the user enters; none outside a form
+    Control::Enter enter; ///< called with the user's entries; empty outside of a form
 };
 
 } // namespace platform

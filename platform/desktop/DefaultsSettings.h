@@ -7,7 +7,8 @@
 
 namespace platform {
 
-/// The user defaults as settings, for controls that change them at once. Changes by others show at once, too.
+/// The user defaults as settings, for controls that change them at once. Controls also follow changes from
+/// elsewhere.
 class DefaultsSettings : public Settings {
 public:
     explicit DefaultsSettings(QObject *parent = nullptr,
@@ -20,7 +21,7 @@ private:
     void follow(const Notice &notice) { Q_EMIT changed(notice.name); }
 
     UserDefaults _defaults;
-    mutable QSet<QString> _followed; ///< the keys that somebody has asked for
+    mutable QSet<QString> _followed; ///< the keys that have been read
 };
 
 } // namespace platform

@@ -4,8 +4,8 @@
 
 namespace platform {
 
-/// Gives new files their ending also where the name has a dot: "Rock 1.5" becomes "Rock 1.5.pdf". One that
-/// the dialog offers may be typed instead.
+/// A file dialog that adds the ending to new names even where they contain a dot: "Rock 1.5" becomes "Rock
+/// 1.5.pdf". The user may also type one of the endings that the dialog offers.
 class FilePanel : public QFileDialog {
 public:
     using QFileDialog::QFileDialog;
@@ -14,8 +14,8 @@ protected:
     void accept() override;
 };
 
-/// From now on each file dialog has room for names, sizes and dates, and comes as large as the user made the
-/// last one. To be called once the application is there.
+/// Makes all file dialogs wide enough for names, sizes and dates, and opens them at the size that the user
+/// gave the last one. Call this once, when the application exists.
 void arrangeFileDialogs();
 
 } // namespace platform

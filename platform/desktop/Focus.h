@@ -8,16 +8,16 @@
 
 namespace platform {
 
-/// Remembers what the user works in while a menu bar, a palette or a dialog has the focus for a moment. A
-/// dialog that closes gives the focus back to the window that it belongs to, and no window gets it that lies
-/// below others. A window that is opened by a key shows at once what has the focus there.
+/// Remembers which widget the user works in while a menu bar, a palette or a dialog has the focus for a
+/// moment. When a dialog closes, the focus returns to the window that it belongs to, and never to a window
+/// that others cover. A window that is opened by a key shows the focus frame at once.
 class Focus : public QObject {
 public:
     static Focus &shared();
 
-    /// The widget with the focus, in the active window or in the one named; the window itself where none has
-    /// it. A menu bar doesn't count: while it is used from the keyboard, what had the focus before still has
-    /// it.
+    /// Returns the widget with the focus in the given window, or else in the active one, or the window itself
+    /// if no widget has it. A menu bar is ignored: while the user operates it by keys, the widget that had
+    /// the focus before is returned.
     QWidget *widget(QWidget *window = nullptr) const;
 
     QWidget *frontWindow() const;
@@ -34,12 +34,12 @@ private:
     bool passOn(QWidget &chosen);
     QWidget *currentWindow() const;
 
-    bool _usesKeys = false; ///< the user did the last thing with a key, not with the mouse
+    bool _usesKeys = false; ///< the user's last action was a key, not a click
     QPointer<QWidget> _widget;
-    QList<QPointer<QWidget>> _used; ///< windows that the user has worked in, the one in front as the last
-    QTimer _choosing;               ///< runs while the window manager looks for the next one after a close
-    QPointer<QWindow> _next;        ///< is about to have the focus
-    QPointer<QWindow> _heir;        ///< gets the focus of the dialog that closes now
+    QList<QPointer<QWidget>> _used; ///< windows that the user has worked in, the front one last
+    QTimer _choosing;        ///< runs while the window manager chooses the next window after one has closed
+    QPointer<QWindow> _next; ///< the window that is about to get the focus
+    QPointer<QWindow> _heir; ///< the window that gets the focus of the dialog that is closing
 };
 
 } // namespace platform

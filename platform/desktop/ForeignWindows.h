@@ -4,16 +4,15 @@
 
 namespace platform {
 
-/// Whether a window can hold that of another program, by its number.
+/// Returns whether a window of ours can contain a window of another program, given by its number.
 bool canHoldForeignWindows();
 
-/// For a window that holds one of another program: Space and Escape stay with it. All other keys go to the
-/// foreign window while the pointer is over it.
+/// Call this for a window that contains one of another program. Space and Escape then stay with our window;
+/// all other keys go to the foreign window while the pointer is over it.
 void keepKeys(WId window);
 
-/// Qt leaves out that a window gets the focus while a dialog blocks it. When that has closed, the window
-/// still has the focus, but none of its menus and shortcuts would hear a key: this tells Qt, if the window
-/// has it.
+/// Tells Qt that a window has the focus, if it has. Qt misses this while a dialog blocks the window: after
+/// the dialog has closed, the menus and shortcuts of the window would react to no key.
 void announceFocus(WId window);
 
 } // namespace platform

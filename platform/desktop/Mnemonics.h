@@ -6,12 +6,11 @@ class QMenu;
 
 namespace platform {
 
-/// The titles of a menu, or of the buttons of a dialog, each with a letter that chooses it by key: one that a
-/// word begins with, if it can be. Those that have one keep it. Where the letters don't suffice, some titles
-/// stay as they are.
+/// Adds to each title of a menu, or of the buttons of a dialog, a mnemonic: if possible a letter that begins
+/// a word. Titles that have one keep it. If there aren't enough letters, some titles stay without.
 QStringList withMnemonics(const QStringList &titles);
 
-/// The same for what a menu shows at the moment.
+/// Adds mnemonics to the visible entries of a menu.
 void addMnemonics(const QMenu &menu);
 
 } // namespace platform

@@ -6,11 +6,11 @@
 
 namespace platform {
 
-/// A field for a number as people type it: with either decimal sign, and in the digits of any script. What
-/// lies beyond its range can be typed, too. Return then shows the nearest number that is possible, and the
-/// dialog stays; so does leaving the field. The same holds for "1.500" in German, which may mean two numbers.
+/// A field for numbers that accepts either decimal sign, and the digits of any script. A number out of range
+/// can be typed. Return, or leaving the field, then replaces it by the nearest possible one, and the dialog
+/// stays open. The same happens with "1.500" in German, which may mean two numbers.
 ///
-/// Forms have it wherever they name a QSpinBox or a QDoubleSpinBox.
+/// Forms use this class wherever they name a QSpinBox or a QDoubleSpinBox.
 template <class SpinBox> class NumberField : public SpinBox {
 public:
     using Value = decltype(std::declval<SpinBox>().value());

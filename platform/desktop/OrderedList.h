@@ -15,16 +15,15 @@ public:
     QList<int> selectedRows() const; ///< from the top
     void selectRows(int first, int count);
 
-    /// Lets the user remove rows, too. The hint is shown while there are none.
+    /// Allows the user to remove rows. The hint is shown while the list is empty.
     void setRemovable(const QString &hint);
     const CommandTable &commands() const override;
     bool validate(CommandItem &item) override;
 
 public Q_SLOTS:
-    /// The selected rows, and by one.
+    /// Both move the selected rows by one.
     void moveUp();
     void moveDown();
-    /// The selected rows.
     void removeSelected();
 
 protected:
@@ -33,7 +32,7 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
 private:
-    QString _hint; ///< empty: rows can't be removed
+    QString _hint; ///< if empty, rows can't be removed
 };
 
 } // namespace platform

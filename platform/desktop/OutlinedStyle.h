@@ -4,15 +4,16 @@
 
 namespace platform {
 
-/// Qt's own style, which desktops without one get. It outlines boxes and sliders darker than their window, so
-/// that nobody sees them in a dark one: there they are outlined lighter. What has the focus has a clear
-/// frame, empty lists and the default button, too. The buttons of dialogs go without its pictures, which look
-/// like nothing else in the editor, and what opens the rest of a menu bar is seen in dark windows.
+/// Qt's own style, for desktops that have none, with a few changes. Qt outlines boxes and sliders darker than
+/// their window, which makes them invisible in a dark one: here they get lighter outlines there. The widget
+/// with the focus has a clear frame, also if it is an empty list or the default button. Buttons of dialogs
+/// have no icons, which would look like nothing else in the editor, and the button that opens the rest of a
+/// menu bar is visible in dark windows.
 class OutlinedStyle : public QProxyStyle {
 public:
     OutlinedStyle() : QProxyStyle("fusion") {}
 
-    /// Where the desktop has no style of its own.
+    /// Installs this style if the desktop has none of its own.
     static void installIfNeeded();
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,

@@ -2,10 +2,9 @@
 
 namespace platform {
 
-/// Lets screen readers stop at views that draw by themselves: each that has an accessible name is a picture
-/// to them, or a group if it holds controls. Tool buttons that are exclusive by themselves are radio buttons.
-/// Lists have their accessible names, as have the fields of editable ones. To be called once, when there is
-/// an application.
+/// Makes views that draw themselves accessible to screen readers: each one with an accessible name becomes a
+/// picture, or a group if it contains controls. Auto-exclusive tool buttons become radio buttons. Lists, and
+/// the fields of editable lists, get their accessible names. Call this once, when the application exists.
 void announceOwnViews();
 
 } // namespace platform

@@ -6,15 +6,15 @@
 
 namespace platform {
 
-/// Says when it is time to show what may have changed: each time the event loop is about to sleep, but at
-/// most every 50 ms. Nobody has to tell what did change, and nothing happens while the program is at rest.
+/// Signals when views should update: each time the event loop is about to sleep, but at most every 50 ms. So
+/// nobody has to announce small changes, and nothing happens while the program is idle.
 class Refresh : public QObject {
     Q_OBJECT
 public:
     static Refresh &shared();
 
 Q_SIGNALS:
-    /// Comes from between two events, where nobody catches: a slot lets no exception out.
+    /// Emitted between two events, where nobody catches exceptions: a slot must not throw.
     void due();
 
 private:

@@ -6,8 +6,8 @@
 
 namespace platform {
 
-/// Marks a field whose text makes no sense, and says below it what would, until the text changes. Belongs to
-/// the field.
+/// Marks a field whose text was refused, and explains below it what to enter, until the text changes. The
+/// field is its parent.
 class Refusal : public QObject {
 public:
     static void show(QLineEdit *field, const QString &help);

@@ -5,23 +5,23 @@
 
 namespace platform {
 
-/// Values by key that controls and code change and hear of: a dialog's, the user defaults, a track's. The
-/// main thread's.
+/// Values by key, such as those of a dialog, of the user defaults or of a track. Controls and code can change
+/// them, and are told of changes. Main thread only.
 class Settings : public QObject {
     Q_OBJECT
 public:
     using QObject::QObject;
 
-    /// Not valid when there is none.
+    /// Returns an invalid value if there is none for the key.
     virtual QVariant value(const QString &key) const = 0;
     virtual void setValue(const QString &key, const QVariant &value) = 0;
 
 Q_SIGNALS:
-    /// An empty key: any of them.
+    /// Emitted when a value changes. With an empty key, any value may have changed.
     void changed(const QString &key);
 };
 
-/// Settings that are a dictionary, as dialogs have. A preset replaces them as a whole.
+/// Settings stored in a map, as dialogs have them. A preset replaces them as a whole.
 class DictionarySettings : public Settings {
 public:
     using Settings::Settings;
@@ -30,8 +30,8 @@ public:
     void setValue(const QString &key, const QVariant &value) override;
 
     const QVariantMap &values() const { return _values; }
-    /// One signal with an empty key, so that code which converts one value when another changes leaves them
-    /// alone.
+    /// Replaces all values, and emits changed() once, with an empty key. Code that converts one value when
+    /// another one changes can therefore leave the new values alone.
     void setValues(const QVariantMap &values);
 
 private:

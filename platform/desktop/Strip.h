@@ -11,29 +11,31 @@ class QPushButton;
 
 namespace platform {
 
-/// Large buttons along the lower edge of a window, for fingers. All that they do can be done elsewhere in the
-/// window, so there is no strip until the user asks for it: "QMShowStrip" in the user defaults.
+/// A bar of large buttons for touch screens, along the lower edge of a window. Everything in it can also be
+/// done elsewhere in the window, so the strip is hidden unless the user turns on "QMShowStrip" in the user
+/// defaults.
 class Strip : public QWidget {
 public:
-    static constexpr auto Space = "space"; ///< the identifier of what takes the room that is left
+    static constexpr auto Space = "space"; ///< the identifier of the item that takes the remaining space
 
     struct Item {
-        QWidget *widget = nullptr; ///< null: there is none at the moment
-        int priority = 0;          ///< where there isn't room for all, the lowest goes first
+        QWidget *widget = nullptr; ///< null if the item doesn't exist at the moment
+        int priority = 0;          ///< if space runs out, items with the lowest priority are hidden first
     };
 
     using Make = std::function<Item(const QString &identifier)>;
 
-    /// Belongs to the window, which makes room for it. The items are made when the strip is first seen, and
-    /// for each reload.
+    /// The window becomes the parent, and makes room for the strip. Items are made when the strip is first
+    /// shown, and at each reload.
     Strip(QWidget *window, const Arrangement &arrangement, const Make &make);
 
-    /// Makes a button one for strips, of that colour: it doesn't take the focus from what is being typed.
+    /// Makes a button suitable for strips, in that colour. It doesn't take the focus from a field in which
+    /// the user types.
     static QPushButton *dress(QPushButton *button, const QColor &colour = {});
 
-    void reload(); ///< makes the items anew
+    void reload(); ///< makes all items again
 
-    /// Asks the user what should be in it.
+    /// Lets the user arrange the items.
     void arrange();
 
 protected:

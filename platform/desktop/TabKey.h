@@ -6,17 +6,19 @@ class QWidget;
 
 namespace platform {
 
-/// Whether the Tab key can bring the focus there. The buttons of toolbars never have it by themselves, or the
-/// first one would have it as soon as its window opens.
+/// Returns whether the Tab key can move the focus to a control. This includes the buttons of toolbars, which
+/// lack Qt's focus policy for it: with that policy, the first one would get the focus as soon as its window
+/// opens.
 bool takesFocus(const QWidget &control);
 
-/// Moves the focus to the next control of a window, or to the one before, in the order in which one reads:
-/// row by row, in whatever order they were made. To be called by its focusNextPrevChild(). A control that has
-/// just been disabled gives the focus to the window itself, so that Space doesn't press its neighbour. No:
-/// nothing can have the focus.
+/// Moves the focus to the next or previous control of a window in reading order: row by row, in whatever
+/// order they were made. Call this from the window's focusNextPrevChild(). When a control has just been
+/// disabled, the window itself gets the focus, so that Space doesn't press the neighbour of the control.
+/// Returns false if no control can have the focus.
 bool moveFocusAsRead(QWidget &window, bool forwards);
 
-/// Space does that in the window. Where Tab has brought the focus to a button, it presses the button.
+/// Makes Space call a function in a window. If Tab has moved the focus to a button, Space presses the button
+/// instead.
 void useSpace(QWidget &window, const std::function<void()> &act);
 
 } // namespace platform

@@ -6,17 +6,17 @@
 
 namespace platform {
 
-/// The editing commands of a text field. Belongs to the widget that takes the focus for it: a number field or
-/// an editable list holds the text field inside.
+/// The editing commands of a text field. Its parent is the widget that takes the focus for the field: number
+/// fields and editable lists contain a text field.
 class TextFieldTarget : public QObject, public CommandTarget {
 public:
-    /// Null when the widget is no text field.
+    /// Returns null if the widget is no text field.
     static TextFieldTarget *of(QWidget *widget);
 
     CommandTarget *nextTarget() const override;
 
-    /// A menu bar that is used from the keyboard takes the focus. The field keeps its selection nevertheless:
-    /// it is what the menu's commands are for.
+    /// Keeps the selection of the field when a menu bar that is used by keys takes the focus, because the
+    /// menu's commands are for that selection.
     bool eventFilter(QObject *widget, QEvent *event) override;
 
 protected:

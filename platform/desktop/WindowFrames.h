@@ -9,41 +9,41 @@
 
 class QWidget;
 
-/// Windows come back where they were. The user defaults hold, under a key for each, left, top, width and
-/// height of what lies inside the window's border, in points of the desktop.
+/// Windows open where they were closed. The user defaults store under a key for each window the left, top,
+/// width and height of its content, without the border, in points of the desktop.
 namespace platform {
 
-/// Of a window that fills the screen it is the frame that it goes back to.
+/// Saves the frame of a window. For a full-screen window, this is the frame to which it will return.
 void saveFrame(const QWidget &window, const QString &key);
 
-/// Moves the window there, and gives it the old width, the height or both. What would not lie on the screens
-/// of today is moved and shrunk until it does. No: nothing is stored.
+/// Moves the window to its stored place, and restores its width, its height or both. A frame that lies off
+/// the current screens is moved and shrunk until it fits. Returns false if nothing is stored.
 bool restoreFrame(QWidget &window, const QString &key,
                   Qt::Orientations sizes = Qt::Horizontal | Qt::Vertical);
 
 /// Restores the frame now, and saves it each time the window closes.
 void rememberFrame(QWidget *window, const QString &key);
 
-/// The same for documents that know the frame of their window as programs of the Mac write it: left, bottom,
-/// width and height, and then those of the screen.
+/// Returns the frame of a window in the form in which documents store it, as programs of the Mac write it:
+/// left, bottom, width and height of the window, and then those of the screen.
 QString frameText(const QWidget &window);
-void placeWindow(QWidget &window, const QString &frame); ///< not where the text makes no sense
+void placeWindow(QWidget &window, const QString &frame); ///< does nothing if the text isn't valid
 
-/// From now on, a window that isn't told where to appear does so over the one in front. All of it is seen
-/// there: it lies on that screen, beside palettes, and doesn't cover another window exactly.
+/// Makes new windows without a place of their own open over the front window. They fit on its screen, avoid
+/// palettes, and don't cover another window exactly.
 void placeNewWindows();
 
 qint64 commonArea(const QRect &one, const QRect &other);
 
-/// The place in the room that costs least, and the nearest to the wish among these. The title bar of what is
-/// larger than the room stays in sight. Frames have their border.
+/// Returns the place in the room with the lowest cost, and among equal ones the nearest to the wish. If the
+/// window is larger than the room, its title bar stays visible. Frames include the border.
 QPoint bestPlace(const QRect &wish, const QRect &room, const std::function<qint64(const QRect &place)> &cost);
 
-/// What the desktop puts around windows.
+/// Returns the size of the border that the desktop adds to windows.
 QMargins windowBorder();
 
-/// Moves a window, with its border, there. Qt would move what is inside as long as the window hasn't been
-/// seen.
+/// Moves a window so that its border begins at a place. Until a window has been shown, Qt's own function
+/// would place its content there.
 void moveFrame(QWidget &window, const QPoint &place);
 
 } // namespace platform

@@ -5,18 +5,19 @@
 
 namespace platform {
 
-/// Waits for a moment as the clock tells it, however far away that is, and while the machine sleeps.
+/// A timer for a date and time, however far ahead. It counts while the machine sleeps, too.
 class ClockTimer : public QObject {
     Q_OBJECT
 public:
     ClockTimer();
     ~ClockTimer() override;
 
-    void start(const QDateTime &moment); ///< instead of what it waited for
+    void start(const QDateTime &moment); ///< replaces the moment that was set before
     void stop();
 
 Q_SIGNALS:
-    /// It has come. Or somebody has set the clock: who waits looks at that again. Either ends the waiting.
+    /// Emitted when the moment has come, or earlier if somebody has set the clock, so that the receiver can
+    /// check the time again. The timer stops in both cases.
     void timeout();
 
 private:

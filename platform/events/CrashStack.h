@@ -5,8 +5,8 @@
 
 namespace platform {
 
-/// Where a thread notes how it crashed when its own stack is used up, as by recursion without end. Each
-/// thread of the program makes one first, and has it until it ends.
+/// A separate stack on which a thread can report a crash when its own stack is full, for example after
+/// endless recursion. Each thread of the program creates one first, and keeps it until it ends.
 class CrashStack {
 public:
     CrashStack() {

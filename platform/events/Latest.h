@@ -5,8 +5,8 @@
 
 namespace platform {
 
-/// What one thread, which may be a device's, sets again and again, and one other looks at now and then.
-/// Neither waits. The value is copied, and copying it must not allocate.
+/// A value that one thread, possibly a device's, sets again and again, and that one other thread reads now
+/// and then. Neither waits. The value is copied, which must not allocate memory.
 template <class T> class Latest {
 public:
     void set(const T &value) {
@@ -14,7 +14,7 @@ public:
         _written = _between.exchange(_written | New) & ~New;
     }
 
-    /// The last one that was set. The reader's.
+    /// Returns the value that was set last. Only the reader may call this.
     const T &get() const {
         if (_between.load() & New)
             _read = _between.exchange(_read) & ~New;
@@ -25,7 +25,7 @@ private:
     static constexpr unsigned New = 4;
 
     std::array<T, 3> _values = {};
-    unsigned _written = 0; ///< the writer's place, which nobody else touches
+    unsigned _written = 0; ///< index of the writer's copy, which no other thread touches
     mutable unsigned _read = 1;
     mutable std::atomic<unsigned> _between = 2;
 };

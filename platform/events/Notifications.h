@@ -9,26 +9,26 @@
 
 namespace platform {
 
-/// That something happened to an object.
+/// Tells observers that something happened to an object.
 struct Notice {
     QString name;
     std::shared_ptr<const void> object;
-    QVariant details; ///< a struct of whoever posts it, for most none
+    QVariant details; ///< a struct defined by the class that posts the notice; mostly empty
 
-    /// Objects are equal when they have one owner. Their addresses say nothing: a new object may have a dead
-    /// one's.
+    /// Compares objects by their owners, not by their addresses: a new object may have the address of a
+    /// destroyed one.
     bool operator==(const Notice &other) const;
 };
 
-/// Tells whoever listens that something changed. Any thread posts; handlers run on the main thread: before
-/// post returns when it is called there, else soon, and then an equal notice that still waits is not queued
-/// again. An exception of one handler keeps nobody else from hearing.
+/// Passes notices from any thread to observers. Handlers run on the main thread: before post returns if it is
+/// called there, otherwise soon, and an equal notice that is still queued isn't queued again. An exception in
+/// one handler doesn't keep the others from being called.
 ///
 /// Each name is a constant of the class that posts it.
 class Notifications {
 public:
-    /// Until the receiver is gone, on whatever thread; it is held while its handler runs. Without an object:
-    /// whoever posts.
+    /// Calls a handler for notices of that name about an object, or about any object if it is null, until the
+    /// receiver is destroyed, on whatever thread. The receiver stays alive while its handler runs.
     template <class R> static void observe(const std::shared_ptr<std::type_identity_t<R>> &receiver,
                                            const QString &name, const std::shared_ptr<const void> &object,
                                            void (R::*handler)(const Notice &)) {
@@ -40,7 +40,7 @@ public:
     template <std::derived_from<QObject> R>
     static void observe(std::type_identity_t<R> *receiver, const QString &name,
                         const std::shared_ptr<const void> &object, void (R::*handler)(const Notice &)) {
-        // An object that is being destroyed is no longer an R while its children go, and they may well post.
+        // While an object is being destroyed it is no longer an R, but its children may still post notices.
         const auto call = [address = static_cast<QObject *>(receiver), handler](const Notice &notice) {
             if (R *alive = dynamic_cast<R *>(address))
                 (alive->*handler)(notice);
@@ -48,7 +48,7 @@ public:
         add(lifeOf(receiver), receiver, name, object, call);
     }
 
-    /// Takes back what the receiver observes under this name of this object.
+    /// Ends what observe() began for this receiver, name and object.
     static void ignore(const void *receiver, const QString &name, const std::shared_ptr<const void> &object);
 
     static void post(const QString &name, const std::shared_ptr<const void> &object,

@@ -2,8 +2,8 @@
 
 namespace platform {
 
-/// For workers that do the same side by side: as long as it lives, loops of this thread, and of jobs that it
-/// starts, are shared only among cores that have no jobs of their own.
+/// Marks a worker that runs beside others of its kind. While this object exists, loops of this thread, and of
+/// jobs that it starts, use only cores that have no job yet.
 class OneOfMany {
 public:
     OneOfMany();
@@ -11,7 +11,7 @@ public:
     OneOfMany(const OneOfMany &) = delete;
     OneOfMany &operator=(const OneOfMany &) = delete;
 
-    static bool isHere(); ///< on this thread
+    static bool isHere(); ///< returns true if this thread is marked
 
 private:
     const bool _before;

@@ -6,8 +6,8 @@
 
 namespace platform {
 
-/// A value that any thread replaces and one device's thread reads. Reading takes no lock, waits for nobody
-/// and frees nothing: what was replaced is freed by a later writer, once the reader has let go of it.
+/// A value that any thread can replace and that one device's thread reads. Reading never locks, waits or
+/// frees memory: a later writer frees a replaced value once the reader has released it.
 template <class T> class Published {
 public:
     explicit Published(std::unique_ptr<const T> first) : _current(first.release()) {}
@@ -21,15 +21,15 @@ public:
     Published(const Published &) = delete;
     Published &operator=(const Published &) = delete;
 
-    /// The next read sees it.
+    /// Replaces the value from the next read on.
     void publish(std::unique_ptr<const T> next) {
         delete _next.exchange(next.release());
-        // Only now: the reader takes the next value when there is room for the old one.
+        // This comes last, because the reader takes the next value only when there is room for the old one.
         delete _old.exchange(nullptr);
     }
 
-    /// Calls the function with the value, and returns what it does. The one reader's; it doesn't read inside
-    /// of it.
+    /// Calls a function with the value, and returns its result. Only the reader's thread may call this, and
+    /// not from inside the function.
     template <class F> auto read(F &&function) const {
         if (!_old.load())
             if (const T *next = _next.exchange(nullptr))
@@ -37,13 +37,14 @@ public:
         return function(*_current);
     }
 
-    /// Whether the next read will bring another value; until then, the last one stays. The one reader's.
+    /// Returns whether the next read will bring another value. Until then the last one stays valid. Only the
+    /// reader's thread may call this.
     bool hasNext() const { return !_old.load() && _next.load(); }
 
 private:
-    mutable std::atomic<const T *> _next = nullptr; ///< published, and not yet seen by the reader
-    mutable std::atomic<const T *> _old = nullptr;  ///< what the reader has let go of
-    mutable const T *_current;                      ///< the reader's
+    mutable std::atomic<const T *> _next = nullptr; ///< published, but not yet taken by the reader
+    mutable std::atomic<const T *> _old = nullptr;  ///< released by the reader, to be freed by a writer
+    mutable const T *_current;                      ///< used by the reader alone
 };
 
 } // namespace platform

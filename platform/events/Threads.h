@@ -8,10 +8,11 @@
 
 namespace platform {
 
-/// What is run later, or on another thread. Functions that return something don't convert to it: their Result
-/// would be lost there.
+/// A function to run later or on another thread. Functions that return a value don't convert to it, because a
+/// Result would be lost.
 ///
-/// A job owns what it uses: a shared pointer to the model, a QPointer to a widget, never a bare `this`.
+/// A job owns the objects that it uses: a shared pointer to the model, a QPointer to a widget, never a bare
+/// `this`.
 class Job : public std::function<void()> {
 public:
     template <class F>
@@ -19,15 +20,16 @@ public:
     Job(F &&function) : std::function<void()>(std::forward<F>(function)) {}
 };
 
-/// Something that another thread will finish. A main thread that waits here goes on serving the calls for it,
-/// in their order, and nothing else: no user event is handled. A served call may change or close the object
-/// that waits. Copies are the same completion.
+/// Lets threads wait until another one has finished its work. While the main thread waits here, it runs the
+/// functions that other threads pass to it, in their order, but handles no user events. Such a function may
+/// change or close the object that waits. Copies refer to the same completion.
 class Completion {
 public:
     Completion();
     void finish() const;
     void wait() const;
-    /// Serves no calls. For painting, where none of them may open or paint another window.
+    /// Waits without running functions of other threads, for painting: they might open or paint another
+    /// window.
     void waitUndisturbed() const;
 
 private:
@@ -37,14 +39,14 @@ private:
 
 bool onMainThread();
 
-/// Locks of this thread that the main thread may want: each counts itself here. inMain would wait for ever
-/// with one of them, so it asserts that there is none.
+/// Returns the number of locks that this thread holds and that the main thread may need. Each lock counts
+/// itself here. inMain asserts that there is none, because it would otherwise never return.
 int &heldLocks();
 
 void waitInMain(const Job &job);
 
-/// Runs a function on the main thread, waits, and returns or throws what it does. Not for callbacks of
-/// libraries that hold a lock of their own: they take inMainAsync.
+/// Runs a function on the main thread, waits, and returns its result or throws its exception. Callbacks of
+/// libraries that hold a lock of their own must use inMainAsync instead.
 template <class F> auto inMain(F &&function) -> std::invoke_result_t<F &> {
     using Returned = std::invoke_result_t<F &>;
     if (onMainThread())
@@ -58,38 +60,40 @@ template <class F> auto inMain(F &&function) -> std::invoke_result_t<F &> {
     }
 }
 
-/// Runs a job on the main thread: at once when called there, else soon, in the order of the calls.
+/// Runs a job on the main thread: at once if called there, otherwise soon, in the order of the calls.
 void inMainAsync(Job job);
 
-/// Runs a job on the main thread, always later: with 0 seconds behind the calls that wait already.
+/// Runs a job on the main thread, always later: with 0 seconds, after the jobs that are already queued.
 void inMainAfter(double seconds, Job job);
 
-/// Runs a job in the background, on an idle thread or a new one, so that jobs may wait for each other.
+/// Runs a job in the background, on an idle thread or a new one, so jobs may wait for each other.
 void async(Job job);
 
 void parallelCalls(int count, const std::function<void(int)> &function, void (Completion::*wait)() const);
 
-/// Calls a function with 0 to count - 1, on all cores. The caller takes part. After an exception no further
-/// call begins, and the caller gets it.
+/// Calls a function with the numbers 0 to count - 1, on all cores including the caller's thread. After an
+/// exception no further call begins, and the caller gets the exception.
 template <class F>
     requires std::is_void_v<std::invoke_result_t<F &, int>>
 void parallel(int count, F &&function) {
     parallelCalls(count, std::ref(function), &Completion::wait);
 }
 
-/// The same for painting: no other call is served meanwhile. So the function must not need the main thread.
+/// The same for painting: the main thread runs no other functions while it waits, so this one must not need
+/// the main thread.
 template <class F>
     requires std::is_void_v<std::invoke_result_t<F &, int>>
 void parallelUndisturbed(int count, F &&function) {
     parallelCalls(count, std::ref(function), &Completion::waitUndisturbed);
 }
 
-/// Runs jobs one after another in the background. May be destroyed while jobs wait: they still run.
+/// Runs jobs one after another in the background. When the queue is destroyed, jobs that still wait are run
+/// all the same.
 class SerialQueue {
 public:
     SerialQueue();
     void async(Job job);
-    /// Waits for the job, and throws what it throws. A job must not call this for its own queue.
+    /// Runs a job and waits for it, and throws its exception. A job must not call this for its own queue.
     void sync(const Job &job);
 
 private:
@@ -97,22 +101,24 @@ private:
     std::shared_ptr<State> _state;
 };
 
-/// For the end of the program, after the event loop: serves the jobs that run until they are done. Those that
-/// wait in a SerialQueue are dropped, unless somebody waits for them in sync(). No: something runs on after
-/// that time, and the process should end without destroying what it uses (std::_Exit).
+/// Waits at the end of the program, after the event loop, for running jobs, and runs the functions that they
+/// pass to the main thread. Jobs that wait in a SerialQueue are dropped, unless a thread waits for them in
+/// sync(). Returns false if a job still runs after that time; the process should then end without destroying
+/// what the job uses (std::_Exit).
 bool finishBackground(double seconds);
-/// While that waits: a job that nobody needs any more may give up.
+/// Returns true while finishBackground() waits: a job whose result nobody needs any more may give up.
 bool isFinishing();
 
-/// Serves the jobs that run until there are none. No: there were none. For programs that drive the editor and
-/// want to see what came of a command: events in between are theirs to process.
+/// Waits until no job runs, and runs the functions that jobs pass to the main thread. Returns false if there
+/// were no jobs. For programs that drive the editor and want to see the result of a command; they have to
+/// process events themselves.
 bool waitForBackground();
 
-/// Exceptions that leave a job which nobody waits for are logged, and told to this handler on the main
-/// thread.
+/// Sets a handler for exceptions that leave a job for which nobody waits. They are logged, and the handler is
+/// called on the main thread.
 void setExceptionHandler(std::function<void(const QString &reason)> handler);
 
-/// In a catch block: does the same with the exception that was caught.
+/// Reports the current exception in the same way. Call this in a catch block.
 void reportException();
 
 } // namespace platform

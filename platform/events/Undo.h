@@ -9,16 +9,17 @@
 
 namespace platform {
 
-/// What can be taken back, and done again. The main thread's.
+/// The changes that the user can undo and redo. Main thread only.
 ///
-/// A change hands in the closure that reverses it; what is handed in while a step is undone is its redo.
-/// Changes between beginGroup and endGroup are one step, and so are those of one event outside any group,
-/// where a drag of the mouse, from press to release, counts as one. A step that fails half way changes
-/// nothing.
+/// Each change adds the function that reverses it; functions that are added while a step is undone are its
+/// redo. Changes between beginGroup and endGroup form one step, and so do those of one event outside any
+/// group, where a drag of the mouse, from press to release, counts as one event. A step that fails half way
+/// changes nothing.
 class Undo : public QObject {
     Q_OBJECT
 public:
-    /// Is done when it returns, and does the same when it is called again in the same state.
+    /// Reverses a change. It must be finished when it returns, and do the same when it is called again in the
+    /// same state.
     using Change = Job;
 
     Undo();
@@ -28,17 +29,17 @@ public:
     /// Names the open step for the menu, as in "Undo Cut". While undoing and redoing, steps keep their names.
     void setName(const QString &name);
 
-    /// Groups may hold groups: the outermost is the step. An empty one leaves none.
+    /// Groups can be nested: the outermost one is the step. An empty group leaves no step.
     void beginGroup();
     void endGroup();
-    /// Closes the open step; what follows is another one, in a group or not.
+    /// Closes the open step, so that the next change begins another one, even inside a group.
     void breakGroup();
 
-    /// No: there is nothing to undo, or a group is open. Throws what a change throws, with all as it was
-    /// before.
+    /// Both return false if there is no such step, or if a group is open. They throw the exception of a
+    /// change that fails, after restoring the state before the call.
     virtual bool undo();
     virtual bool redo();
-    /// Forgets all steps; state() stays.
+    /// Forgets all steps. state() doesn't change.
     void clear();
 
     bool canUndo() const;
@@ -48,21 +49,21 @@ public:
     bool isUndoing() const { return _activity == Activity::Undoing; }
     bool isRedoing() const { return _activity == Activity::Redoing; }
 
-    /// Changes made while it is off can't be undone.
+    /// Changes made while this is off can't be undone.
     void setEnabled(bool enabled) { _enabled = enabled; }
     bool isEnabled() const { return _enabled; }
 
-    /// How many steps are kept. 0: all.
+    /// Sets how many steps are kept; 0 keeps all.
     void setLevels(int levels);
 
-    /// Equal again when undo and redo lead back to the same state: what a document remembers as it begins to
-    /// save.
+    /// Returns a number that is the same again when undo and redo lead back to the same state. A document
+    /// stores it when it begins to save.
     qint64 state() const { return _state; }
 
     bool eventFilter(QObject *receiver, QEvent *event) override;
 
 Q_SIGNALS:
-    /// After a change, an undo, a redo, and when the steps were forgotten.
+    /// Emitted after a change, an undo or a redo, and when the steps were forgotten.
     void changed();
 
 private:
@@ -71,7 +72,7 @@ private:
     struct Step {
         QString name;
         std::vector<Change> changes;
-        qint64 before = 0; ///< the state to which it leads back
+        qint64 before = 0; ///< the state before the step
     };
     using Steps = std::deque<Step>;
 
@@ -85,9 +86,9 @@ private:
     Steps _done;
     Steps _undone;
     Step _open;
-    int _groups = 0;         ///< open ones, the event's among them
-    bool _inEvent = false;   ///< the event has a group
-    bool _mouseDown = false; ///< so its event goes on
+    int _groups = 0;         ///< number of open groups, including that of the event
+    bool _inEvent = false;   ///< a group for the current event is open
+    bool _mouseDown = false; ///< the mouse button is pressed, so its event continues
     bool _enabled = true;
     Activity _activity = Activity::None;
     int _levels = 0;

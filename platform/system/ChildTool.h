@@ -11,36 +11,37 @@
 
 namespace platform {
 
-/// A program that does a piece of work for the editor, and what goes in and out of it. One thread may write
-/// while another reads. The tool, and whatever it has started, ends with this object at the latest,
+/// A program that works for the editor, with pipes for its input and output. One thread may write while
+/// another one reads. The tool, and all programs that it has started, end with this object at the latest,
 /// also when the editor is killed.
 ///
-/// It speaks English and writes numbers with a point, in UTF-8, whatever the desktop's language.
+/// Tools run in English, with UTF-8 and decimal points, whatever the desktop's language.
 class ChildTool {
 public:
-    /// Looks for a tool in a folder, beside the editor and on the PATH.
+    /// Looks for a tool in a folder, beside the editor and in PATH, and returns its path.
     static Result<QString> find(const QString &name, const QString &folder = {});
 
-    /// What the tool writes to its standard output: bytes for read(), which then has to be called until the
-    /// end, or something to be told, as on its standard error.
+    /// The kind of the tool's standard output: Bytes for read(), which must then be called until the end, or
+    /// Words for messages, like those on standard error.
     enum class Output { Bytes, Words };
-    /// Asked several times a second while a call waits. Yes: the call fails as cancelled.
+    /// Called several times a second while a call waits. If it returns true, the call fails as cancelled.
     using Cancelled = std::function<bool()>;
     static Result<std::unique_ptr<ChildTool>> start(const QString &program, const QStringList &arguments,
                                                     Output output, const Cancelled &cancelled = {});
     ~ChildTool();
 
-    /// Waits until the tool has taken all. A tool that ends before that fails.
+    /// Waits until the tool has read all bytes. Fails if the tool ends before that.
     Result<> write(const void *bytes, int64_t count);
     void closeInput();
-    /// Waits for as many bytes. Fewer: these were the last.
+    /// Waits for count bytes, and returns how many it has read: fewer only at the end of the output.
     Result<int64_t> read(void *to, int64_t count);
 
-    /// Closes the input and waits for the end. Fails unless the tool says that all went well; the error has
-    /// its exit status and its last words.
+    /// Closes the input and waits for the tool to end. Fails if its exit status isn't 0; the error contains
+    /// the status and the tool's last message.
     Result<> finish();
 
-    /// What the tool has told; the beginning may be missing of more than a few megabytes.
+    /// Returns the messages of the tool. If they are longer than a few megabytes, the beginning may be
+    /// missing.
     QString words() const;
 
 private:
@@ -52,10 +53,10 @@ private:
 
     const QString _name;
     const Cancelled _cancelled;
-    pid_t _process; ///< also the number of its group; 0 when it has ended
+    pid_t _process; ///< also the id of its process group; 0 when it has ended
     std::shared_ptr<Words> _words;
     OpenFile _input, _output;
-    OpenFile _leash; ///< the tool ends when the last holder of this has gone
+    OpenFile _leash; ///< the tool is killed when the last copy of this file is closed
 };
 
 } // namespace platform

@@ -7,15 +7,15 @@
 
 namespace platform {
 
-/// Programs that crash leave a log here, in files whose names begin with theirs.
+/// Returns the folder for crash logs. Each program writes files whose names begin with its own.
 QString crashLogFolder();
 
-/// From now on a crash of this program writes into a file in that folder what it was at. The file exists from
-/// the start, is locked as long as the program lives, and goes at an orderly end or, where the program was
-/// ended from outside, at the next start. Not for builds with sanitizers, which tell more themselves.
+/// Makes a crash of this program write a log into that folder. The file exists from the start and is locked
+/// while the program runs. It is removed at an orderly end, or at the next start if the program was ended
+/// from outside. Don't call this in builds with sanitizers, whose own reports tell more.
 Result<> startCrashLog();
 
-/// What a file in that folder tells of a crash. Empty: its program still runs, or did not crash.
+/// Returns the contents of a crash log, or nothing if its program still runs or did not crash.
 QByteArray readCrashLog(const QString &path);
 
 } // namespace platform

@@ -4,15 +4,16 @@
 
 namespace platform {
 
-/// What old programs of the Mac know a file by: four characters each, the first in the highest byte; 0 is
-/// none.
+/// The type and the creator by which old programs of the Mac recognise a file: four characters each, the
+/// first in the highest byte. 0 means none.
 struct FileType {
     uint32_t type = 0;
     uint32_t creator = 0;
     bool operator==(const FileType &) const = default;
 };
 
-/// None on a file system that can't keep them. They lie where files keep theirs that come from a Mac.
+/// Both use the attributes in which files from a Mac keep their types. A file system without attributes has
+/// no types.
 FileType fileType(const QString &path);
 void setFileType(const QString &path, FileType type);
 

@@ -8,11 +8,11 @@
 
 namespace platform {
 
-/// A path as the system's calls take it. In old names there are letters that are not UTF-8, and a QString has
-/// replacement characters for them: a file that looks like that is found all the same.
+/// Converts a path for system calls. Old names may contain bytes that are not UTF-8, which a QString shows as
+/// replacement characters: this finds the file that matches such a text.
 QByteArray systemPath(const QString &path);
 
-/// An open file of the system, closed at the end of its life. Negative: none.
+/// Owns a file descriptor and closes it. A negative number means that no file is open.
 class OpenFile {
 public:
     explicit OpenFile(int number = -1) : _number(number) {}
@@ -28,60 +28,63 @@ private:
 
 enum Locking { IfFree, WhenFree };
 
-/// Returns where the file or folder lies that a path leads to, or would lie. Strangers' links in shared
-/// folders fail.
+/// Resolves all links in a path, whose file or folder needn't exist. Fails for links that other users have
+/// put into shared folders.
 Result<QString> followedPath(const QString &path);
 
-/// Locks a file for as long as the answer lives, against all who lock it in this way. Programs lock the files
-/// that they will remove, so others can tell them from those that a killed program left. Anybody may go on
-/// reading and writing them. Negative: the file is locked or gone, or lies where others can't hear of locks.
+/// Locks a file, for as long as the returned object exists, against all others who use this function.
+/// Programs lock files that they will remove, to tell them from those that a killed program has left. The
+/// lock doesn't prevent reading and writing. Returns a negative file if it is already locked, missing, or on
+/// a volume without shared locks.
 OpenFile lockFile(const QString &path, Locking when);
 
-/// Creates an empty file that only its owner can read and write. Asks for further paths as long as something
-/// has that name already, be it a link, and answers the one that it took.
+/// Creates an empty file that only its owner can read and write, and returns its path. Calls nextPath again
+/// while something, even a link, has that name already.
 Result<QString> createPrivateFile(const std::function<QString()> &nextPath);
 
-/// Makes a folder, and what lies above it, that only its owner can look into. One that exists will do.
+/// Creates a folder, and missing ones above it, that only its owner can open. Succeeds if the folder exists.
 Result<> createPrivateFolder(const QString &path);
 
-/// The same where others may have put something under that name: fails unless it is a folder of the user's
-/// own.
+/// The same for places where other users could have created that name: fails unless it is a folder that
+/// belongs to the user.
 Result<> createPrivateFolderAmongOthers(const QString &path);
 
-/// Gives a file what another one has: permissions, owner and tags, as far as the user may.
+/// Copies permissions, owner and tags of a file to another one, as far as the user may.
 void copyPermissions(const QString &from, const QString &to);
 
-/// Moves a file on its volume to where nothing is yet: fails with EEXIST otherwise.
+/// Moves a file within its volume. Fails with EEXIST if the new path exists already.
 Result<> moveToFreePath(const QString &from, const QString &to);
 
-/// Puts two files or folders of a volume in each other's place, at once. Not all file systems can.
+/// Swaps two files or folders of a volume in one step. Not all file systems support this.
 Result<> exchangePaths(const QString &a, const QString &b);
 
-Result<QByteArray> readFile(const QString &path); ///< pipes and devices are no files
+Result<QByteArray> readFile(const QString &path); ///< fails for pipes and devices
 
-/// Puts new content in the place of a file's old one, as FileReplacement does.
+/// Replaces the content of a file safely, by a FileReplacement.
 Result<> writeFile(const QString &path, QByteArrayView content);
 
-/// New content for a file, big or small, in a file of its own beside it, where any program may write it. The
-/// old file stays as it is until commit, and whenever something fails; what was not committed is removed,
+/// Writes new content for a file into a separate file beside it, which any program may fill. The old file
+/// stays unchanged until commit, and whenever something fails. New content that wasn't committed is removed,
 /// after a kill by removeUnfinished.
 class FileReplacement {
 public:
-    /// The target may exist or not, but only as a file. It keeps its permissions, owner and tags. A link
-    /// stays one: its target gets the new content, even if missing. Strangers' links in shared folders fail.
+    /// The target may be an existing file or a new one. An existing one keeps its permissions, owner and
+    /// tags. If it is a link, the file that it leads to is replaced or created. Fails for links that other
+    /// users have put into shared folders.
     static Result<FileReplacement> begin(const QString &target);
-    /// For a new file in a folder whose place is found when it is complete: whoever moves it there commits
-    /// nothing.
+    /// Begins a new file in a folder, whose final path is chosen when it is complete: the caller then moves
+    /// it there, and doesn't call commit.
     static Result<FileReplacement> beginIn(const QString &folder, const QString &name);
     FileReplacement(FileReplacement &&) = default;
     ~FileReplacement();
 
-    /// Exists, and is empty at first. Ends like the target's name.
+    /// Returns the path of the new content: an empty file at first, with the same ending as the target.
     const QString &path() const { return _path; }
-    /// For several files that are to appear together: whoever makes it moves it away when it is complete.
+    /// Returns a folder for several files that must appear together. The caller moves it away when it is
+    /// complete.
     QString folder() const;
 
-    /// Makes sure that all is on the disk, then lets it take the target's place.
+    /// Writes all content to the disk, and then replaces the target.
     Result<> commit();
 
 private:
@@ -91,19 +94,21 @@ private:
 
     QByteArray _target;
     QString _path;
-    QString _note;  ///< what the next start finds the new content by, if this program is killed
-    OpenFile _lock; ///< tells that the new content is still being written
+    QString _note;  ///< by which the next start finds the new content if this program is killed
+    OpenFile _lock; ///< held while the new content is being written
 };
 
-/// For the start of the program: removes the new contents that killed ones left, wherever they lie.
+/// Removes the unfinished new content that killed programs have left, on any volume. Called at the start of
+/// the program.
 void removeUnfinished();
 
-/// Makes any text the name of a file in a folder: "-" stands for what its disk refuses. Memory cards refuse
-/// more than others, so that is tried out; where it can't be, as in a missing folder, all of it goes.
+/// Converts any text to a valid file name for a folder: characters that the disk refuses become "-". Memory
+/// cards refuse more than others, which is tested there; if that is impossible, for example in a missing
+/// folder, all doubtful characters are replaced.
 QString fileNameFor(const QString &text, const QString &folder);
-/// The beginning of a name, at most so many bytes of it.
+/// Returns the beginning of a name, at most that many bytes.
 QString beginningOfName(QString name, qsizetype bytes);
-/// The end of a name, at most so many bytes of it: names with something put before them must not get too
+/// Returns the end of a name, at most that many bytes, for names that get a prefix and must not become too
 /// long.
 QString endOfName(const QString &name, int bytes);
 

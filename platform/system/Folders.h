@@ -6,21 +6,22 @@
 
 namespace platform {
 
-/// Holds a property list for each domain of settings.
+/// Returns the folder that contains a property list for each domain of settings.
 QString settingsFolder();
 
-/// The folder for temporary files on the volume that holds a path, made when it is missing; nobody else may
-/// write into it. On the volume of the home folder, and without a path, it lies among the user's caches.
-/// Fails where the user may not make one, or somebody else has put something in its place.
+/// Returns the folder for temporary files on the volume of a path, and creates it if it is missing; only the
+/// user can write there. On the volume of the home folder, and without a path, it lies in the user's cache
+/// folder. Fails if the user can't create it, or if another user has created something under its name.
 Result<QString> temporaryFolder(const QString &onVolumeOf = {});
 
-/// That folder, and all others that exist by now on volumes of this machine.
+/// Returns that folder and all existing ones on other volumes of this machine.
 QStringList temporaryFolders(const QString &onVolumeOf);
 
-/// Where files go that a crashed run left in such a folder, when the Trash can't take them.
+/// Returns the folder for files that a crashed run left in a temporary folder, for the case that the Trash
+/// can't take them.
 Result<QString> recoveredFolder(const QString &temporaryFolder);
 
-/// A new empty file that only the user can read. Whoever asks for it removes it.
+/// Creates an empty temporary file that only the user can read. The caller has to remove it.
 Result<QString> newTemporaryFile(const QString &extension = {});
 
 } // namespace platform

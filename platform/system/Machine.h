@@ -5,15 +5,16 @@
 
 namespace platform {
 
-/// Cores that this process may use, each once even if it runs two threads at a time. At least 1.
+/// Returns the number of cores that this process may use, at least 1. A core that runs two threads at a time
+/// counts once.
 int physicalCores();
 
-/// Whether the editor runs in a sandbox that lets it see only some of the user's files.
+/// Returns whether the editor runs in a sandbox that hides some of the user's files.
 bool isSandboxed();
 
-/// Goes on evenly whatever happens to the clock, and stands still while the machine sleeps.
+/// Returns a time that isn't affected by changes of the clock, and that stops while the machine sleeps.
 int64_t microsecondsSinceBoot();
-/// Lets a test say what time that is, until it hands over 0.
+/// Replaces that time in tests, until it is called with 0.
 void setMicrosecondsSinceBoot(int64_t time);
 
 } // namespace platform

@@ -5,11 +5,12 @@
 
 namespace platform {
 
-/// Shows a notice outside our windows. Like all here it never waits, and does nothing where no desktop
-/// listens.
+/// Shows a notification of the desktop. Like everything in this header it never waits, and does nothing if no
+/// desktop answers.
 void notifyUser(const QString &title, const QString &text);
 
-/// Keeps the desktop from something while it lives. The reason is for the user, whom the desktop may tell.
+/// Prevents the desktop from doing something while this object exists. The desktop may show the reason to the
+/// user.
 class Inhibitor {
 public:
     Inhibitor(const Inhibitor &) = delete;
@@ -25,17 +26,17 @@ private:
     std::shared_ptr<Request> _request;
 };
 
-/// The machine doesn't fall asleep by itself.
+/// Prevents the machine from going to sleep by itself.
 struct KeepAwake : Inhibitor {
     explicit KeepAwake(const QString &reason) : Inhibitor(Of::Sleep, reason) {}
 };
 
-/// The screen stays on, although nobody touches anything.
+/// Keeps the screen on while the user is inactive.
 struct KeepScreenOn : Inhibitor {
     explicit KeepScreenOn(const QString &reason) : Inhibitor(Of::Blanking, reason) {}
 };
 
-/// The desktop asks the user before it ends the session.
+/// Makes the desktop ask the user before it ends the session.
 struct KeepLoggedIn : Inhibitor {
     explicit KeepLoggedIn(const QString &reason) : Inhibitor(Of::LogOut, reason) {}
 };

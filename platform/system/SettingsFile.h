@@ -6,17 +6,17 @@
 
 namespace platform {
 
-/// The property list of one domain of settings, which several programs change at once. Readers find it whole
-/// at any time.
+/// The property list of one domain of settings. Several programs can change it at once, and it is complete
+/// whenever it is read.
 class SettingsFile {
 public:
     explicit SettingsFile(const QString &domain);
 
-    /// A file that is missing holds nothing.
+    /// Returns the settings, which are empty if the file is missing.
     Result<QVariantMap> read() const;
 
-    /// Changes single keys and answers what the file holds then. A value that is not valid removes its key.
-    /// When the file is damaged it is kept under another name, and written anew from what is known of it.
+    /// Changes single keys and returns the new content of the file. An invalid value removes its key. A
+    /// damaged file is kept under another name, and written again from the known values.
     Result<QVariantMap> change(const QVariantMap &changes, const QVariantMap &known) const;
 
     Result<QVariantMap> remove() const;

@@ -8,8 +8,8 @@
 
 namespace platform {
 
-/// Holds the settings of all domains, and has a thread that writes what the program set and reads what others
-/// wrote.
+/// Holds the settings of all domains, with a thread that saves the program's changes and reads those of other
+/// programs.
 class SettingsKeeper {
 public:
     static SettingsKeeper &shared();
@@ -23,9 +23,9 @@ private:
     bool synchronizeAll();
     void end();
 
-    const OpenFile _changed; ///< counts what the program set
+    const OpenFile _changed; ///< an event file that counts changes by this program
     const OpenFile _ending;
-    const OpenFile _watch; ///< of the folder
+    const OpenFile _watch; ///< watches the folder of settings
     std::mutex _lock;      ///< guards the stores
     QMap<QString, std::shared_ptr<SettingsStore>> _stores;
     std::thread _thread;

@@ -9,11 +9,12 @@
 
 namespace platform {
 
-/// The settings of one domain, for all threads of this process: what its file holds, what is yet to be
-/// written there, and the defaults. Notifies observers under the names of the keys whose value has changed.
+/// The settings of one domain, for all threads of this process: the content of its file, changes that aren't
+/// written yet, and the defaults. Posts a notice for each key whose value has changed, with the key as its
+/// name.
 class SettingsStore : public std::enable_shared_from_this<SettingsStore> {
 public:
-    /// The function is called when synchronize has something to do.
+    /// Calls onChange when synchronize has something to write.
     SettingsStore(const QString &domain, std::function<void()> onChange);
 
     QVariant value(const QString &key) const;
@@ -22,29 +23,30 @@ public:
     void registerDefaults(const QVariantMap &values) { addDefaults(values, _registered); }
     void registerLocalizedDefaults(const QVariantMap &values) { addDefaults(values, _localized); }
 
-    /// Writes what was set, and reads what others wrote.
+    /// Writes the changes, and reads those of other programs.
     Result<> synchronize();
     Result<> clear();
 
 private:
     void addDefaults(const QVariantMap &values, QVariantMap &defaults);
-    /// Calls a function that takes the changes to the file and answers what it holds then.
+    /// Calls a function that gets the unsaved changes and returns the new content of the file.
     template <class F> Result<> useFile(const F &function);
-    /// Calls a function that changes the values of some keys, and answers those that are not the same now.
+    /// Calls a function that may change the values of the given keys, and returns the keys whose values have
+    /// changed.
     template <class F> QStringList change(QStringList keys, const F &function);
-    /// Not while a lock is held: handlers may use the settings.
+    /// Call this without holding a lock: handlers may use the settings.
     void notify(const QStringList &changed) const;
     QVariant valueOf(const QString &key) const;
     QVariantMap changes() const;
 
     const SettingsFile _file;
     const std::function<void()> _onChange;
-    std::mutex _fileLock; ///< held while the file is used, and guards the next
-    QString _problem;     ///< of the last use
+    std::mutex _fileLock; ///< held while the file is used; guards _problem
+    QString _problem;     ///< the error of the last use, if any
 
-    mutable std::mutex _lock; ///< guards what follows
-    QVariantMap _stored;      ///< as it was last read; changes only while the file is used
-    QVariantMap _changes;     ///< not yet written; not valid: to be removed
+    mutable std::mutex _lock; ///< guards the following members
+    QVariantMap _stored;  ///< content of the file when it was last read; changes only while the file is used
+    QVariantMap _changes; ///< not written yet; an invalid value removes its key
     QVariantMap _localized;
     QVariantMap _registered;
 };

@@ -4,13 +4,13 @@
 
 namespace platform {
 
-/// Moves a file, link or folder to the Trash of its volume, from where file managers can put it back. Answers
-/// where it lies there. It stays where it is when that volume can't have one.
+/// Moves a file, link or folder to the Trash of its volume, from which file managers can restore it, and
+/// returns its new path. If the volume can't have a Trash, this fails and the file stays.
 Result<QString> moveToTrash(const QString &path);
 
-/// Moves a new file from the same folder to the place of an old one, which goes to the Trash. The new one
-/// gets the permissions and tags of the old one. Whenever the program is killed, the old one is in one of the
-/// two places, and after a failure each is where it was.
+/// Replaces an old file by a new one from the same folder, and moves the old one to the Trash. The new file
+/// gets the permissions and tags of the old one. Even if the program is killed, the old file is in one of the
+/// two places, and after a failure both files are where they were.
 Result<> replaceAndTrash(const QString &newFile, const QString &path);
 
 } // namespace platform

@@ -7,20 +7,21 @@
 
 namespace platform {
 
-/// A file system that is mounted. Asking a network volume for its space may take long; listing never does.
+/// A mounted file system. Functions that ask a network volume about its state may take long; listing volumes
+/// never does.
 struct Volume {
     QString path;
     QString name;           ///< for the user: its label, or the last part of the path
     QString uuid;           ///< empty when it has none
-    bool browsable = false; ///< holds files of users, not of the system
+    bool browsable = false; ///< contains files of users, not of the system
     bool local = false;
 
-    bool isWritable() const;       ///< by this user, at the top, or in the home folder that it holds
-    qint64 size() const;           ///< in bytes, 0 when unknown
-    qint64 availableSpace() const; ///< to this user, likewise
+    bool isWritable() const;       ///< by this user, in its top folder or in the home folder on it
+    qint64 size() const;           ///< in bytes; 0 if unknown
+    qint64 availableSpace() const; ///< in bytes for this user; 0 if unknown
 };
 
-/// What only the volume itself knows.
+/// The facts that only the volume itself knows.
 struct VolumeState {
     qint64 size = 0;
     qint64 availableSpace = 0;
@@ -34,20 +35,20 @@ struct VolumeAnswer {
     bool isThere() const { return state.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }
 };
 
-/// Asks a volume on a thread of its own, which is all that a server without an answer holds up: nobody has to
-/// wait for it, not even the end of the program. While it owes an answer it isn't asked again.
+/// Asks a volume for its state on a separate thread. If a server doesn't answer, nobody has to wait for that
+/// thread, not even at the end of the program. The volume isn't asked again until it has answered.
 VolumeAnswer askVolume(const Volume &volume);
 
-/// In the order in which they were mounted.
+/// Returns the volumes in the order in which they were mounted.
 QList<Volume> mountedVolumes();
 
-/// The mount point that a file lies below, or would lie when it is made.
+/// Returns the mount point of a file, which needn't exist yet.
 QString volumePath(const QString &path);
 
-/// Whether a file lies on a disk that can be taken out or unplugged.
+/// Returns whether a file lies on a disk that can be taken out or unplugged.
 bool isRemovable(const QString &path);
 
-/// Whether all who may use a file hear of a lock on it, be it from another machine.
+/// Returns whether locks on a file are seen by everybody who can use it, including other machines.
 bool hasSharedLocks(const QString &path);
 
 } // namespace platform

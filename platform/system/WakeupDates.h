@@ -6,24 +6,25 @@
 #include <QList>
 #include <QLockFile>
 
-/// What the editor and the scheduler helper, which starts it for planned recordings, know of each other.
+/// The file through which the editor tells the scheduler helper when to start it for planned recordings.
 namespace platform {
 
-/// A binary property list: "FormatVersion" is 1, and "QMWakeupDates" are the moments at which the editor has
-/// to run, the first one first.
+/// Returns the path of a binary property list: "FormatVersion" is 1, and "QMWakeupDates" contains the times
+/// at which the editor has to run, in their order.
 QString wakeupDatesPath();
 
-/// Takes what is a date, in any order.
+/// Writes the dates of a list, in any order. Items that aren't dates are ignored.
 Result<> writeWakeupDates(const QVariantList &dates);
-/// None where there is no such file. Reads a mere list of dates, too, and leaves out all else in it.
+/// Returns an empty list if the file is missing. Also reads a plain list of dates, and ignores items that
+/// aren't dates.
 Result<QList<QDateTime>> readWakeupDates();
 
-/// Held by the editor that carries out the planned recordings: one for each user, and not one for each
+/// Held by the one editor that carries out the planned recordings: one for each user, not one for each
 /// screen.
 class PlannedRecordingsLock {
 public:
     PlannedRecordingsLock();
-    bool take(); ///< yes also if this holds it already
+    bool take(); ///< returns true also if this object holds the lock already
 
 private:
     QLockFile _file;

@@ -9,7 +9,7 @@
 
 namespace platform {
 
-/// The numbers in an array of the server; none when it holds something else.
+/// Returns the numbers in an array of the server, or an empty list if it holds another type.
 template <class Number> std::vector<Number> arrayOf(const spa_pod *pod) {
     if (!pod || !spa_pod_is_array(pod) || SPA_POD_ARRAY_VALUE_SIZE(pod) != sizeof(Number))
         return {};
@@ -17,7 +17,7 @@ template <class Number> std::vector<Number> arrayOf(const spa_pod *pod) {
     return {first, first + SPA_POD_ARRAY_N_VALUES(pod)};
 }
 
-/// Puts a parameter together, in room of its own.
+/// Builds a parameter in a buffer of its own.
 class ParameterBuilder : public spa_pod_builder {
 public:
     ParameterBuilder() { spa_pod_builder_init(this, _room.data(), _room.size()); }

@@ -7,29 +7,29 @@
 
 namespace platform {
 
-/// A place where sound enters or leaves a card, such as "Headphones".
+/// A connector or loudspeaker of a card, such as "Headphones".
 struct CardPort {
     int32_t index;
     bool isInput;
     QString name;
-    std::vector<int32_t> parts; ///< of the card that can use it
-    std::vector<float> volumes; ///< while it is in use
+    std::vector<int32_t> parts; ///< the parts of the card that can use this port
+    std::vector<float> volumes; ///< known only while the port is in use
     std::optional<bool> isPlugged;
 };
 
-/// Hardware, such as a sound card or a headset. Each of its parts is a device.
+/// A piece of hardware, such as a sound card or a headset. Each of its parts is a device.
 class ServerCard : public ServerObject {
 public:
     ServerCard(pw_registry *registry, uint32_t id, const spa_dict *, std::function<void()> changed);
 
     QString maker, model, connection;
 
-    /// Those between which a part can choose.
+    /// Returns the ports that a part can choose from.
     std::vector<const CardPort *> ports(uint32_t part, bool isInput) const;
-    /// The one that it uses; none where there is no choice.
+    /// Returns the port that a part uses, or null if it has no choice.
     const CardPort *port(uint32_t part, bool isInput) const;
 
-    /// Has a part use a port, with these volumes unless there are none.
+    /// Makes a part use a port, and sets these volumes unless the list is empty.
     void use(const CardPort &port, uint32_t part, const std::vector<float> &volumes) const;
 
 private:

@@ -6,10 +6,10 @@
 
 namespace platform {
 
-/// How long sound takes between the server and the ear or the microphone: the sum of the three.
+/// The delay between the server and the ear or the microphone: the sum of the three fields.
 struct SoundDelay {
     float turns = 0;
-    int32_t rest = 0; ///< frames
+    int32_t rest = 0; ///< in frames
     int64_t nanoseconds = 0;
 
     int64_t frames(double turnLength, double rate) const {
@@ -18,7 +18,7 @@ struct SoundDelay {
     auto operator<=>(const SoundDelay &) const = default;
 };
 
-/// Where the sound of one channel enters or leaves a node.
+/// The point at which the sound of one channel enters or leaves a node.
 class ServerChannel : public ServerObject {
 public:
     ServerChannel(pw_registry *registry, uint32_t id, const spa_dict *properties,
@@ -26,7 +26,7 @@ public:
 
     const uint32_t node;
     const bool isEntry;
-    const uint32_t number; ///< in the order of the node
+    const uint32_t number; ///< the index among the channels of the node
     const QString name;
     SoundDelay delay;
 

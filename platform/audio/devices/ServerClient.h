@@ -10,7 +10,7 @@ class ServerClient : public ServerObject {
 public:
     ServerClient(pw_registry *registry, uint32_t id, const spa_dict *, std::function<void()> changed);
 
-    AudioProgram program; ///< without an id until the server has told
+    AudioProgram program; ///< has no id until the server has described the program
 
 private:
     static void info(void *self, const pw_client_info *info);

@@ -7,7 +7,7 @@
 
 namespace platform {
 
-/// A device as the server sees it, or what a program plays.
+/// A device in the sound server, or the sound that a program plays.
 class ServerNode : public ServerObject {
 public:
     ServerNode(pw_registry *registry, uint32_t id, const spa_dict *properties, std::function<void()> changed);
@@ -17,20 +17,23 @@ public:
     bool canRunAt(int rate) const;
     void setVolumes(const std::vector<float> &volumes) const;
 
-    const QString name;    ///< for programs: the same after a restart
-    const uint64_t serial; ///< unlike the id, nobody else gets it later
-    const uint32_t card;   ///< the hardware that it belongs to, if any
-    const uint32_t client; ///< the program that it belongs to, if any
+    const QString name;    ///< a program's name is the same after a restart
+    const uint64_t serial; ///< never reused, unlike the id
+    const uint32_t card;   ///< the id of the hardware that the node belongs to, if any
+    const uint32_t client; ///< the id of the program that the node belongs to, if any
     const bool plays, records;
-    const bool linksItself; ///< to devices, as programs for studios do; what its channels are is its secret
+    /// Connects itself to devices, as studio programs do; the meaning of its channels is unknown then.
+    const bool linksItself;
     QString description;
-    uint32_t part = SPA_ID_INVALID; ///< of the card
-    uint32_t entries = 0;           ///< channels that it has, listed already or not
+    uint32_t part = SPA_ID_INVALID; ///< the index of the part of the card
+    uint32_t entries = 0; ///< the number of its input channels, including those that aren't listed yet
     uint32_t exits = 0;
-    int rate = 0;             ///< 0: it doesn't run
-    int bits = 0;             ///< the same
-    bool hasSurround = false; ///< more than two channels, however many the device has that plays them
-    bool passesOn = true;     ///< the sound of others, for all that is known
+    int rate = 0; ///< 0 while it isn't running
+    int bits = 0; ///< per sample; 0 while it isn't running
+    /// It has more than two channels, however many the device that plays them has.
+    bool hasSurround = false;
+    /// Assumes that the node only passes on the sound of others, until the server tells more.
+    bool passesOn = true;
     std::vector<float> volumes;
 
 private:
@@ -40,7 +43,7 @@ private:
     void addRates(uint32_t choice, std::span<const int32_t> rates);
 
     const std::function<void()> _changed;
-    std::vector<std::pair<int, int>> _rates; ///< the lowest and the highest, for each of its formats
+    std::vector<std::pair<int, int>> _rates; ///< the lowest and the highest rate of each of its formats
 };
 
 } // namespace platform

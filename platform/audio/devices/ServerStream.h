@@ -5,16 +5,17 @@
 
 namespace platform {
 
-/// A stream between devices of the sound server.
+/// A stream of the sound server, between the devices of a route.
 class ServerStream final : public AudioStream {
 public:
-    /// With the server's lock, like follow.
+    /// Call the constructor and follow() with the server's lock held.
     ServerStream(std::shared_ptr<SoundServer> server, const AudioRoute &route, Turn turn);
     ~ServerStream() override;
 
     AudioRoute current() const override;
 
-    /// Goes where the route leads now; without a graph nowhere. Answers whether that changes what it uses.
+    /// Connects to the devices that the route means now, or disconnects if graph is null. Returns true if the
+    /// devices of the stream have changed.
     bool follow(const SoundGraph *graph);
 
 private:
@@ -22,7 +23,7 @@ private:
     const AudioRoute _route;
     StreamUser _user;
     std::unique_ptr<StreamNode> _node;
-    AudioRoute _told; ///< what it used then
+    AudioRoute _told; ///< the route that was current at the last call of follow()
 };
 
 } // namespace platform

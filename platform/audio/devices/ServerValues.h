@@ -6,7 +6,7 @@
 
 namespace platform {
 
-/// Values that the programs of the server share.
+/// Values that the server shares among its programs, such as the default devices.
 class ServerValues : public ServerObject {
 public:
     ServerValues(pw_registry *registry, uint32_t id, const spa_dict *properties,

@@ -9,10 +9,10 @@
 
 namespace platform {
 
-/// What the sound server has to offer.
+/// The objects of the sound server: its devices, the programs that play, and the links between them.
 class SoundGraph {
 public:
-    /// Calls changed, often several times for one change.
+    /// Calls changed at every change, often several times for one.
     SoundGraph(pw_core *core, std::function<void()> changed);
     ~SoundGraph();
 
@@ -20,22 +20,23 @@ public:
     QString defaultDevice(bool isInput) const;
 
     const ServerNode *node(const QString &name) const;
-    /// Its channels in their order; none while the server has not listed them all.
+    /// Returns the channels of a node in their order, or an empty list while the server hasn't listed all of
+    /// them.
     std::vector<const ServerChannel *> channels(const ServerNode &node, bool isEntry) const;
-    /// The same for a node of this program, which has that many.
+    /// Returns the channels of a node of this program, or an empty list while there are fewer than count.
     std::vector<const ServerChannel *> channels(uint32_t node, bool isEntry, size_t count) const;
 
     std::vector<AudioProgram> programs() const;
-    /// A channel by which a program is heard, and the side on which it is recorded: 0 is left.
+    /// A channel through which a program is heard, and the side on which it is recorded: 0 is left.
     struct Exit {
         const AudioProgram *program;
         uint32_t channel;
         size_t side;
     };
-    /// Those of all programs.
+    /// Returns the exits of all programs.
     std::vector<Exit> exits() const;
 
-    /// Both answer whether there is such a device, and port.
+    /// Both return false if there is no such device or port.
     bool setVolumes(const QString &device, const std::vector<float> &volumes) const;
     bool usePort(const QString &device, const QString &name) const;
 
@@ -46,7 +47,7 @@ private:
     const ServerCard *cardOf(const ServerNode &node) const;
     AudioDevice describe(const ServerNode &node) const;
     QString value(const QString &name, const QString &key) const;
-    /// Null: it only passes on what others play, or the server hasn't said yet whose it is.
+    /// Returns null if the node only passes on what others play, or if its program isn't known yet.
     const AudioProgram *programOf(const ServerNode &player) const;
     bool isHeardOn(size_t side, const ServerChannel &exit, const ServerNode &player) const;
 
@@ -59,7 +60,7 @@ private:
     std::map<uint32_t, ServerCard> _cards;
     std::map<uint32_t, ServerValues> _values;
     std::map<uint32_t, ServerClient> _clients;
-    std::map<uint32_t, std::pair<uint32_t, uint32_t>> _links; ///< from a channel to another one
+    std::map<uint32_t, std::pair<uint32_t, uint32_t>> _links; ///< from one channel to another
 };
 
 } // namespace platform

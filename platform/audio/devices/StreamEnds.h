@@ -4,14 +4,15 @@
 
 namespace platform {
 
-/// One side of a stream: a device, and where to link to it.
+/// One side of a stream: a device and the channels to link to.
 struct StreamEnd {
     QString id;
-    uint64_t serial = 0; ///< tells the device from another of that name
+    uint64_t serial = 0; ///< tells the device from a later one with the same name
     std::vector<uint32_t> channels;
 
-    /// The id of a program, empty for all of them; none: it is a device. What programs play comes and goes
-    /// while the stream stays, so their channels here are only places for a left and a right one.
+    /// Returns the id of the program that this side records: empty for all programs, and no value if it is a
+    /// device. Programs start and stop playing while the stream stays, so the channels here only reserve a
+    /// left and a right one for them.
     std::optional<QString> program() const;
 
     bool operator==(const StreamEnd &) const = default;
@@ -21,7 +22,7 @@ struct StreamEnds {
     StreamEnd output, input;
 
     StreamEnds() = default;
-    /// Where a route leads now.
+    /// Finds the devices that a route means now.
     StreamEnds(const SoundGraph &graph, const AudioRoute &route);
 
     bool isEmpty() const { return output.channels.empty() && input.channels.empty(); }

@@ -13,14 +13,16 @@
 
 namespace platform {
 
-/// Who has the turns of a stream, and what goes on from one node to the next. The device's thread's.
+/// The receiver of a stream's turns, and the state that passes from one node to the next. Used by the
+/// device's thread.
 struct StreamUser {
     AudioStream::Turn turn;
     StreamPosition position;
     bool hasBegun = false;
 };
 
-/// This program's part in the server's graph, linked to devices: a stream until one of them changes.
+/// This program's node in the server's graph, linked to devices. A stream makes a new one when one of its
+/// devices changes.
 class StreamNode {
 public:
     /// Calls rateChanged in the device's thread.
@@ -31,11 +33,11 @@ public:
     const StreamEnds &ends() const { return _ends; }
     AudioRoute route() const { return {_ends.output.id, _ends.input.id, _rate, _frames}; }
 
-    /// Links it as soon as the graph has its ports, also to programs that play now, and takes over the
-    /// devices' delays.
+    /// Links the node as soon as the graph has its ports, also to programs that play now, and reads the
+    /// delays of the devices.
     void link(const SoundGraph &graph);
 
-    /// Lets the sound fade; then there are no more turns.
+    /// Fades the sound out, and returns when there are no more turns.
     void fadeOut();
 
 private:
@@ -59,7 +61,7 @@ private:
     using Ports = std::vector<void *>;
 
     void addPorts(Ports &ports, size_t count, pw_direction direction);
-    /// None, until the graph has all ports of this node.
+    /// Returns no value until the graph has all ports of this node.
     std::optional<std::vector<Ends>> linksIn(const SoundGraph &graph) const;
     void addLink(const Ends &ends);
     void startWhenLinked();
@@ -83,11 +85,12 @@ private:
     std::atomic<double> _rate = 0;
     std::atomic<int64_t> _frames = 0;
 
-    // the device's thread's
+    // Used by the device's thread.
     Published<Delays> _delays{std::make_unique<Delays>()};
-    std::optional<uint32_t> _clock;      ///< by which the turns come; another device may take over
-    bool _isFirst = true;                ///< the next turn
-    std::vector<float> _silence, _waste; ///< for inputs and outputs whose link somebody cut
+    std::optional<uint32_t> _clock; ///< the clock that drives the turns; another device may take over
+    bool _isFirst = true;           ///< before the first turn
+    /// Buffers for inputs and outputs whose link another program removed.
+    std::vector<float> _silence, _waste;
 };
 
 } // namespace platform

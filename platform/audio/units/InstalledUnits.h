@@ -5,29 +5,29 @@
 
 namespace platform {
 
-/// An effect unit of this machine that can stand on a track, as its description has it.
+/// An installed effect unit that can be used on a track, as its description has it.
 struct InstalledUnit {
-    QString uri; ///< no other unit has it
+    QString uri; ///< unique among all units
     QString name;
     QString maker;               ///< may be empty
-    QString kind;                ///< "ReverbPlugin"; empty: it has no class
-    int inputs = 0, outputs = 0; ///< of sound, each 1 or 2
+    QString kind;                ///< the class of the unit, such as "ReverbPlugin"; empty if it has none
+    int inputs = 0, outputs = 0; ///< audio channels, each 1 or 2
 
     bool operator==(const InstalledUnit &) const = default;
 };
 
-/// Which units there are. No code of a unit runs for that.
+/// Lists the installed effect units, without running any of their code.
 class InstalledUnits {
 public:
-    /// Posted, without an object, when it is known which units there are.
+    /// Posted, without an object, when the list of units is complete or has changed.
     static constexpr const char *Changed = "InstalledUnits-Changed";
 
-    /// By maker and name. The first call takes the list from a cache, and looks in the background whether it
-    /// still holds. Any thread may ask.
+    /// Returns the units, sorted by maker and name. The first call takes the list from a cache and checks in
+    /// the background whether it is still true. Thread-safe.
     static std::vector<InstalledUnit> all();
-    /// The same after that look: for those who can't come back later.
+    /// Returns the same list, but waits for that check: for callers that can't follow Changed.
     static std::vector<InstalledUnit> allWaiting();
-    /// That look is done: what all() doesn't have isn't there.
+    /// Returns true when the check is done, so that a unit missing from all() isn't installed.
     static bool areKnown();
 };
 

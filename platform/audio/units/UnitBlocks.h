@@ -5,15 +5,16 @@
 
 namespace platform {
 
-/// The memory in which sound goes from the editor through a unit and back: a ring of blocks, worked on where
-/// they lie.
+/// The memory through which sound passes from the editor to a unit and back: a ring of blocks, which the unit
+/// changes in place.
 struct UnitBlocks {
     static constexpr int Frames = 512, Channels = 2, Count = 256;
     using Block = float[Channels][Frames];
 
-    /// How many so far. A block is the unit's from when it is written until it is finished.
+    /// The number of blocks that the editor has written, and that the unit has finished. The unit owns the
+    /// blocks in between.
     std::atomic<uint32_t> written, finished;
-    /// Who waits for an event, and has to be woken.
+    /// Whether a side waits for an event, and has to be woken.
     std::atomic<bool> unitSleeps, editorSleeps;
     Block blocks[Count];
 

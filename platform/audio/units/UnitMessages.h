@@ -4,28 +4,29 @@
 #include <array>
 #include <optional>
 
-/// What the editor and the program `velmora-units` say to each other, over sockets whose numbers belong to
-/// the caller. That program stays in the background and only makes copies of itself: each runs one unit, and
-/// gets the request for it as its first message.
+/// The messages between the editor and the program `velmora-units`, over sockets that belong to the caller.
+/// That program stays in the background and only forks: each child process runs one unit, and gets the
+/// request for it as its first message.
 namespace platform {
 
-/// The open files that a new process gets, in this order.
+/// The open files that a new process receives, in this order.
 struct UnitFiles {
-    int socket = -1;                ///< for messages; who closes it ends the process
+    int socket = -1;                ///< for messages; closing it ends the process
     int sound = -1;                 ///< memory with UnitBlocks
-    int toUnit = -1, fromUnit = -1; ///< events that wake who waits for sound
+    int toUnit = -1, fromUnit = -1; ///< event files: each wakes the side that waits for sound
 
     std::array<int, 4> all() const { return {socket, sound, toUnit, fromUnit}; }
 };
 
-/// Asks for a process for the unit with that URI. No: nobody listens.
+/// Asks for a process that runs the unit with that URI. Returns false if nobody receives the request.
 bool sendUnitRequest(int socket, const QByteArray &uri, const UnitFiles &files);
-/// Waits for the next one. None: there will be no more. The files are the receiver's to close.
+/// Waits for the next request. Returns no value when there will be no more. The caller has to close the
+/// files.
 std::optional<std::pair<QByteArray, UnitFiles>> receiveUnitRequest(int socket);
 
-/// No: the other side has gone, or hears nothing any more.
+/// Returns false if the other side has ended or no longer reads its messages.
 bool sendUnitMessage(int socket, const QVariantMap &message);
-/// Waits for a whole message. None: the other side has gone, or says nothing that one can understand.
+/// Waits for a complete message. Returns no value if the other side has ended or sends something malformed.
 std::optional<QVariantMap> receiveUnitMessage(int socket);
 
 } // namespace platform

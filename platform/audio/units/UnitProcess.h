@@ -12,35 +12,38 @@
 
 namespace platform {
 
-/// A process of its own, in which an effect unit runs. Whatever happens to the unit, only this process ends.
-/// It ends with this object.
+/// A process that runs one effect unit, so that a crash of the unit ends only this process. The process ends
+/// when this object is destroyed.
 class UnitProcess {
 public:
-    /// Doesn't wait until it runs. Without a URI: one that only looks which units there are.
+    /// Starts a process without waiting until it is ready. With an empty URI, the process only lists the
+    /// installed units.
     static Result<std::shared_ptr<UnitProcess>> start(const QString &uri);
-    /// Those from now on know which units there are now.
+    /// Makes processes that start from now on look for installed units again.
     static void forgetUnits();
     ~UnitProcess();
 
-    /// For who wants to hear of messages: readable when there is one, or when the process has ended.
+    /// Returns a socket to watch: it becomes readable when there is a message, or when the process has ended.
     int socket() const { return _files[Socket]; }
-    /// No: the process has ended, or hears nothing any more, and gets no further message.
+    /// Returns false if the process has ended or no longer reads its messages; it gets no further ones then.
     bool send(const QVariantMap &message);
-    /// It was given up because of that.
+    /// Returns true if the process was given up because it no longer answers.
     bool hangs() const { return _hangs; }
-    /// The next message. None came in that time, or the process has ended.
+    /// Returns the next message, or no value if none came in that time or the process has ended.
     std::optional<QVariantMap> receive(int milliseconds) const;
 
-    /// So many frames later than it went in the sound comes out, besides what the unit needs itself: while
-    /// the unit works on some blocks, others are on their way.
+    /// The delay of the sound in frames, besides the latency of the unit itself: while the unit works on some
+    /// blocks, others are on their way.
     static constexpr int64_t Latency = 8 * UnitBlocks::Frames;
-    /// Takes a block of sound, in one or two buffers, and puts an earlier one into its place.
+    /// Sends a block of sound, in one or two buffers, to the unit, and replaces it by an earlier one that is
+    /// finished.
     enum class Answer { Sound, Later, HasEnded, Hangs };
     Answer process(const AudioBuffers &buffers);
-    /// Somebody listens, and can't wait: blocks that aren't ready are left out. The answer for them is Later.
+    /// Set this while somebody listens: process() then leaves out blocks that aren't ready in time, and
+    /// returns Later for them.
     void setLive(bool isLive) { _isLive = isLive; }
 
-    /// Lets the unit hear a block, if it isn't busy. For one that only shows something.
+    /// Sends a block to a unit that only displays something, unless the unit is busy.
     void hear(const AudioBuffers &buffers);
 
 private:
@@ -52,9 +55,9 @@ private:
     void write(const AudioBuffers &buffers);
 
     OpenFile _files[4];
-    UnitBlocks *_blocks = nullptr; ///< shared with the process
+    UnitBlocks *_blocks = nullptr; ///< memory shared with the process
     bool _isLive = false, _hangs = false;
-    QElapsedTimer _late; ///< since a block wasn't ready
+    QElapsedTimer _late; ///< running since the first block that wasn't ready
 };
 
 } // namespace platform
