@@ -3,40 +3,42 @@
 #include "framework/base/CFileRec.h"
 #include "framework/base/CStream.h"
 
-/// A file as a stream. Small reads and writes go through a buffer, big ones don't.
+/// A file as a stream. Small reads and writes go through a buffer, large ones don't.
 ///
-/// Whoever writes a file closes it and then asks LastError: only then is it known whether all of it fitted on
-/// the disk.
+/// After writing, close the file and call LastError: only then is it known whether everything fitted on the
+/// disk.
 class CFile : public CStream {
 public:
     enum Access { ReadOnly, ReadWrite };
 
-    /// For writing, a missing file is created, and one that is empty gets the codes of the record. What an
-    /// existing file holds stays. Nobody reads folders, pipes and devices.
+    /// With ReadWrite, a missing file is created, an empty one gets the codes of the record, and existing
+    /// content stays. Folders, pipes and devices can't be opened.
     CFile(const CFileRec &record, Access access);
     ~CFile() override;
 
-    bool IsValid() const { return _file >= 0; } ///< open
-    void OpenFile();                            ///< again, with the marker at the start
+    bool IsValid() const { return _file >= 0; } ///< returns true if the file is open
+    void OpenFile();                            ///< opens the file again, with the marker at the start
     void CloseFile();
-    void DestroyFile(); ///< closes and deletes it
+    void DestroyFile(); ///< closes and deletes the file
     const CFileRec &GetFileRec() const { return _record; }
 
     int64_t GetStreamLength() const override;
-    /// For whoever knows how many bytes will follow the marker: fails at once where the disk has less room,
-    /// not after minutes. Long silence among them takes no room in the end.
+    /// Announces how many bytes will be written from the marker on. Fails at once if the disk has less room,
+    /// instead of minutes later. Long runs of zeros in the data take no room in the end.
     void ExpectData(int64_t bytes);
 
-    /// By position, without the marker. Any number of threads may call them at once, while none uses the
-    /// stream. Memory for which there are no bytes is left alone. No: not all could be written.
+    /// Both work at a position, without the marker. Several threads may call them at once, but not while one
+    /// uses the stream. ReadBlock returns the number of bytes read, and leaves the rest of the memory
+    /// unchanged. WriteBlock returns false if not all could be written.
     int64_t ReadBlock(void *data, int64_t position, int64_t length);
     bool WriteBlock(const void *data, int64_t position, int64_t length);
 
 protected:
     CFile() = default;
-    int Descriptor() const { return _file; } ///< of the system; negative: not open
-    /// Creates and opens a file that only the user can read, on the volume for temporary files if possible.
-    /// Whoever asks for it destroys it.
+    /// Returns the file descriptor; negative if the file isn't open.
+    int Descriptor() const { return _file; }
+    /// Creates and opens a file that only the user can read, if possible on the volume for temporary files.
+    /// The caller has to destroy the file.
     void OpenTemporaryFile(const QString &endOfName = ".velmoratemp");
 
 private:
@@ -49,8 +51,9 @@ private:
     CFileRec _record;
     Access _access = ReadWrite;
     int _file = -1;
-    QByteArray _buffer; ///< a stretch of the file
+    QByteArray _buffer; ///< holds the part of the file that begins at _bufferStart
     int64_t _bufferStart = 0;
     bool _bufferChanged = false;
-    bool _goesToDisk = false; ///< as it is written, so that nobody waits for that in the end
+    /// Data is sent to the disk while it is written, so that closing takes no time.
+    bool _goesToDisk = false;
 };

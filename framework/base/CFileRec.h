@@ -2,16 +2,16 @@
 
 #include "platform/system/FileTypes.h"
 
-/// Names a file, with the codes that old programs of the Mac know it by.
+/// The path of a file, with the codes by which old programs of the Mac recognise it.
 class CFileRec {
 public:
     CFileRec() = default;
-    /// Without codes: those that the file has.
+    /// Without codes, the record gets those of the existing file.
     explicit CFileRec(const QString &path, platform::FileType codes = {});
 
     const QString &GetFullName() const { return _path; }
     QString GetName() const;
-    /// "wav" for "Song.WAV". A name that only begins or ends with a dot has none.
+    /// Returns the ending: "wav" for "Song.WAV". A name whose only dot is at its beginning or end has none.
     QString GetNameEnd() const;
 
     uint32_t GetType() const { return _codes.type; }

@@ -4,27 +4,27 @@
 
 #include <vector>
 
-/// What filters and presets have in common: they can be linked to each other, and pass messages along the
-/// links, from an object to its listeners and on to theirs. Messages are named by four characters.
+/// The common base of filters and presets. Objects can be linked, and pass messages to their listeners, which
+/// pass them on to theirs. Four characters name each message.
 ///
-/// An object and its links belong to one thread at a time.
+/// An object and its links may be used by one thread at a time.
 class CObject {
 public:
     CObject() = default;
     virtual ~CObject();
     Q_DISABLE_COPY_MOVE(CObject)
 
-    /// Counts the owners of an object that was made with new, which has one at first, and answers how many
-    /// there are. The last Release deletes it: later, on the main thread. New code uses std::shared_ptr
-    /// instead.
+    /// Change the number of owners of an object that was made with new, which begins with one owner. Retain
+    /// returns the new number. The last Release deletes the object: later, on the main thread. New code uses
+    /// std::shared_ptr instead.
     int Retain();
     void Release();
 
     void InstallListener(CObject *listener);
     void RemoveListener(CObject *listener);
 
-    /// Lets this object process a message and passes it on; links that run in a circle do no harm. Answers
-    /// what this object says. The listeners of one that goes away hear 'dobj' from it.
+    /// Lets this object process a message, and passes it to its listeners; circular links do no harm. Returns
+    /// the answer of this object. When an object is destroyed, its listeners get 'dobj' from it.
     void *DispatchMessage(quint32 message, CObject *sender, void *data = nullptr);
 
 protected:
@@ -36,5 +36,5 @@ private:
     int _owners = 1;
     bool _dispatching = false;
     std::vector<CObject *> _listeners;
-    std::vector<CObject *> _talkers; ///< those that this object listens to
+    std::vector<CObject *> _talkers; ///< the objects that this one listens to
 };

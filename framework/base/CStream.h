@@ -10,29 +10,29 @@
 template <class T>
 concept StreamNumber = std::is_arithmetic_v<T> && !std::is_same_v<T, bool> && sizeof(T) <= sizeof(int64_t);
 
-/// Bytes with a marker where the next ones are read or written, as numbers, text and nested chunks.
+/// A sequence of bytes with a marker, at which numbers, text and nested chunks are read and written.
 ///
-/// A chunk is an identifier of four characters and a size, then that many bytes. The sizes that a file states
-/// are not believed beyond what is there: a chunk ends with the list that it is in, and a list with the
-/// stream.
+/// A chunk consists of an identifier of four characters, a size, and that many bytes. Sizes in a file are
+/// limited to the data that exists: a chunk ends at the latest with its list, and a list with the stream.
 ///
-/// Nothing throws, and nothing has to be asked after each step: the first error is kept until LastError reads
-/// it. What can't be read is zero.
+/// Nothing throws, and no step needs a check of its own: the first error is kept until LastError reads it.
+/// Values that can't be read are zero.
 class CStream {
 public:
     enum MarkerMode { Absolute, Relative };
     enum NumberType { BigEndian, LittleEndian };
 
-    /// Padding is a zero byte where the whole would be of odd length. When read, a counted string may also
-    /// have a negative length: so many units of UTF-16 follow.
+    /// The forms of text. Padding adds a zero byte if the total length would be odd. When a counted string is
+    /// read, its length may be negative: that many units of UTF-16 follow.
     enum StringType {
-        CountedString,   ///< 16 bits of length, and always UTF-8
-        PascalString,    ///< a byte of length, padded
-        PaddedString,    ///< a zero byte at the end, padded
-        TerminatedString ///< a zero byte at the end
+        CountedString,   ///< a length of 16 bits; always in UTF-8
+        PascalString,    ///< a length of one byte; padded
+        PaddedString,    ///< ends with a zero byte; padded
+        TerminatedString ///< ends with a zero byte
     };
 
-    /// To be added up. 0: sizes have 32 bits, big-endian, and a zero byte follows each chunk of odd size.
+    /// Flags for the form of chunks. With 0, sizes are 32-bit and big-endian, and a zero byte follows each
+    /// chunk of odd size.
     enum ChunkType { LittleEndianSizes = 1, WideSizes = 2, NoPadding = 0x40 };
 
     CStream() = default;
@@ -40,19 +40,21 @@ public:
     Q_DISABLE_COPY_MOVE(CStream)
 
     void WriteData(const void *data, int64_t length);
-    /// Answers how many bytes there were, like all that reads.
+    /// Returns the number of bytes read, which is smaller at the end of the data.
     int64_t ReadData(void *data, int64_t length);
-    /// The same in memory of its own: no more than there are bytes, whatever a file claims.
+    /// Returns the bytes that were read: at most as many as exist, whatever size a file claims.
     QByteArray ReadBytes(int64_t length);
 
     void SetMarker(int64_t position, MarkerMode mode = Absolute);
     int64_t GetMarker() const { return _marker; }
     virtual int64_t GetStreamLength() const = 0;
 
-    /// An error number of the system, or -1 where bytes were missing. 0: all went well since the last call.
+    /// Returns the first error since the last call: an error number of the system, -1 if bytes were missing,
+    /// or 0 if there was no error.
     int LastError() { return _error.exchange(0); }
 
-    // These may change between any two fields. A new stream is big-endian, with counted strings and UTF-8.
+    // These settings may change between any two fields. A new stream is big-endian, with counted strings and
+    // UTF-8.
     void SetNumberType(NumberType type) { _numberType = type; }
     NumberType GetNumberType() const { return _numberType; }
     void SetStringType(StringType type) { _stringType = type; }
@@ -68,34 +70,34 @@ public:
         readNumber(&number, sizeof number);
         return *this;
     }
-    /// Text that is too long for its length field is cut behind a whole character.
+    /// Text that is too long for its length field is cut at the end of a whole character.
     CStream &operator<<(const CString &text);
     CStream &operator>>(CString &text);
 
-    /// Makes what follows the marker a list of chunks: all of it, or so many bytes. A new stream is one as a
-    /// whole.
+    /// Both treat the data from the marker on as a list of chunks: all of it, or length bytes. A new stream
+    /// is itself a list.
     void OpenChunkList();
     void OpenChunkList(int64_t length);
     void RewindChunkList();
-    void CloseChunkList(); ///< and goes to its end
+    void CloseChunkList(); ///< moves the marker to the end of the list
 
-    /// Opens the chunk at the marker and answers its identifier. 0: there is none.
+    /// Opens the chunk at the marker and returns its identifier, or 0 if there is none.
     quint32 OpenChunk(int64_t *size = nullptr);
-    /// Opens the next chunk with that identifier, from the marker on or from the start of the list. No: there
-    /// is none, and the marker is at the end of the list.
+    /// Both open the next chunk with that identifier, searching from the marker or from the start of the
+    /// list. If there is none, they return false and leave the marker at the end of the list.
     bool OpenNextChunk(quint32 identifier, int64_t *size = nullptr);
     bool OpenFirstChunk(quint32 identifier, int64_t *size = nullptr);
-    void CloseChunk(); ///< and goes behind it
+    void CloseChunk(); ///< moves the marker behind the chunk
 
-    /// Chunks nest. One that has grown too long for its size field keeps all ones there, which readers take
-    /// as "to the end of the stream", and the error is EFBIG.
+    /// Both write a chunk; chunks can be nested. If one grows too long for its size field, all bits of the
+    /// size are set, which readers take as "to the end of the stream", and the error is EFBIG.
     void StartWriteChunk(quint32 identifier);
     void FinishWriteChunk();
-    /// Where the contents of the chunk begin that is being written.
+    /// Returns the position of the first byte after the header of the chunk that is being written.
     int64_t GetChunkStart() const { return _written.back(); }
 
 protected:
-    /// For any thread.
+    /// Thread-safe.
     void SetError(int code);
 
 private:
@@ -104,7 +106,7 @@ private:
         int64_t end;
     };
 
-    /// The position may lie behind the end, but is never negative.
+    /// Both get a position that is never negative, but may lie behind the end.
     virtual int64_t Read(int64_t position, void *data, int64_t length) = 0;
     virtual void Write(int64_t position, const void *data, int64_t length) = 0;
 
@@ -123,6 +125,6 @@ private:
     platform::Encoding _encoding = platform::Encoding::Utf8;
     int _chunkType = 0;
     std::vector<Range> _lists{{0, std::numeric_limits<int64_t>::max()}};
-    std::vector<Range> _chunks;    ///< that are being read
-    std::vector<int64_t> _written; ///< starts of those that are being written
+    std::vector<Range> _chunks;    ///< the chunks that are being read
+    std::vector<int64_t> _written; ///< starts of the chunks that are being written
 };

@@ -4,15 +4,15 @@
 
 #include <compare>
 
-/// Text as codecs, tags and chunk streams pass it on: with its form in the encodings that files use, and
-/// sorted as people sort names. Everything else is QString's, through GetString.
+/// Text for codecs, tags and chunk streams, with conversion to the encodings of files, and in the order in
+/// which people sort names. For everything else use the QString from GetString.
 class CString {
 public:
     CString() = default;
     CString(const QString &text) : _text(text) {}
     CString(const char *utf8) : CString(QByteArray(utf8)) {}
 
-    /// Bytes that are not of the encoding are taken as UTF-8, or if they aren't that, as Mac OS Roman.
+    /// Decodes bytes. If they aren't valid in the encoding, they are read as UTF-8, or else as Mac OS Roman.
     explicit CString(const QByteArray &bytes, platform::Encoding encoding = platform::Encoding::Utf8);
 
     const QString &GetString() const { return _text; }
@@ -22,7 +22,7 @@ public:
         return platform::encodeText(_text, encoding);
     }
 
-    /// The same, cut behind a whole character so that it takes up no more than so many bytes.
+    /// Returns at most mostBytes bytes, cut at the end of a whole character.
     QByteArray c_str(platform::Encoding encoding, qsizetype mostBytes) const;
 
     friend CString operator+(const CString &a, const CString &b) { return a._text + b._text; }

@@ -3,17 +3,17 @@
 #include <QVariantMap>
 #include <mutex>
 
-/// What was copied or cut in one document, for all documents of the running editor. Other programs never see
-/// it. Any thread.
+/// The clipboard for objects of documents, shared by all documents of the running editor but not with other
+/// programs. Thread-safe.
 class QMPasteboard {
 public:
     static QMPasteboard &sharedInstance();
 
     QVariantMap sharedObjects() const;
     bool hasObjectForKey(const QString &key) const;
-    /// They come to what is there, or replace it.
+    /// Adds objects to those on the pasteboard, and replaces the ones with the same keys.
     void addObjects(const QVariantMap &objects);
-    void clear(); ///< also when the editor ends: sounds take their temporary files along
+    void clear(); ///< also called when the editor ends, so that sounds remove their temporary files
 
 private:
     mutable std::mutex _mutex; ///< guards the objects

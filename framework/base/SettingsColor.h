@@ -3,7 +3,8 @@
 #include <QColor>
 #include <QVariant>
 
-/// Settings and documents keep a colour as a map of "r", "g", "b" and "a", from 0 to 1, in sRGB.
+/// Returns a colour in the form of settings and documents: a map of "r", "g", "b" and "a", from 0 to 1, in
+/// sRGB.
 QVariantMap colorToMap(const QColor &color);
-/// Not valid when the value is no colour.
+/// Returns an invalid colour if the value isn't such a map.
 QColor colorFromMap(const QVariant &value);

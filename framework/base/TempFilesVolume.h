@@ -7,9 +7,10 @@ namespace platform {
 struct Volume;
 }
 
-/// Where the user wants temporary files: a path on that volume. Empty when no volume will do. Any thread.
+/// Returns a path on the volume that the user chose for temporary files, or an empty text if no volume is
+/// suitable. Thread-safe.
 QString tempFilesVolume();
 
-/// Those that the user may choose, and by which the user defaults name one.
+/// Return the volumes that the user may choose, and the identifier of a volume in the user defaults.
 QList<platform::Volume> volumesForTempFiles();
 QString tempFilesIdentifier(const platform::Volume &volume);

@@ -3,13 +3,13 @@
 #include <QVariant>
 #include <functional>
 
-/// The rate and the tempo at which positions are shown, as QMSoundUnitManager takes them.
+/// The rate and the tempo for showing positions, in the form that QMSoundUnitManager takes.
 struct QMTimeBase {
     double rate = 44100;
     double tempo = 0;
 };
 
-/// Makes the converters known that forms name for times and rates (see platform::Binder):
+/// Registers the converters for times and rates that forms use (see platform::Binder):
 ///
 ///     QMSelectionTransformer    a position in the current track, in frames, as time
 ///     QMPositionTransformer     the same with a rate and a tempo of its own: a map of "pos", "rate", "bpm"
@@ -20,5 +20,6 @@ struct QMTimeBase {
 /// The editor calls this before it opens its first window.
 void addConverters(const std::function<QMTimeBase()> &currentTrack);
 
-/// What "QMStoredSamplerate" takes: "44100 Hz", too. Not valid: no sound has that rate.
+/// Converts an entry as "QMStoredSamplerate" does: also "44100 Hz". Returns an invalid value if no sound can
+/// have that rate.
 QVariant rateFromText(const QVariant &entered);

@@ -1,12 +1,12 @@
 #pragma once
 
-/// The peak that a meter holds: it stays until a level is above what is left of it, which falls by the full
-/// scale in 3.5 seconds. So a lower level replaces it after a while. Times are in seconds.
+/// The peak that a meter holds. It is replaced when a level exceeds its remaining height, which falls by the
+/// full scale in 3.5 seconds, so a lower level replaces it after a while. Times are in seconds.
 class LevelPeak {
 public:
     static constexpr double FullScale = 25;
 
-    /// Yes: this level is the peak from now on.
+    /// Returns true if this level becomes the new peak.
     bool take(double level, double now) {
         if (level <= _held - (now - _since) / FallTime * FullScale)
             return false;
@@ -16,7 +16,7 @@ public:
     }
 
     double held() const { return _held; }
-    /// How long it is held when nothing replaces it.
+    /// Returns how long the peak is held if no level replaces it.
     double duration() const { return _held / FullScale * FallTime; }
 
 private:

@@ -5,29 +5,29 @@
 #include <optional>
 #include <vector>
 
-/// Draws decibels over frequencies. Points of the curve can be dragged up and down; whoever owns the settings
-/// does what the signals say, and sets the curve anew.
+/// Draws decibels over frequencies. The user can drag points of the curve up and down: the view only emits
+/// signals, and the owner of the settings changes them and sets the new curve.
 class QMCurveView : public QWidget {
     Q_OBJECT
-    Q_PROPERTY(double minimum MEMBER _minimum) ///< decibels
+    Q_PROPERTY(double minimum MEMBER _minimum) ///< in decibels
     Q_PROPERTY(double maximum MEMBER _maximum)
-    Q_PROPERTY(double ground MEMBER _ground) ///< that the area under the curve stands on; unless told, 0
+    Q_PROPERTY(double ground MEMBER _ground) ///< the base line of the area under the curve; 0 by default
 public:
     explicit QMCurveView(QWidget *parent = nullptr);
 
     using Curve = std::function<double(double frequency)>;
     void setCurve(const Curve &decibels);
 
-    /// From the left edge to the right one. Unless told, 20 Hz to half of 44,100 Hz.
+    /// Sets the frequencies at the left and the right edge, by default 20 Hz and half of 44,100 Hz.
     void setFrequencies(double lowest, double highest);
-    /// Has points there. They are labelled in place of round frequencies.
+    /// Sets the frequencies of the points. They are labelled in place of round frequencies.
     void setPoints(const std::vector<double> &frequencies);
-    /// Frequencies from there on are grey: the sound has none.
+    /// Greys out the frequencies above this one, because the sound doesn't contain them.
     void setEnd(double frequency);
 
 Q_SIGNALS:
     void pointMoved(int point, double decibels);
-    void pointReset(int point); ///< by a double click
+    void pointReset(int point); ///< emitted at a double click
 
 protected:
     void paintEvent(QPaintEvent *event) override;

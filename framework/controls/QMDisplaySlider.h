@@ -8,8 +8,8 @@
 
 class QMValueDisplayer;
 
-/// A slider that shows its value beside the knob while the user moves it. The knob comes to where the mouse
-/// is pressed. It counts in whole steps; `divisor` says how many of them make 1.
+/// A slider that shows its value beside the knob while the user moves it. The knob jumps to the place of a
+/// click. The slider counts in whole steps; `divisor` is the number of steps for a value of 1.
 class QMDisplaySlider : public QSlider {
     Q_OBJECT
     Q_PROPERTY(int divisor MEMBER _divisor)
@@ -18,7 +18,8 @@ public:
     explicit QMDisplaySlider(QWidget *parent = nullptr);
     ~QMDisplaySlider() override;
 
-    /// How a value reads. Unless told, it is taken for the natural logarithm of what is shown: 6.09 is "440".
+    /// Sets how a value is shown. By default, the value is the natural logarithm of the number shown: 6.09 is
+    /// "440".
     void setDisplay(const std::function<QString(double)> &display);
 
 protected:
@@ -37,7 +38,7 @@ private:
 
     int _divisor = 1;
     bool _showsBelow = false;
-    bool _held = false; ///< by the mouse
+    bool _held = false; ///< the mouse button is pressed
     std::function<QString(double)> _display;
     QPointer<QMValueDisplayer> _displayer;
     QTimer _release;

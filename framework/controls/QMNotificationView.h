@@ -2,14 +2,14 @@
 
 #include <QWidget>
 
-/// A large notice over another view, which stays usable. Hidden at first.
+/// A large message over another view, which stays usable. It is hidden at first.
 class QMNotificationView : public QWidget {
 public:
-    /// Inset: how much of the owner stays free around it.
+    /// Inset is the margin to the edges of the owner, in pixels.
     QMNotificationView(QWidget *owner, int inset, const QString &message = {});
 
     void setMessage(const QString &message);
-    void setFontSize(int pixels); ///< smaller where the message wouldn't fit
+    void setFontSize(int pixels); ///< reduced if the message wouldn't fit
 
 protected:
     void paintEvent(QPaintEvent *event) override;

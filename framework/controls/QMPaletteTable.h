@@ -2,8 +2,8 @@
 
 #include "framework/controls/QMTableView.h"
 
-/// A table in a palette, with rows of one line. It takes the keys that move in it and change it. All others
-/// are for the document.
+/// A table in a palette, with rows of one line. It handles only the keys that move the selection or change
+/// the table; all others go to the document.
 class QMPaletteTable : public QMTableView {
 public:
     QMPaletteTable();

@@ -3,7 +3,8 @@
 #include <QCoreApplication>
 #include <QPushButton>
 
-/// The read-out of a channel's peak, which turns red once the sound was clipped. A click is to reset it.
+/// Shows the peak of a channel as a number, and turns red when the sound was clipped. Owners reset it at a
+/// click.
 class QMRedButton : public QPushButton {
     Q_DECLARE_TR_FUNCTIONS(QMRedButton)
 public:

@@ -2,9 +2,8 @@
 
 #include <QWidget>
 
-/// The handle on the left edge of a track's effects panel, which it lies in: dragged, it makes the panel
-/// wider or narrower. The width that the user leaves it with is that of all panels, in the user defaults
-/// under "QMEffectsViewSize".
+/// The handle at the left edge of a track's effects panel. Dragging it changes the width of the panel. All
+/// panels share the last width, which is stored in the user defaults under "QMEffectsViewSize".
 class QMResizeView : public QWidget {
     Q_OBJECT
 public:
@@ -14,7 +13,8 @@ public:
     QSize sizeHint() const override { return {9, 100}; }
 
 Q_SIGNALS:
-    /// The user made the panel too narrow to be of use. It has its old width again, for the next time.
+    /// Emitted when the user has made the panel too narrow to be useful. The panel has its old width again,
+    /// for the next time that it is shown.
     void hidePanel();
 
 protected:
@@ -27,7 +27,7 @@ protected:
 private:
     void setPanelWidth(int width);
 
-    int _pressedAt = 0; ///< on the screen
+    int _pressedAt = 0; ///< x of the mouse on the screen
     int _widthBefore = 0;
     bool _tooNarrow = false;
 };

@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-/// The line that shows between which tracks a dragged one will come to lie.
+/// The line that shows where a dragged track will be inserted.
 class QMSeparatorView : public QWidget {
 public:
     explicit QMSeparatorView(QWidget *parent = nullptr);

@@ -4,13 +4,13 @@
 
 #include <QTableView>
 
-/// A table with Select All, and with Delete, which the Delete key does as well.
+/// A table with the commands Select All and Delete. The Delete key works, too.
 class QMTableView : public QTableView, public platform::CommandTarget {
     Q_OBJECT
 public:
     using QTableView::QTableView;
 
-    /// Shown while there are no rows.
+    /// Sets a text that is shown while the table has no rows.
     void setHint(const QString &hint) { _hint = hint; }
     void selectRows(int first, int count);
 
@@ -18,12 +18,12 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 Q_SIGNALS:
-    /// The user wants the selected rows gone. Whoever keeps them removes them.
+    /// Emitted when the user wants to delete the selected rows. The owner of the data removes them.
     void deleteRequested();
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
-    /// What comes from elsewhere is copied, and what is dragged within the table is moved by its model.
+    /// Rows from elsewhere are copied. Rows that are dragged within the table are moved by its model.
     void dropEvent(QDropEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 

@@ -7,16 +7,17 @@
 
 class QAbstractButton;
 
-/// Hears a tempo in the rhythm in which the user taps.
+/// Finds the tempo of the user's taps.
 class QMTapController {
 public:
-    /// A tap at a time in microseconds. Answers beats a minute, once the taps are steady.
+    /// Adds a tap at a time in microseconds. Returns beats a minute, or no value until the taps are steady.
     std::optional<double> tap(int64_t now);
 
 private:
     std::optional<int64_t> _lastTap;
-    std::vector<double> _tempi; ///< of the latest intervals
+    std::vector<double> _tempi; ///< those of the latest intervals
 };
 
-/// Makes a button one to tap a tempo on. A tap counts when it goes down, not when it comes up.
+/// Lets the user tap a tempo on a button, and calls take with it. A tap counts when the button is pressed,
+/// not when it is released.
 void tapOn(QAbstractButton *button, const std::function<void(double tempo)> &take);

@@ -3,8 +3,8 @@
 #include <QCoreApplication>
 #include <QToolButton>
 
-/// Rows that are dropped here leave the table that they come from. A table lets go of them by putting their
-/// numbers into the drag, as a property list under the format below.
+/// A button that removes rows which are dropped on it from their table. To support this, a table puts the row
+/// numbers into the drag, as a property list in the format below.
 class QMTrashIcon : public QToolButton {
     Q_OBJECT
 public:

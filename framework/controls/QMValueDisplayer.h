@@ -3,19 +3,19 @@
 #include <QPointer>
 #include <QWidget>
 
-/// A short text that floats over a window next to what the user drags. It lies in the window, as a desktop
-/// may not let programs place windows of their own.
+/// A short text that floats over a window, next to the thing that the user drags. It is a child of the
+/// window, because some desktops don't let programs place windows of their own.
 class QMValueDisplayer : public QWidget {
 public:
-    /// Which end of the text, or its middle, is put to a location.
+    /// The alignment says which end of the text, or its middle, is placed at the location.
     explicit QMValueDisplayer(QWidget *window, Qt::Alignment alignment = Qt::AlignHCenter);
 
     const QString &value() const { return _text; }
     void setValue(const QString &text);
-    /// A point of the window. The text stays inside it.
+    /// Sets a point of the window. The text always stays inside the window.
     void setLocation(const QPoint &location);
 
-    /// Fades away, and is gone.
+    /// Fades out, and then deletes this widget.
     void release();
 
     QSize sizeHint() const override;

@@ -5,5 +5,6 @@
 
 class QPainter;
 
-/// Draws a notice over what is there: white on a dark veil, smaller than asked where it wouldn't fit.
+/// Draws a message over existing content: white on a translucent dark background, and smaller than asked for
+/// if it wouldn't fit.
 void drawShadedText(QPainter &painter, const QRectF &bounds, const QString &text, double pixels);

@@ -4,37 +4,38 @@
 #include <optional>
 #include <vector>
 
-/// How a number of units is split into fields, as the user defaults and presets keep it. A field stands
-/// between bars: what one of it is worth in units, and how many digits it has at least. In seconds,
+/// How a number of units is split into fields, in the notation of user defaults and presets. A field stands
+/// between bars, as its size in units and the least number of its digits. In seconds,
 /// "|60:2|:|1:2|.|1/1000:3|" shows 83.5 as "01:23.500".
 class UnitFormat {
 public:
-    static constexpr size_t Most = 5; ///< fields
+    static constexpr size_t Most = 5; ///< the largest number of fields
 
     explicit UnitFormat(const QString &format);
     const QString &format() const { return _format; }
 
-    /// No: there is no field, more than five, or one that makes no sense beside the others.
+    /// Returns false if there is no field, if there are too many, or if one doesn't fit the others.
     bool isValid() const { return !_ranked.empty(); }
 
-    /// Rounded to the last digit. Only a valid format has a text.
+    /// Returns the text of a number, rounded to the last digit. The format must be valid.
     QString text(double units) const { return text(units, _fields.size()) + _end; }
-    /// For a ruler with steps of that many units: without the fields that they don't need, as in 5'.
+    /// Returns the label for a ruler whose ticks are step units apart, without the fields that they don't
+    /// need, as in 5'.
     QString label(double units, double step) const;
 
-    /// Behind the first few fields the others may be missing. Behind a point, digits are a fraction: "1.5" is
-    /// "1.500". None: the text doesn't fit the format.
+    /// Returns the number that a text means, or no value if the text doesn't fit the format. Fields after the
+    /// first fewest ones may be missing. Digits behind a point are a fraction: "1.5" is "1.500".
     std::optional<double> units(const QString &text, size_t fewest = Most) const;
 
-    /// What one of each field is worth, from the largest to the smallest.
+    /// Returns the size of each field in units, from the largest to the smallest.
     std::vector<double> factors() const;
 
 private:
     struct Field {
-        QString before; ///< what stands in front of it
+        QString before; ///< the text in front of the field
         double factor;
         int digits;
-        bool isFraction; ///< its digits go on behind the point of the field before
+        bool isFraction; ///< continues the digits of the field before, behind the point
     };
     bool addField(const QString &before, const QString &definition);
     void rankFields();
@@ -42,6 +43,6 @@ private:
 
     const QString _format;
     std::vector<Field> _fields;
-    QString _end;                ///< what stands behind the last field
-    std::vector<size_t> _ranked; ///< the fields from the largest to the smallest
+    QString _end;                ///< the text behind the last field
+    std::vector<size_t> _ranked; ///< indexes of the fields, from the largest to the smallest
 };

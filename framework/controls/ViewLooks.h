@@ -7,14 +7,14 @@
 
 class QWidget;
 
-// What views have in common that draw by themselves.
+// Functions for views that draw themselves.
 
-/// Updates a view whenever one of these colours of the user defaults changes, in either appearance. Or calls
-/// what has it drawn anew.
+/// Updates a view, or calls redraw if it is given, whenever one of these colours of the user defaults
+/// changes, in either appearance.
 void followColours(QWidget *view, const QStringList &keys, const std::function<void()> &redraw = {});
 
-/// For the labels of rulers, flags and axes: a little smaller than the view's own.
+/// Returns the font for the labels of rulers, flags and axes: a little smaller than the view's own.
 QFont labelFont(const QWidget &view);
 
-/// The colour of the view's text, let through to that part.
+/// Returns the text colour of a view with that opacity.
 QColor faintText(const QWidget &view, float opacity);

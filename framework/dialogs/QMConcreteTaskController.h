@@ -7,23 +7,23 @@ class QMTaskController;
 class QMTaskView;
 class QScrollArea;
 
-/// The window in which running tasks show how far they are, one below the other. A task with a window of its
-/// own stands as a sheet on that, or within it.
+/// The window that lists the running tasks with their progress. A task that belongs to a window is shown in a
+/// sheet on that window, or inside it.
 class QMConcreteTaskController : public QDialog {
     Q_OBJECT
 public:
-    /// For QMTaskController::setViewMaker.
+    /// Makes the view of a task. Pass this function to QMTaskController::setViewMaker.
     static std::unique_ptr<QMTaskView> viewForTask(const std::shared_ptr<QMTaskController> &task);
-    /// For a task's own makeView: the same with a widget below its progress, such as a level meter. The view
-    /// takes it.
+    /// For a task's own makeView: makes the same view with a widget below its progress, such as a level
+    /// meter. The view becomes the parent of the widget.
     static std::unique_ptr<QMTaskView> viewWithWidget(const std::shared_ptr<QMTaskController> &task,
                                                       QWidget *widget);
 
-    /// The one that all tasks share which have no window of their own. Null: no such task is shown.
+    /// Returns the window for all tasks that don't belong to a window, or null if there is no such task.
     static QMConcreteTaskController *sharedWindow();
 
-    /// Closing the window of a sheet cancels its task. The shared window only goes out of sight, until the
-    /// next task comes or somebody shows it.
+    /// Closing a sheet cancels its task. Closing the shared window only hides it, until the next task begins
+    /// or the user shows it.
     void reject() override;
 
 private:

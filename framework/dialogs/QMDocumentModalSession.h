@@ -9,15 +9,16 @@
 
 class QShortcut;
 
-/// Shows a panel at the top of a window and blocks the rest of it, as a sheet does: only commands of the
-/// application can be given. But the window can still be scrolled, moved and resized, the panel moves along
-/// with it, and other windows stay usable.
+/// Shows a panel at the top of a window and blocks the rest of the window, as a sheet does: only commands of
+/// the application are available. Unlike with a sheet, the window can still be scrolled, moved and resized,
+/// and the panel moves along with it. Other windows stay usable.
 class QMDocumentModalSession : public QWidget, public platform::CommandTarget {
 public:
-    /// Takes over the panel, and slides it in. The window is dimmed by so much of black.
+    /// Becomes the parent of the panel, and slides it in. Dimming is the opacity of the black over the
+    /// window, from 0 to 1.
     QMDocumentModalSession(QWidget &window, QWidget *panel, double dimming = 0.2);
 
-    /// Slides the panel out and lets it go, with this. The window can be used at once.
+    /// Slides the panel out, and deletes it together with this object. The window can be used at once.
     void finish();
 
     const platform::CommandTable &commands() const override;
@@ -40,8 +41,8 @@ private:
     QWidget *const _panel;
     const double _dimming;
     QPointer<QWidget> _lastFocus;
-    std::vector<QPointer<QShortcut>> _shortcuts; ///< of the window, which are off
+    std::vector<QPointer<QShortcut>> _shortcuts; ///< those of the window that are turned off
     bool _isFinished = false;
-    double _shown = 0; ///< 0 to 1
+    double _shown = 0; ///< the part of the panel that has slid in, from 0 to 1
     QVariantAnimation _sliding;
 };

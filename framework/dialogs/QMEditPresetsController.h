@@ -10,16 +10,17 @@ namespace platform {
 class OrderedList;
 }
 
-/// Where the user names, orders, duplicates and removes presets.
+/// A dialog in which the user names, orders, duplicates and removes presets.
 class QMEditPresetsController : public QMGenericModalController {
     Q_OBJECT
 public:
     explicit QMEditPresetsController(const QString &form = "EditPresets");
 
-    QVariantList settings() const; ///< the presets
+    QVariantList settings() const; ///< returns the presets
     void setSettings(const QVariantList &presets);
 
-    /// For editors that show more of a preset than its name. Empty: none is selected, or several.
+    /// For editors that show more of a preset than its name. Returns an empty map unless exactly one preset
+    /// is selected.
     QVariantMap selectedPreset() const;
     void setSelectedValue(const QVariantMap &value);
     void select(const QString &name);

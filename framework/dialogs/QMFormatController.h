@@ -6,26 +6,25 @@
 #include <QVariantMap>
 #include <memory>
 
-/// Settings that a format keeps among the metadata. The form names them in short, and in any case: "bitrate"
-/// is "QMBitrate" there.
+/// The settings that a format stores in the metadata. Forms use short names for them, in any case: "bitrate"
+/// is "QMBitrate" in the metadata.
 class QMFormatSettings : public platform::DictionarySettings {
 public:
     QVariant value(const QString &key) const override;
     void setValue(const QString &key, const QVariant &value) override;
 };
 
-/// The dialog of a format's settings, which is a form and needs no class of its own:
+/// The dialog for the settings of a format. It needs only a form, and no class of its own:
 ///
 ///     return QMFormatController("OpusSettings").runModalForPrefs(metadata);
 ///
-/// Settings of a class of their own can hold values that follow from others, such as which fields are
-/// enabled.
+/// Settings that depend on each other, such as one that enables a field, need a subclass of QMFormatSettings.
 class QMFormatController : public QMGenericModalController {
 public:
     explicit QMFormatController(const QString &form, std::unique_ptr<QMFormatSettings> settings =
                                                          std::make_unique<QMFormatSettings>());
 
-    /// Waits until the user has chosen. No: the user cancelled, and they stay as they are.
+    /// Shows the dialog and waits for it. Returns false, without changing prefs, if the user cancels.
     bool runModalForPrefs(QVariantMap &prefs);
 
 private:

@@ -14,54 +14,56 @@ class Binder;
 class Settings;
 } // namespace platform
 
-/// A dialog that is closed with OK or Cancel. What it shows is a form; one without buttons gets these two.
+/// A dialog that is closed with OK or Cancel. Its content is a form. If the form has no buttons, these two
+/// are added.
 class QMGenericModalController : public QDialog {
     Q_OBJECT
 public:
-    /// How it ended. finished() tells the same.
+    /// How the dialog ended, also as the argument of finished().
     enum Answer { OK = -1000, Cancelled = -1001 };
     using Completion = std::function<void(Answer)>;
 
     explicit QMGenericModalController(const QString &form);
 
-    /// A sheet, which holds up its window only; without a window, the dialog holds up all. Comes back at
-    /// once. From now on the dialog belongs to itself and its window: it goes when it has ended.
+    /// Shows the dialog as a sheet, which blocks its window, or without a window as a dialog that blocks the
+    /// application. Returns at once. The window becomes the parent, and the dialog deletes itself when it has
+    /// ended.
     void runModalWithParent(QWidget *window, const Completion &completion = {});
-    /// The same as a window of its own, which holds up none.
+    /// Shows the dialog in the same way as a separate window that blocks no other.
     void runNonmodal(const Completion &completion = {});
 
-    /// Waits for the end: yes for OK. The dialog stays its caller's.
+    /// Shows the dialog, waits for its end, and returns true for OK. The caller still owns the dialog.
     bool runModal();
 
     bool wasOK() const { return result() == OK; }
 
     const QString &formName() const { return _formName; }
-    /// What the form's controls show and change. Null: nothing.
+    /// Returns the settings that the controls of the form show and change, or null if there are none.
     platform::Settings *shownSettings() const;
 
-    virtual void ok();     ///< ends the dialog if it validates
-    virtual void cancel(); ///< as closing its window does
+    virtual void ok();     ///< ends the dialog if its entries are valid
+    virtual void cancel(); ///< also called when the window is closed
     void accept() final { ok(); }
     void reject() final { cancel(); }
 
 protected:
-    /// Shows settings in the form. What is being typed reaches them before the dialog ends with OK.
+    /// Shows settings in the form. Text that is being typed is entered before the dialog ends with OK.
     void bindTo(platform::Settings *settings);
 
-    /// No: something in the dialog can't stay as it is, and has the focus.
+    /// Returns false, and moves the focus to the control in question, if an entry isn't valid.
     virtual bool validateDialog();
 
-    /// Called whenever the dialog is about to appear.
+    /// Called each time before the dialog appears.
     virtual void prepare();
-    /// Shows the dialog. One that has to wait for something first does so later.
+    /// Shows the dialog. Override this if the dialog has to wait for something first.
     virtual void appear();
 
-    /// What the strip of the dialog holds: "Cancel" and "OK", where the dialog has such buttons.
+    /// Returns the items of the dialog's strip: "Cancel" and "OK", if the dialog has such buttons.
     virtual QStringList stripItems() const;
     virtual platform::Strip::Item makeStripItem(const QString &identifier);
 
     QWidget *form() const { return _form; }
-    /// What lies below the form: more may be put to the left of the buttons.
+    /// Returns the row below the form, where more can be added to the left of the buttons.
     QHBoxLayout *footer() const { return _footer; }
 
 private:

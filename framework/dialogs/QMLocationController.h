@@ -4,28 +4,28 @@
 
 #include <QComboBox>
 
-/// The list from which the user picks the folder for output files: the usual ones, those chosen lately in any
-/// such list, and any other. Forms promote a QComboBox to it, and may give it the key of a path in the
-/// settings.
+/// The list from which the user chooses the folder for output files: the usual folders, those chosen lately
+/// in any such list, and any other folder. Forms promote a QComboBox to it; its settings key names a path.
 class QMLocationController : public QComboBox, public platform::ValueWidget {
     Q_OBJECT
 public:
     explicit QMLocationController(QWidget *parent = nullptr);
 
-    /// Offers an empty location first. What that means, the title says.
+    /// Adds an empty location as the first entry. The title explains its meaning.
     void setOriginal(const QString &title = tr("Original Location"));
 
-    /// A path, also of a folder that is missing, which the list says of it. Empty only where that is offered.
+    /// Returns the path of the folder, which may be missing; the list says so then. It is empty only if
+    /// setOriginal was called.
     const QString &location() const { return _location; }
     void setLocation(const QString &path);
-    /// Lets the user choose any folder, on a sheet.
+    /// Lets the user choose any folder in a sheet.
     void chooseOther();
 
     void showValue(const QVariant &path) override { setLocation(path.toString()); }
     void showPopup() override;
 
 protected:
-    // Neither may come across the last entries, which do something at once.
+    // Both skip the last entries, which start an action when they are chosen.
     void keyPressEvent(QKeyEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
 
@@ -35,6 +35,6 @@ private:
     void take(int index);
     void choose(const QString &path);
 
-    QString _original; ///< the title; empty: not offered
+    QString _original; ///< the title of the empty location; if empty, it isn't offered
     QString _location;
 };

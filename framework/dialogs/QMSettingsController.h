@@ -8,55 +8,60 @@ class QMSettingsController;
 class QMenu;
 class QPushButton;
 
-/// Whose settings have presets: an effect's dialog, a panel of the preferences.
+/// An object whose settings have presets, such as an effect's dialog or a panel of the preferences.
 class QMSettingsOwner {
 public:
     virtual ~QMSettingsOwner() = default;
 
-    /// Under which the user defaults keep the presets, and with "-Current" behind it the last settings.
+    /// Returns the key under which the user defaults store the presets. With "-Current" behind it, it is the
+    /// key of the last settings.
     virtual QString settingsName() const = 0;
-    virtual QVariantMap settings() const = 0; ///< empty: it has none yet
+    virtual QVariantMap settings() const = 0; ///< empty before the first ones are set
     virtual QVariantMap defaultSettings() const = 0;
     virtual void doSetSettings(const QVariantMap &settings) = 0;
 
-    /// Presets that it comes with, where the user defaults have none for its name.
+    /// Returns the presets to use while the user defaults have none under its name.
     virtual QVariantList factorySettings() const { return {}; }
 
-    /// Entries of its own at the end of the presets' menu.
+    /// Adds more entries to the end of the presets' menu.
     virtual void addToMenu(QMenu &, QMSettingsController &) {}
 
-    /// Takes over what is being typed. No: it is not valid, and nothing is done with presets.
+    /// Enters the text that is being typed. If it isn't valid, returns false, and the presets stay as they
+    /// are.
     virtual bool commitEditing() { return true; }
 };
 
-/// Makes a button into the menu of its owner's presets. A preset is a map of "name" and "value", the
+/// Turns a button into the menu of its owner's presets. A preset is a map of "name" and "value", the
 /// settings.
 class QMSettingsController : public QObject {
     Q_OBJECT
 public:
-    /// Belongs to the button.
+    /// The button becomes the parent.
     QMSettingsController(QMSettingsOwner *owner, QPushButton *button);
 
     /// Gives an owner without settings the last ones, or else the first preset, or else its defaults.
     void readSettings();
-    /// Remembers the owner's settings as the last ones.
+    /// Stores the owner's settings as the last ones.
     void saveSettings() const;
 
-    /// The presets. Without any, the owner has again those that it comes with.
+    /// Return or set the presets. An empty list brings back the owner's factory presets.
     QVariantList settings() const;
     void setSettings(const QVariantList &presets);
 
-    /// Gives the owner the settings of a preset; an empty one: it has a preset no more. Where the user has
-    /// changed the settings since the last preset, asks first whether that should keep them.
+    /// Applies a preset to the owner. An empty map means that the owner's settings belong to no preset any
+    /// more. If the user has changed the settings since the last preset, asks first whether to save them in
+    /// it.
     void setCurrent(const QVariantMap &preset);
 
-    /// Shows whether the owner still has its preset. To be called after each change of its settings.
+    /// Shows whether the owner's settings are still those of the preset. Call this after each change of the
+    /// settings.
     void followSettings();
-    /// To be called when the owner has filled in what its settings left out: nobody has changed anything.
+    /// Call this when the owner has added settings that were missing, so that they don't count as changes by
+    /// the user.
     void noteCompleted();
 
 protected:
-    static constexpr const char *SaveEntry = "savePreset"; ///< the name of that action in the menu
+    static constexpr const char *SaveEntry = "savePreset"; ///< the object name of that action in the menu
     virtual void rebuildMenu(QMenu &menu);
     virtual QMEditPresetsController *makeEditor() const;
 
@@ -64,8 +69,8 @@ private:
     QVariantList factorySettings() const;
     QVariantMap presetWith(const QVariantMap &value) const;
     void makeCurrent(const QVariantMap &preset);
-    void rememberCurrent(const QVariantMap &preset); ///< the owner has its settings already
-    QVariantMap keepChanges();                       ///< the current preset, as it is now
+    void rememberCurrent(const QVariantMap &preset); ///< does not change the owner's settings
+    QVariantMap keepChanges();                       ///< returns the current preset with the changed settings
     void addSetting();
     void addPreset(const QString &name);
     void editSettings();
@@ -74,7 +79,7 @@ private:
 
     QMSettingsOwner *const _owner;
     QPushButton *const _button;
-    QVariantMap _current; ///< has no name when it is none of the presets
-    QVariantMap _applied; ///< what the owner made of it
+    QVariantMap _current; ///< without a name if it is none of the presets
+    QVariantMap _applied; ///< the owner's settings after the preset was applied
     bool _isUnchanged = true;
 };

@@ -6,8 +6,8 @@
 
 #include <memory>
 
-/// A dialog with settings: a form whose controls name them, with presets and a memory of the last ones. All
-/// that it needs is its form, a name for the presets and defaults:
+/// A dialog for settings: a form whose controls name their settings, with presets, and with the last settings
+/// at the next time. It needs only a form, a name for the presets, and defaults:
 ///
 ///     new QMSettingsDialog("ShiftTrack", "QMShiftTrack", {{"amount", 0}, {"direction", 0}})
 ///
@@ -15,8 +15,8 @@
 class QMSettingsDialog : public QMGenericModalController, public QMSettingsOwner {
     Q_OBJECT
 public:
-    /// Without a settings name there are no presets. Settings of a class of their own can hold values that
-    /// follow from others.
+    /// If settingsName is empty, there are no presets. Settings that depend on each other need a subclass of
+    /// DictionarySettings.
     QMSettingsDialog(const QString &form, const QString &settingsName, const QVariantMap &defaultSettings,
                      std::unique_ptr<platform::DictionarySettings> settings =
                          std::make_unique<platform::DictionarySettings>());
@@ -30,15 +30,16 @@ public:
     void done(int answer) override;
 
 protected:
-    /// Called when the dialog appears, and after each change of the settings, but not for its own changes.
+    /// Called when the dialog appears, and after each change of the settings, except for changes that this
+    /// function makes.
     virtual void updateSettings() {}
 
-    /// Shows them again the next time, whether it ends with OK or not.
+    /// Stores the settings for the next time, even if the dialog is cancelled.
     void rememberSettings() const;
 
-    /// To be called after changes of settings that aren't the form's.
+    /// Call this after changing settings by other means than the form.
     void settingsChanged();
-    /// To be called when what the dialog sets has filled in what the settings left out.
+    /// Call this when missing settings have been added, so that they don't count as changes by the user.
     void settingsCompleted();
 
     void prepare() override;

@@ -2,14 +2,14 @@
 
 #include <QFrame>
 
-/// Lies in a corner of a window while tasks work on what the window shows, which stays usable.
+/// A panel in the corner of a window that shows the tasks working on its content. The window stays usable.
 class TaskPanel : public QFrame {
 public:
-    /// The one of a window, which is made where there is none yet.
+    /// Returns the panel of a window, and creates it if there is none.
     static TaskPanel &of(QWidget &window);
 
     void addView(QWidget *view);
-    void removeView(QWidget *view); ///< without one, the panel goes
+    void removeView(QWidget *view); ///< deletes the panel when its last view is removed
 
 private:
     explicit TaskPanel(QWidget *window);

@@ -10,46 +10,47 @@ class QButtonGroup;
 class QHBoxLayout;
 class QVBoxLayout;
 
-/// A page of a window with panes. Its widget is made when the pane is first shown.
+/// A page of a window with panes. Its widget is created when the pane is first shown.
 struct VLPreferencePane {
-    QString identifier; ///< under which its size is remembered
+    QString identifier; ///< also part of the key that stores its size
     QString label;
     QIcon icon;
-    std::function<QWidget *()> make; ///< the window takes it over
-    QString category = {};           ///< as the user reads it
-    QString title = {};              ///< of the window; empty: the label
+    std::function<QWidget *()> make; ///< creates the widget; the window becomes its parent
+    QString category = {};           ///< the title of the category, for the user
+    QString title = {};              ///< the title of the window; if empty, the label is used
 
-    std::function<void()> didSelect = {};   ///< also when the window opens
-    std::function<void()> didUnselect = {}; ///< also when the window closes
+    std::function<void()> didSelect = {};   ///< called when the pane is shown, also when the window opens
+    std::function<void()> didUnselect = {}; ///< called when the pane is left, also when the window closes
 };
 
-/// A window with panes: its bar has a button for each, and the chosen one lies below it. Each pane gets the
-/// height that the user last gave it, and the window stands where it stood. It never becomes narrower when
-/// another pane is chosen.
+/// A window with panes. Its bar has a button for each pane, and the selected one is shown below. Each pane
+/// has the height that the user last gave it, and the window opens where it was closed. Selecting another
+/// pane never makes it narrower.
 ///
-/// The preferences are one; the recorder is another, with its controls below all panes.
+/// The preferences are such a window. The recorder is another one, with its controls below all panes.
 class VLPreferenceWindowController : public QMainWindow {
     Q_OBJECT
 public:
-    /// The name is that under which place and sizes are remembered. What is fixed stays below each pane.
+    /// The name is the key that stores place and sizes. The fixed view stays visible below each pane.
     explicit VLPreferenceWindowController(const QString &autosaveName, QWidget *fixedView = nullptr);
     ~VLPreferenceWindowController() override;
 
-    /// Buttons lie in the order in which panes come. No: there is one with that identifier.
+    /// Adds a pane. Its button comes after those of earlier panes. Returns false if there is already one with
+    /// that identifier.
     bool addPane(const VLPreferencePane &pane);
-    std::vector<QString> panes() const; ///< identifiers
+    std::vector<QString> panes() const; ///< returns their identifiers
 
-    /// Shows a pane, which changes the title. No: there is no such pane, or the owner doesn't want it now. A
-    /// window that opens without a pane shows the first.
+    /// Shows a pane, and its title in the window. Returns false if there is no such pane, or if shouldSelect
+    /// refuses. A window that opens without a selected pane shows the first one.
     bool selectPane(const QString &identifier);
-    QString activePane() const; ///< empty: none is chosen
+    QString activePane() const; ///< empty if none is selected
 
     enum Order { ByCategory, ByAlphabet };
-    /// Shows the icons of all panes instead of one, to choose from. No: the owner doesn't want that now.
+    /// Shows the icons of all panes to choose from. Returns false if shouldSelect refuses.
     bool showAll(Order order);
 
-    /// Asked before another pane is chosen, with no identifier before all are shown, and before the window
-    /// closes. No, and all stays as it is.
+    /// Called before another pane is selected, before all icons are shown (with an empty identifier), and
+    /// before the window closes. Return false to prevent the change.
     std::function<bool(const QString &identifier)> shouldSelect;
     std::function<bool()> shouldClose;
 

@@ -5,8 +5,8 @@
 
 #include <vector>
 
-/// Spectra of single blocks, through a window. Without one, a sine that fits in and has the amplitude 1 gives
-/// 1. Each thread has objects of its own.
+/// Calculates spectra of single blocks, through a window function. Without one, a sine with amplitude 1 whose
+/// periods fit the block has the magnitude 1. Not thread-safe: use one object for each thread.
 class BlockSpectrum {
 public:
     BlockSpectrum(int logSize, WindowFunction function);
@@ -14,12 +14,12 @@ public:
     int size() const { return _transform.size(); } ///< samples of a block
     int bins() const { return _transform.bins(); }
 
-    /// Holds until the next call.
+    /// Returns a spectrum that is valid until the next call.
     const std::vector<std::complex<float>> &of(const float *samples);
 
 private:
     QMFFT _transform;
-    std::vector<float> _window; ///< scaled
+    std::vector<float> _window; ///< includes the scale
     std::vector<float> _samples;
     std::vector<std::complex<float>> _bins;
 };

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-/// Random numbers with a normal distribution: around 0, with a deviation of 1. Equal seeds give equal
+/// Generates normally distributed random numbers, with mean 0 and deviation 1. Equal seeds give equal
 /// numbers.
 class Gauss {
 public:
@@ -11,7 +11,7 @@ public:
 
 private:
     uint64_t bits();
-    double uniform(); ///< above 0, up to 1
+    double uniform(); ///< returns a number above 0 and up to 1
     float tail(bool negative);
 
     uint64_t _state;

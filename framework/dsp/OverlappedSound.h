@@ -4,19 +4,20 @@
 
 #include <vector>
 
-/// Sound that is put together from pieces that fade in and out and lie over each other. Where their fades
-/// don't add up to the same everywhere, it gets no louder or quieter. Positions count from its first frame.
+/// Sums pieces of sound that fade in and out and overlap. The result is normalized where the fades don't add
+/// up to a constant. Positions count from its first frame.
 class OverlappedSound {
 public:
     explicit OverlappedSound(int channels) : _sums(size_t(channels)) {}
 
-    /// The piece is faded already, by these factors. What lies before the next frame to be taken is left out.
+    /// Adds a piece that has been multiplied by these fade factors already. Frames before the next one to be
+    /// taken are ignored.
     void add(int64_t position, const std::vector<float> &fade, const std::vector<std::vector<float>> &piece);
-    /// Adds the next frames to what the buffers hold, and forgets them.
+    /// Adds the next frames to the content of the buffers, and then drops them.
     void take(const platform::AudioBuffers &to, int64_t frames);
 
 private:
-    int64_t _position = 0; ///< of the next frame
+    int64_t _position = 0; ///< of the next frame to be taken
     std::vector<float> _fades;
-    std::vector<std::vector<float>> _sums; ///< of each channel
+    std::vector<std::vector<float>> _sums; ///< one for each channel
 };

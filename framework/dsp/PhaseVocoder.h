@@ -10,35 +10,37 @@
 
 class QMFFT;
 
-/// Where a piece of a stretched sound comes from, and what is near.
+/// The source of a piece of stretched sound, and the onsets near it.
 struct StretchedPiece {
     static constexpr int64_t None = INT64_MIN / 2;
 
-    int64_t time = 0;           ///< of its middle
-    int64_t place = None;       ///< in the sound, of the same
-    bool isEven = false;        ///< the sound is not stretched now
-    int64_t onset = None;       ///< the place of one that has not gone by yet,
-    int64_t onsetTime = None;   ///< and when it comes
-    int64_t onsetBefore = None; ///< the time of the last that has gone by
+    int64_t time = 0;           ///< of its middle in the stretched sound
+    int64_t place = None;       ///< of its middle in the original sound
+    bool isEven = false;        ///< true where the sound isn't stretched
+    int64_t onset = None;       ///< the place of the next onset
+    int64_t onsetTime = None;   ///< the time of the next onset
+    int64_t onsetBefore = None; ///< the time of the last onset
 
-    /// How loud it may be at a time: before an onset that has gone by, nothing of it must be heard.
+    /// Returns the factor for the volume at a time. It is 0 before an onset that has passed, so that nothing
+    /// of it is heard twice.
     float levelAt(int64_t time, double rate) const;
 };
 
-/// Puts spectra of a sound together at other times than those at which they were taken. Each peak is turned
-/// so that its tone goes on from one to the next. All channels are turned alike, which keeps them together in
-/// space, and what begins with an onset isn't turned at all, which keeps it sharp.
+/// Joins spectra of a sound at other times than those at which they were taken. The phase of each peak is
+/// turned so that its tone continues from one spectrum to the next. All channels are turned by the same
+/// angle, which keeps the stereo image, and sound that begins with an onset isn't turned, which keeps the
+/// onset sharp.
 class PhaseVocoder {
 public:
     struct Range {
-        double from, to; ///< hertz, at both ends of which it fades over a quarter of an octave
+        double from, to; ///< in hertz; the range fades at both ends over a quarter of an octave
     };
     PhaseVocoder(double rate, int size, int channels, const Range &range);
     ~PhaseVocoder();
 
     int hop() const { return _size / 4; }
 
-    /// The next pieces, each a hop behind the last. Side by side on so many threads.
+    /// Adds the next pieces, each a hop after the last, using that many threads.
     void add(std::span<const StretchedPiece> pieces, const PulledSound &sound, OverlappedSound &to,
              int threads);
 
@@ -46,7 +48,7 @@ private:
     using Spectrum = std::vector<std::complex<float>>;
     struct Frame;
     struct Peak {
-        int bin, end; ///< of its region, which begins at the end of the last one
+        int bin, end; ///< of its region, which begins at the end of the previous one
     };
     struct Worker;
 
@@ -68,12 +70,12 @@ private:
     const int _size;
     const int _channels;
     const std::vector<float> _window;
-    int _first, _end;           ///< bins that are heard
-    std::vector<float> _levels; ///< of the bins heard
-    std::vector<int> _bands;    ///< their ends, a third of an octave each
+    int _first, _end;           ///< the range of bins that are used
+    std::vector<float> _levels; ///< of the bins in use
+    std::vector<int> _bands;    ///< the end of each band, a third of an octave wide
 
     std::vector<std::unique_ptr<Worker>> _workers;
-    std::vector<std::unique_ptr<Frame>> _frames; ///< the last one of the pieces before comes first
-    int64_t _onset = StretchedPiece::None;       ///< of which the next is known
-    std::vector<bool> _begins;                   ///< the bins that get stronger with it
+    std::vector<std::unique_ptr<Frame>> _frames; ///< begins with the last frame of the previous pieces
+    int64_t _onset = StretchedPiece::None;       ///< the onset to which _begins belongs
+    std::vector<bool> _begins;                   ///< the bins that become stronger at that onset
 };

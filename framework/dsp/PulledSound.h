@@ -5,35 +5,36 @@
 #include <functional>
 #include <vector>
 
-/// The part of a source's sound around the place that is worked on. Positions count from its first frame.
-/// Before that and behind its end it is silent.
+/// A window over the sound of a source, around the place that is being processed. Positions count from the
+/// source's first frame. The sound is silent before its beginning and after its end.
 class PulledSound {
 public:
-    /// Fills buffers of floats with at most so many frames, and answers how many. None: there are no more.
+    /// Fills the buffers with up to frames frames of floats, and returns how many it wrote. 0 means the end
+    /// of the sound.
     using Source = std::function<int64_t(const platform::AudioBuffers &buffers, int64_t frames)>;
-    /// It has so many frames before each place that is worked on.
+    /// Kept is the number of frames that stay available before each place that is processed.
     PulledSound(int channels, int64_t kept, Source source);
 
     int channels() const { return int(_samples.size()); }
-    /// All frames up to there are there afterwards. Nothing moves if they were already.
+    /// Makes all frames before end available. Does nothing if they already are.
     void pullTo(int64_t end);
-    /// Nobody works on places before this one any more.
+    /// Tells that places before this one won't be processed any more.
     void forgetBefore(int64_t place);
     const float *at(int channel, int64_t position) const {
         return _samples[size_t(channel)].data() + (position - _first);
     }
 
-    /// The source has.
+    /// Returns true if the source has reached its end.
     bool hasEnded() const { return _ended; }
-    int64_t length() const { return _length; } ///< that came so far
+    int64_t length() const { return _length; } ///< frames received so far
 
 private:
     int64_t pullSome(int64_t end);
 
     const int64_t _kept;
     const Source _source;
-    std::vector<std::vector<float>> _samples; ///< of each channel
-    int64_t _first;                           ///< the position of the first of them
+    std::vector<std::vector<float>> _samples; ///< one list for each channel
+    int64_t _first;                           ///< the position of their first sample
     int64_t _length = 0;
     bool _ended = false;
 };

@@ -5,17 +5,18 @@
 #include <vector>
 
 /// The base of effects that need to see some time of the sound at once. Their transformData() changes blocks
-/// that overlap by half, each as long as blockSize(), and the sound fades over from each to the next, so that
-/// no step is left where they join.
+/// that overlap by half, each of blockSize() frames, and the results are crossfaded, so that no step is
+/// audible where blocks join.
 ///
-/// What an effect leaves alone comes out exactly as it came in, and as many frames come out as went in,
-/// whatever their number at a time. Before its beginning and behind its end the sound is silent.
+/// Sound that an effect doesn't change comes out exactly as it went in, and the number of frames stays the
+/// same, however many are pulled at a time. The sound is silent before its beginning and after its end.
 class QMBlockTransformer : public QMFloatTransformer {
 public:
-    /// Blocks that have that size at 44.1 and 48 kHz, at another rate: they last about as long there.
+    /// Returns the block size for a rate, so that blocks last about as long as those of size frames at 44.1
+    /// and 48 kHz.
     static int sizeAt(double rate, int size);
 
-    /// So that all blocks with a part in the range are full of sound.
+    /// Returns the frames that are needed around a range so that all blocks overlapping it are full of sound.
     int64_t context(double rate) const override;
     bool setFormat(const platform::StreamDescription &format) override;
     void start() override;
@@ -25,26 +26,26 @@ public:
     bool moreToCome() const override { return _waits; }
 
 protected:
-    /// Blocks of so many frames, a power of two (sizeAt).
+    /// The size of the blocks is a power of two (sizeAt).
     ///
-    /// An effect that joins its blocks without fades, such as a filter, says how many frames it changes of
-    /// each, at most half: they begin behind a quarter of the block, and go on where those of the last ended.
-    /// All others are context.
+    /// An effect that joins its blocks without crossfades, such as a filter, gives the number of frames that
+    /// it changes in each, at most half: they begin after a quarter of the block, and continue where those of
+    /// the last block ended. All other frames of a block are context.
     explicit QMBlockTransformer(int size, int changed = 0);
 
-    /// Frames; known when the effect is started.
+    /// Returns the size in frames, which is known when the effect has been started.
     int blockSize() const { return _size; }
-    /// From one block to the next.
+    /// Returns the distance between the beginnings of two blocks.
     int step() const { return _step; }
-    /// Where in the block at hand there is sound, and not the silence around it.
+    /// Return the part of the current block that contains sound, and not the silence around it.
     int soundStart() const;
     int soundEnd() const;
-    /// For an effect that can't go on. What was pulled so far stays without its end, and whoever keeps it is
-    /// told why.
+    /// Call this when the effect can't continue. The frames pulled so far remain without an end, and the
+    /// caller gets the error.
     void fail(const platform::Error &error) { _error = error; }
 
-    /// How the changes of a block rise and fall. Those of two that overlap add up to 1, together with what
-    /// the effect does to the ends of a block by itself.
+    /// Returns the crossfade of the changes in a block. The fades of two overlapping blocks must add up to 1,
+    /// together with what the effect itself does to the ends of a block.
     virtual std::vector<float> fade(int size) const;
 
 private:
@@ -56,18 +57,18 @@ private:
     const int _nominalSize, _nominalStep;
     int _size = 0;
     int _step = 0;
-    int _lead = 0; ///< frames of a block before those that are ready after it
+    int _lead = 0; ///< frames in a block before those that are ready after it
     std::vector<float> _fade;
 
-    // Positions count frames from where the effect was started or sent to.
-    int64_t _start = 0; ///< of the next block; what is ready ends at its lead
+    // Positions count frames from the place where the effect was started, or to which it jumped.
+    int64_t _start = 0; ///< of the next block; the frames that are ready end at its lead
     int64_t _came = 0;
     int64_t _gone = 0;
-    bool _ended = false; ///< the source
-    bool _waits = false; ///< for a source that has nothing at the moment
+    bool _ended = false; ///< the source has ended
+    bool _waits = false; ///< the source has no frames at the moment
     std::optional<platform::Error> _error;
 
-    platform::AudioBlock _sound;   ///< as it came, for the next block
-    platform::AudioBlock _block;   ///< the last one, changed, with what is ready
-    platform::AudioBlock _changes; ///< of the last block, to what is in the first half of the next one
+    platform::AudioBlock _sound;   ///< the original sound, for the next block
+    platform::AudioBlock _block;   ///< the last block after the change, including the frames that are ready
+    platform::AudioBlock _changes; ///< the changes to the part of the last block that overlaps the next one
 };

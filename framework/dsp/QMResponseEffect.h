@@ -6,18 +6,17 @@
 
 #include <functional>
 
-/// How strongly each frequency comes out of a filter, at a rate of the sound. Copies share the table.
+/// The gain of a filter for each frequency, at a sample rate. Copies share the table.
 class QMResponse {
 public:
-    /// The gain is 1 for frequencies that stay as they are. It is asked for those above 0 Hz, up to half the
-    /// rate.
+    /// Returns the gain for a frequency above 0 Hz and up to half the rate; 1 means no change.
     using Gain = std::function<double(double frequency)>;
     QMResponse(const Gain &gain, double rate);
 
-    /// What is added to each bin of a block of QMResponseEffect, as a part of it.
+    /// Returns for each bin of a block of QMResponseEffect the gain minus 1.
     const std::vector<float> &changes() const { return *_changes; }
 
-    /// Returns whether every frequency comes out as it came in.
+    /// Returns true if the gain is 1 for all frequencies.
     bool isFlat() const;
 
     bool operator==(const QMResponse &) const = default;
@@ -26,11 +25,11 @@ private:
     std::shared_ptr<const std::vector<float>> _changes;
 };
 
-/// A filter with any response. It delays nothing and moves no phase. What the response leaves alone comes out
-/// exactly as it came in.
+/// A filter with any response. It causes no delay and changes no phases. If the response changes nothing, the
+/// sound comes out exactly as it went in.
 class QMResponseEffect : public QMLiveEffect<QMResponse, QMBlockTransformer> {
 public:
-    /// Small steps are for previews: a new response is heard at once. Large ones are quicker.
+    /// Small steps are for previews, because a new response is heard at once. Large ones are faster.
     enum Steps { Small = 4096, Large = 32768 };
     QMResponseEffect(const QString &name, const QMResponse &response, Steps steps);
 
@@ -43,7 +42,7 @@ private:
     const std::vector<float> &filtered(const QMResponse &response);
 
     const Steps _steps;
-    QMResponse _heard; ///< in the last block
+    QMResponse _heard; ///< the response of the last block
     std::unique_ptr<QMFFT> _transform;
     std::vector<std::complex<float>> _spectrum, _product;
     std::vector<float> _samples;

@@ -5,8 +5,8 @@
 
 #include <complex>
 
-/// The base of effects that change the strength of frequencies, differently from moment to moment. All that
-/// an effect adds is its transformSpectra().
+/// The base of effects that change the strength of frequencies over time. A subclass only has to implement
+/// transformSpectra().
 class QMSpectrumTransformer : public QMBlockTransformer {
 public:
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
@@ -17,7 +17,7 @@ protected:
     using QMBlockTransformer::QMBlockTransformer;
 
     /// Changes the spectra of a block, one for each channel, with blockSize() / 2 + 1 bins as QMFFT gives
-    /// them. Bin i stands for i * format().rate / blockSize() hertz.
+    /// them. The frequency of bin i is i * format().rate / blockSize() hertz.
     virtual void transformSpectra(std::vector<Spectrum> &spectra) = 0;
 
     std::vector<float> fade(int size) const override;
@@ -27,6 +27,6 @@ private:
 
     std::unique_ptr<QMFFT> _transform;
     std::vector<float> _window;
-    std::vector<float> _samples; ///< of the channel at hand, within the window
+    std::vector<float> _samples; ///< of the current channel, multiplied by the window
     std::vector<Spectrum> _spectra, _originals;
 };

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-/// What a stretch of sound is multiplied with before its spectrum is taken, so that tones don't smear over
-/// all frequencies: 0 or little at both ends, and 1 in the middle. The numbers are those of settings; all
-/// others mean none.
+/// Functions that multiply a block of sound before its spectrum is taken, so that tones don't spread over all
+/// frequencies: 0 or little at both ends, and 1 in the middle. The numbers are those of settings; any other
+/// number means None.
 enum class WindowFunction {
     None = 0,
     Blackman = 2,
@@ -15,15 +15,15 @@ enum class WindowFunction {
     Welch = 7
 };
 
-/// A window of so many samples for a single spectrum: the last sample mirrors the first.
+/// Returns a window for a single spectrum, in which the last sample mirrors the first.
 std::vector<float> spectrumWindow(WindowFunction function, int size);
-/// One for blocks that overlap: the sample behind the last would be like the first. Hann windows that follow
-/// each other by half their size add up to 1.
+/// Returns a periodic window for overlapping blocks: the sample after the last would equal the first. Hann
+/// windows that overlap by half add up to 1.
 std::vector<float> blockWindow(WindowFunction function, int size);
-/// For blocks that overlap by half and are multiplied before and after they are changed: the squares add up
-/// to 1.
+/// Returns a window for blocks that overlap by half and are multiplied both before and after they are
+/// changed: the squares add up to 1.
 std::vector<float> sineWindow(int size);
 
-/// Samples as a window leaves them, for a spectrum. A damaged one, which is no number, counts as silence: it
+/// Multiplies samples by a window, for a spectrum. Samples that aren't a number count as 0, because they
 /// would spread over all frequencies.
 void applyWindow(const std::vector<float> &window, const float *samples, float *within);

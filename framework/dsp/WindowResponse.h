@@ -4,16 +4,17 @@
 
 #include <array>
 
-/// The mean of a window: what it leaves of the level of a tone.
+/// Returns the mean of a window, which is the factor for the level of a tone.
 double windowMean(WindowFunction function);
 
-/// What a tone of amplitude 1 gives in a spectrum, so many bins beside the place where it lies.
+/// Returns the magnitude of a tone with amplitude 1 in a spectrum, at that distance in bins from its
+/// frequency.
 double windowResponse(WindowFunction function, double distance);
 
-/// A steady tone between the bins of a spectrum.
+/// A steady tone whose frequency lies between the bins of a spectrum.
 struct FittedTone {
-    double offset;    ///< from the middle bin, in bins
-    double amplitude; ///< of the tone itself, whatever window it was seen through
+    double offset;    ///< in bins, from the middle bin
+    double amplitude; ///< of the tone itself, without the effect of the window
 };
-/// The tone that explains five neighbouring magnitudes best. The one in the middle is their peak.
+/// Returns the tone that fits five neighbouring magnitudes best. Their peak must be in the middle.
 FittedTone fitTone(const std::array<double, 5> &magnitudes, WindowFunction function);

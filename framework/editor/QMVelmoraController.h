@@ -15,27 +15,27 @@ namespace platform {
 class CommandTarget;
 }
 
-/// What the framework and the plug-ins want of the editor. The main thread's.
+/// The functions of the editor that the framework and the plug-ins need. Main thread only.
 class QMEditor {
 public:
     virtual ~QMEditor() = default;
 
-    /// Of the document in front: the current track, and what plays it. Null where there is none.
+    /// Return the current track of the front document, and the player for it, or null if there is none.
     virtual std::shared_ptr<QMTrack> frontTrack() const = 0;
     virtual std::shared_ptr<QMPlayer> frontPlayer() const = 0;
 
-    /// Adds an entry to the place in the menus that has this four-character code, as "newe" for effects. An
-    /// entry without a command is for a submenu.
+    /// Adds an entry to the menu position with this four-character code, such as "newe" for effects. An entry
+    /// without a command is for a submenu.
     virtual QAction *createMenuItem(uint32_t place, const QString &title, const QString &command,
                                     platform::CommandTarget *target) = 0;
 };
 
-/// What the whole application shares.
+/// The objects that the whole application shares.
 class QMVelmoraController {
 public:
     static QMVelmoraController &sharedInstance();
 
-    /// The editor registers before it loads any feature, and takes itself back (null) before it goes.
+    /// Called by the editor before it loads any feature, and with null before it is destroyed.
     void setEditor(QMEditor *editor) { _editor = editor; }
     std::shared_ptr<QMTrack> frontTrack() const { return _editor ? _editor->frontTrack() : nullptr; }
     std::shared_ptr<QMSound> frontSound() const;
@@ -45,14 +45,15 @@ public:
         return _editor->createMenuItem(place, title, command, target);
     }
 
-    /// Of the document that plays, or was the last one that did. Null: there is none. The main thread's.
+    /// Return and set the streamer of the document that plays or played last, or null if there is none. Main
+    /// thread only.
     std::shared_ptr<QMStreamer> currentStreamer() const { return _currentStreamer; }
     void setCurrentStreamer(const std::shared_ptr<QMStreamer> &streamer);
-    /// The notice of a change, posted for the new one.
+    /// The notice that is posted when the streamer changes, with the new one as its object.
     static constexpr const char *StreamerChanged = "QMVelmoraController-currentStreamer";
 
-    /// A colour of the user defaults, in the dark appearance the one under the key and "-Dark" if there is
-    /// one.
+    /// Returns a colour of the user defaults. In the dark appearance, the key with "-Dark" appended is
+    /// preferred if it exists.
     static QColor colorForKey(const QString &key);
 
 private:

@@ -8,19 +8,20 @@ class QMEffectSource;
 class QMProcessing;
 class QMTrack;
 
-/// What effects change of a track where that is selected: where nothing is, the clip around that place.
+/// Returns the range of a track that an effect changes: the selection, or if it is empty, the clip around its
+/// position.
 QMSoundSelection rangeForEffect(const QMTrack &track, const QMSoundSelection &selected);
-/// The same for any source, and what it plays as a preview. A generator puts its sound there and nowhere
-/// else.
+/// Returns the range that a source changes, and plays as a preview. For a generator, this is exactly the
+/// selection.
 QMSoundSelection rangeFor(const QMEffectSource &source, const QMTrack &track,
                           const QMSoundSelection &selected);
 
-/// Replaces a range of a track by what a source makes of it, as one undo step that has the source's name.
-/// Changes nothing on failure.
+/// Replaces a range of a track by the output of a source, as one undo step with the source's name. Changes
+/// nothing on failure.
 ///
-/// This is the one road from an effect to an edit, for commands, previews that are kept, repeated actions and
-/// batches alike. The caller has access to the track, and knows what was selected when the user asked. Clips
-/// in the range stay parted, and markers and envelopes stay with their sound, also when it gets another
-/// length.
+/// All effects edit tracks through this function: commands, previews that are kept, repeated actions and
+/// batches. The caller must have access to the track, and passes the selection at the time of the user's
+/// request. Clips in the range stay separate, and markers and envelopes stay with their sound, even if its
+/// length changes.
 platform::Result<> applyToTrack(QMEffectSource &source, QMTrack &track, const QMSoundSelection &selected,
                                 QMProcessing &task, QMSeams seams = QMSeams::Smart);

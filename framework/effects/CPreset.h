@@ -4,11 +4,11 @@
 #include "framework/base/CString.h"
 #include "platform/base/FourChars.h"
 
-/// A preset of a filter. Its listeners hear 'chnm' when it is named.
+/// A preset of a filter. Its listeners get 'chnm' when its name changes.
 class CPreset : public virtual CObject {
 public:
     CPreset() = default;
-    /// Takes the name, not the links.
+    /// Copies the name, but not the links.
     CPreset(const CPreset &other) : CObject(), _name(other._name) {}
     CPreset &operator=(const CPreset &) = delete;
 

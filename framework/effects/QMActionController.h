@@ -11,61 +11,68 @@ namespace platform {
 struct Notice;
 }
 
-/// What the user did with a track, as it is remembered: to be repeated on the track in front, and kept among
-/// the favourites.
+/// A recorded action of the user on a track. It can be repeated on the track in front, and kept among the
+/// favourites.
 struct QMRecordedAction {
     QString name; ///< for the user
-    /// Together the key under which a feature registered it: "class:QMAmplifyAction", "amplifyWithSettings:".
+    /// Target and selector are the key under which a feature registered the action: "class:QMAmplifyAction",
+    /// "amplifyWithSettings:".
     QString target;
     QString selector;
-    QVariantList arguments = {}; ///< values that property lists can hold; an invalid one stands for none
+    /// Of types that property lists support; an invalid value means that there is none.
+    QVariantList arguments = {};
 
-    /// Whatever it is called.
+    /// Compares everything but the names.
     bool doesTheSameAs(const QMRecordedAction &other) const;
 
-    /// As settings, clipboard and drags hold it. What is damaged becomes an action that nobody registered.
+    /// Convert an action for settings, clipboard and drags. Damaged data gives an action that no feature has
+    /// registered, so it can't be performed.
     QVariantMap stored() const;
     static QMRecordedAction fromStored(const QVariant &stored);
 };
 
-/// The actions that can be repeated: the last ones, the favourites, and what features registered for them.
-/// The main thread's.
+/// The actions that can be repeated: the last ones, the favourites, and the kinds that features have
+/// registered. Main thread only.
 class QMActionController : public QObject {
     Q_OBJECT
 public:
     static QMActionController &sharedInstance();
 
-    /// Features say what can be recorded. Nothing else is ever carried out, whatever is stored or pasted.
+    /// A kind of action that can be recorded. Features register them; no other action is ever performed,
+    /// whatever is stored or pasted.
     struct Kind {
         QString target;
         QString selector;
-        /// Their types, as QVariantMap's. A number comes as that very type; anything else may be missing.
+        /// The types of the arguments, as in QVariantMap. A number must have exactly its type; any other
+        /// argument may be missing.
         QList<QMetaType> arguments;
-        /// Does it on the track in front, in the background where that takes time.
+        /// Performs the action on the track in front, in the background if it takes long.
         std::function<void(const QVariantList &arguments)> perform;
-        std::function<bool()> canPerform = {}; ///< none: always
+        std::function<bool()> canPerform = {}; ///< if empty, always true
     };
-    /// In place of the one with the same target and selector, if there is one.
+    /// Registers a kind, and replaces the one with the same target and selector.
     void registerKind(const Kind &kind);
 
-    /// Whether its kind is registered, and its arguments are of the right types.
+    /// Returns whether the kind of an action is registered, and its arguments have the right types.
     bool isKnown(const QMRecordedAction &action) const { return argumentsFor(action).has_value(); }
     bool canPerform(const QMRecordedAction &action) const;
-    void perform(const QMRecordedAction &action); ///< nothing where it can't be done
+    void perform(const QMRecordedAction &action); ///< does nothing if the action can't be performed
 
-    /// Remembers what was done. Features call it when it went well, also when it was repeated.
+    /// Adds an action to the last ones. Features call this after it has succeeded, also when it was repeated.
     void record(const QMRecordedAction &action);
 
-    /// The last five, the newest at the end. No two have the same name: " - 1" and so on tell them apart.
+    /// Returns the last five actions, the newest at the end. Equal names get " - 1" and so on appended.
     const QList<QMRecordedAction> &actions() const { return _actions; }
-    /// What the newest was recorded as.
+    /// Returns the original name of the newest action.
     const QString &lastName() const { return _lastName; }
-    void clear(); ///< forgets the last ones
+    void clear(); ///< forgets the last actions
 
-    /// Those that are known. They lie in the user defaults, under this key.
+    /// Returns the favourites whose kinds are registered. They are stored in the user defaults under this
+    /// key.
     static constexpr const char *FavouritesKey = "QMFavoriteActions";
     QList<QMRecordedAction> favourites() const;
-    /// Stored ones that aren't known stay there, for when their feature is back.
+    /// Replaces the favourites. Stored ones whose kind isn't registered are kept, in case their feature comes
+    /// back.
     void setFavourites(const QList<QMRecordedAction> &favourites);
 
 Q_SIGNALS:

@@ -4,12 +4,12 @@
 
 #include <QVariantMap>
 
-/// Makes sound louder or quieter, at once or, at both ends of the range, over a time.
+/// Changes the volume of sound, either at once or gradually at both ends of the range.
 class QMAmplifyEffect : public QMGainEffect {
 public:
     explicit QMAmplifyEffect(double factor) : _factor(factor) {}
-    /// "level" is the factor; with "fading" it is reached in "duration" seconds, on a straight line or, with
-    /// another "type" than 0, smoothly.
+    /// Uses "level" as the factor. With "fading", it is reached within "duration" seconds, linearly if "type"
+    /// is 0 and smoothly otherwise.
     explicit QMAmplifyEffect(const QVariantMap &settings);
 
     std::shared_ptr<QMEffectSource> another() const override {
@@ -24,7 +24,7 @@ private:
     double gainAt(int64_t frame) const;
 
     double _factor;
-    double _seconds = -1; ///< below 0: at once
+    double _seconds = -1; ///< duration of the fades; negative for none
     bool _smooth = false;
-    int64_t _fading = 0; ///< frames, once it has started
+    int64_t _fading = 0; ///< duration of the fades in frames; known once the effect has started
 };

@@ -38,13 +38,13 @@ public:
     /// is no preview.
     virtual void setTrack(const std::shared_ptr<QMTrack> &track);
     std::shared_ptr<QMTrack> track() const { return _track; }
-    /// Has the button "Preview" start this player.
+    /// Makes the button "Preview" start this player.
     void setPlayer(const std::shared_ptr<QMPlayer> &player);
 
     /// Starts the preview or stops it. The document's own playback stops.
     void play();
 
-    void ok() override; ///< asks first when the preview leaves the effect out
+    void ok() override; ///< asks first if the preview bypasses the effect
     void done(int answer) override;
 
 protected:
@@ -67,7 +67,7 @@ private:
 
     std::shared_ptr<QMTrack> _track;
     std::shared_ptr<QMPlayer> _player;
-    const std::shared_ptr<QMPlayer> _concurrentPlayer; ///< the document's
+    const std::shared_ptr<QMPlayer> _concurrentPlayer; ///< that of the document
     QPushButton *_playButton = nullptr;
     QCheckBox *_bypass = nullptr;
     QPointer<QPushButton> _stripPreview;

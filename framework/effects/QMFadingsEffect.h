@@ -8,20 +8,20 @@ class QMSound;
 /// Fades sound in at its beginning and out at its end.
 class QMFadingsEffect : public QMGainEffect {
 public:
-    /// How the level rises. The numbers are those of settings.
+    /// The shape of the fades. The numbers are those of settings.
     enum Type { Exponential = 0, Linear = 1, Sine = 2, Smooth = 3 };
 
-    /// As the user likes it: "QMFadingType" and "QMFadingTime".
+    /// Uses the type and the time that the user has chosen: "QMFadingType" and "QMFadingTime".
     QMFadingsEffect();
     explicit QMFadingsEffect(Type type) : _type(type) {}
 
     void setFadingType(Type type) { _type = type; }
     Type fadingType() const { return _type; }
-    /// Where no range is known in which it fades. 0: it doesn't end.
+    /// Sets the length of the sound, if the effect isn't given a range. 0 means that it doesn't end.
     void setTotalLength(int64_t frames) { setLength(frames); }
     void setInLength(int64_t frames) { _in = frames; }
     void setOutLength(int64_t frames) { _out = frames; }
-    /// Levels between which it fades: 0 outside and 1 inside unless told otherwise.
+    /// Set the levels at the outer and the inner end of the fades: 0 and 1 by default.
     void setOutAmpl(double level) { _outLevel = level; }
     void setInAmpl(double level) { _inLevel = level; }
 
@@ -30,7 +30,8 @@ public:
     }
     void start() override;
 
-    /// A part of each of two sounds, one over the other: the first fades out while the second fades in.
+    /// Crossfades two sounds: fades out length frames of the first while the same number of frames of the
+    /// second fades in.
     static platform::Result<std::shared_ptr<QMSound>> mixFade(const std::shared_ptr<const QMSound> &first,
                                                               int64_t firstStart,
                                                               const std::shared_ptr<const QMSound> &second,
@@ -45,7 +46,7 @@ private:
     double curve(double place) const;
 
     Type _type;
-    double _fadeTime = 0; ///< seconds in which an exponential fade grows to e times its level
+    double _fadeTime = 0; ///< the seconds in which an exponential fade grows by the factor e
     double _steepness = 1;
     int64_t _in = 0;
     int64_t _out = 0;

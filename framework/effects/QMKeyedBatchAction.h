@@ -2,10 +2,10 @@
 
 #include "framework/effects/QMStandardBatchAction.h"
 
-/// One that has each of its settings under its own key in batch documents, as older ones do.
+/// An action whose settings are stored in batch documents each under its own key, as older actions do.
 class QMKeyedBatchAction : public QMStandardBatchAction {
 public:
-    /// What is missing there is 0 or no, unless one of the last values stands for it.
+    /// Settings that are missing in a document get their value from missing, or else 0 or false.
     QMKeyedBatchAction(const QString &className, const QString &title, const QVariantMap &settings,
                        const QVariantMap &missing = {}) :
         QMStandardBatchAction(className, title, settings), _missing(missing) {}

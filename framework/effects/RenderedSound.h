@@ -8,8 +8,9 @@
 class QMEffectSource;
 class QMProcessing;
 
-/// All that a source delivers, as samples of that quality. Long sounds are worked out in parts, side by side,
-/// if the source has others like it; the function gives each what it works on.
+/// Renders the whole output of a source as sound data of that quality. If the source supports copies by
+/// another(), long sounds are rendered in parallel parts; prepare is called for each copy to give it its
+/// input.
 platform::Result<QMSoundData> renderedSound(QMEffectSource &source,
                                             const std::function<void(QMEffectSource &)> &prepare,
                                             const QMSoundQuality &quality, QMProcessing &task);

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstdint>
 
-/// The settings with which a live effect is heard: these fade over to new ones, so that nothing clicks when
-/// the user moves a slider.
+/// The settings of a live effect, which fade to new ones, so that nothing clicks when the user moves a
+/// slider.
 template <class Settings> class SmoothChange {
 public:
     explicit SmoothChange(const Settings &settings) : _old(settings), _new(settings) {}
 
-    /// At the beginning of each pull. While one change is under way, the next one waits.
+    /// Call this at the beginning of each pull. A new change begins only when the current one has finished.
     void follow(const Settings &wanted) {
         if (_done < Frames || wanted == _new)
             return;

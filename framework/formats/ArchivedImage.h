@@ -2,8 +2,9 @@
 
 #include "platform/base/KeyedArchive.h"
 
-/// For platform::writeArchive: keeps a QImage as programs of the Mac do.
+/// For platform::writeArchive: encodes a QImage in the same form as programs of the Mac.
 std::shared_ptr<platform::Archivable> archivedImage(const QVariant &value);
 
-/// For the archives that hold images. One that can't be shown is a null QImage.
+/// Returns the decoders for archives that contain images. An image that can't be decoded becomes a null
+/// QImage.
 platform::ArchiveDecoders imageDecoders();

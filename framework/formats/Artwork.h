@@ -3,18 +3,20 @@
 #include <QByteArrayList>
 #include <QImage>
 
-// Metadata holds a cover picture as a QImage ("QMArtwork"), files hold it as a PNG or JPEG file. Any thread.
+// Cover pictures: a QImage in the metadata ("QMArtwork"), and a PNG or JPEG file inside sound files.
+// Thread-safe.
 
-/// The endings of files that can be artwork. All of them are bitmaps: drawings such as SVG can name other
-/// files of the user, whose content would go into what is saved.
+/// Returns the endings of supported files. They are all bitmaps: drawings such as SVG can refer to other
+/// files of the user, whose content would then be saved with the sound.
 QByteArrayList artworkKinds();
 
-/// Whatever picture comes from outside is decoded here. Null when the bytes are none of these kinds.
+/// Decodes a picture. All pictures from outside go through this function. Returns a null image if the file
+/// isn't of a supported kind.
 QImage artworkFromFile(const QByteArray &file);
 
-/// The file that the picture came from, or nothing.
+/// Returns the file from which the picture was decoded, or an empty array if there is none.
 QByteArray originalOfArtwork(const QImage &artwork);
 
-/// The file that the picture came from, so that it goes from one sound file to the next without being
-/// encoded again; else a PNG file.
+/// Returns the file from which the picture was decoded, so that pictures pass from one sound file to another
+/// without being encoded again, or else a PNG file.
 QByteArray fileOfArtwork(const QImage &artwork);

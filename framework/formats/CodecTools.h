@@ -12,9 +12,9 @@
 
 class QMProcessing;
 
-// Codecs that are programs of their own, and run as child tools.
+// Functions for codecs that are separate programs, run as child tools.
 
-/// Looks for a tool in the codec bundle that calls this, beside the editor and on the PATH.
+/// Looks for a tool beside the codec bundle that calls this function, beside the editor and in PATH.
 inline platform::Result<QString> findCodecTool(const QString &name) {
     static const char here = 0;
     Dl_info bundle{};
@@ -22,39 +22,41 @@ inline platform::Result<QString> findCodecTool(const QString &name) {
     return platform::ChildTool::find(name, QFileInfo(QString::fromLocal8Bit(bundle.dli_fname)).path());
 }
 
-/// What a tool tells about a file, even if it finds faults in it.
+/// Runs a tool, and returns its messages about a file, even if it reports errors in the file.
 platform::Result<QString> textFromTool(const QString &program, const QStringList &arguments,
                                        QMProcessing &task);
 
-/// Hands on what a decoder writes to its standard output: interleaved frames of that quality, about so many
-/// seconds. A function takes them, whole frames in blocks of any length, and may throw a QMStorageError. Who
-/// wants to know what the tool told meanwhile gives a place for its words.
+/// Runs a decoder that writes interleaved frames of that quality to its standard output, for about that many
+/// seconds of sound. Take is called with whole frames, in blocks of any length, and may throw a
+/// QMStorageError. If words is given, it receives the messages of the tool.
 platform::Result<> readFromTool(const QString &program, const QStringList &arguments,
                                 const QMSoundQuality &quality, double seconds, QMProcessing &task,
                                 const std::function<void(std::span<std::byte>)> &take,
                                 QString *words = nullptr);
-/// The same as one sound.
+/// Does the same, and returns the frames as one sound.
 platform::Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
                                             const QMSoundQuality &quality, double seconds, QMProcessing &task,
                                             QString *words = nullptr);
 
-/// Writes files with an encoder that reads raw samples from its standard input: little-endian integers, which
-/// have a sign unless they have 8 bits.
+/// Writes files by an encoder that reads raw samples from its standard input: little-endian integers,
+/// unsigned if they have 8 bits.
 class QMToolWriter : public QMSoundFormatWriter {
 public:
     platform::Result<> writeBlock(const void *samples, int64_t bytes) final;
     platform::Result<> endWriteData() override;
 
 protected:
-    /// The encoder gets these channels, one after the other. Otherwise they stay as they come.
+    /// Reorders the channels for the encoder: the list contains the index of each channel. By default, their
+    /// order doesn't change.
     void setOrder(const std::vector<int> &channels) { _order = channels; }
-    /// How many bits the samples have that the encoder gets: floats become integers of 24.
+    /// Returns the number of bits of the encoder's samples for a sound: floats are converted to integers of
+    /// 24 bits.
     static int bitsFor(const QMSoundQuality &quality);
     platform::Result<> startTool(const QString &program, const QStringList &arguments,
                                  const QMSoundQuality &quality) {
         return startTool(program, arguments, quality, bitsFor(quality));
     }
-    /// The same for an encoder that gets samples of so many bits: 32 are floats.
+    /// Does the same for an encoder that expects samples of that many bits: 32 bits are floats.
     platform::Result<> startTool(const QString &program, const QStringList &arguments,
                                  const QMSoundQuality &quality, int bits);
     int64_t framesWritten() const { return _frames; }
@@ -65,7 +67,7 @@ protected:
 private:
     QMProcessing *_task = nullptr;
     std::unique_ptr<platform::ChildTool> _encoder;
-    platform::StreamDescription _from, _to; ///< the samples that come, and those that the encoder gets
+    platform::StreamDescription _from, _to; ///< formats of the input and of the encoder's samples
     std::vector<int> _order;
     std::vector<std::byte> _ordered, _converted;
     int64_t _frames = 0;

@@ -3,9 +3,9 @@
 #include <QStringList>
 #include <QVariantMap>
 
-/// What a file can hold beside its sound, and does not get again when that is encoded anew. Readers note it
-/// in the metadata, so that the user is told before the old file goes. Documents store the numbers: new parts
-/// come last.
+/// Parts of a file, other than its sound, that are lost when the file is encoded again. Readers note them in
+/// the metadata, so that the user can be warned before the old file is replaced. Documents store the numbers,
+/// so add new parts at the end.
 enum class FilePart {
     CueSheet,
     Notes,
@@ -22,14 +22,14 @@ enum class FilePart {
 };
 
 void notePart(QVariantMap &metadata, FilePart part);
-/// The same for what a film keeps as long as it has its picture.
+/// The same for a part that a film keeps as long as it keeps its picture.
 void notePartOfFilm(QVariantMap &metadata, FilePart part);
 void forgetPart(QVariantMap &metadata, FilePart part);
-void forgetParts(QVariantMap &metadata); ///< all but those of a film
+void forgetParts(QVariantMap &metadata); ///< removes all parts except those of a film
 bool hasPart(const QVariantMap &metadata, FilePart part);
-/// For the user, where it is lost.
+/// Returns the sentence that tells the user that a part is lost.
 QString sentenceFor(FilePart part);
-/// A sentence for each of those that were noted.
+/// Returns a sentence for each part that was noted.
 QStringList partsLost(const QVariantMap &metadata);
-/// The same for those of a film, where only its sound stays.
+/// Returns a sentence for each part of a film, for files that keep only its sound.
 QStringList partsOfFilmLost(const QVariantMap &metadata);

@@ -5,10 +5,10 @@
 
 struct Cid3Tag;
 
-/// What a frame "APIC" of an ID3 tag holds.
+/// The content of a frame "APIC" of an ID3 tag.
 struct Id3Picture {
     static constexpr char FrontCover = 3;
-    QByteArray type, file; ///< the first is a MIME type
+    QByteArray type, file; ///< type is a MIME type
     QString description;
     char kind = FrontCover;
 

@@ -4,12 +4,12 @@
 
 #include <QStringList>
 
-/// What is written in a text frame of an ID3 tag. Comments, lyrics and a user's own entries have a
-/// description before the text, the first two also a language.
+/// The content of a text frame of an ID3 tag. Comments, lyrics and the user's own entries have a description
+/// before the text, and the first two also a language.
 struct Id3Text {
     QByteArray language = "eng";
     QString description = {};
-    QStringList texts; ///< several in version 2.4 only; others have signs between them
+    QStringList texts; ///< only version 2.4 can store several; other versions join them with separators
 
     static bool isIn(const Cid3Tag &frame);
     explicit Id3Text(const QStringList &several) : texts(several) {}
@@ -17,17 +17,18 @@ struct Id3Text {
     QByteArray dataFor(quint32 id, int version) const;
 };
 
-/// How the texts of a frame are encoded: its first byte says so.
+/// The encoding of the texts in a frame, which the frame's first byte names.
 class Id3Coding {
 public:
     explicit Id3Coding(const QByteArray &data) : _number(data.isEmpty() ? char(Latin1) : data[0]) {}
-    /// The one that any program reads, if it has all characters.
+    /// Returns Latin-1, which every program can read, if it has all characters of the text, or else a Unicode
+    /// encoding.
     static Id3Coding of(const QString &text);
 
     char number() const { return _number; }
     QByteArray encode(const QString &text) const;
     QByteArray end() const { return QByteArray(isWide() ? 2 : 1, '\0'); }
-    /// Takes a text from the front of the data, and the zero behind it.
+    /// Removes a text and the zero behind it from the front of the data, and returns the text.
     QString takeFrom(QByteArray &data) const;
 
 private:

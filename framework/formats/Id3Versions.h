@@ -2,6 +2,6 @@
 
 #include "framework/formats/Cid3Header.h"
 
-/// Gives frames that come from a tag of another version the form that they have in this one: texts, and the
-/// names of frames that say who took part.
+/// Converts frames of a tag to the form of another version: their texts, and the names of frames about the
+/// people involved.
 void convertFrames(Cid3Tag::Frames &frames, int version);

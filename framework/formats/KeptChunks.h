@@ -7,37 +7,38 @@
 
 class CStream;
 
-/// What a chunk of a file is for, and so, what becomes of it when the file is saved.
+/// The purpose of a chunk, which determines what happens to it when the file is saved.
 enum class ChunkRole {
-    Layout,  ///< depends on where all lies: always written anew
-    Tags,    ///< says what metadata says: always written anew
-    Markers, ///< stays until a marker changes
-    Sound,   ///< holds for just these samples: stays until the sound is edited
-    Other    ///< always stays
+    Layout,  ///< depends on the layout of the file: always written anew
+    Tags,    ///< contains the same as the metadata: always written anew
+    Markers, ///< kept until a marker changes
+    Sound,   ///< valid only for these samples: kept until the sound is edited
+    Other    ///< always kept
 };
 
-/// Some programs write names of chunks in small letters.
+/// Returns the name of a chunk in capitals, because some programs write it in small letters.
 quint32 inCapitals(quint32 id);
-/// In a WAV file. Of a "LIST" its type matters, too.
+/// Returns the role of a chunk in a WAV file. For a "LIST", it depends on the type of the list.
 ChunkRole roleOfWaveChunk(quint32 id, quint32 listType);
 
-/// A chunk that another program put into a file. Metadata keeps it, so that the file gets it again when it is
-/// written anew after an edit.
+/// A chunk that another program wrote into a file. The metadata keeps it, and it is written again when the
+/// file is saved after an edit.
 struct KeptChunk {
     quint32 id;
-    /// Null: the text of the key that the chunk stands for, whatever that is when it is written.
+    /// If null, the chunk gets the current text of the metadata key to which it corresponds.
     QByteArray content;
 };
 using KeptChunks = std::vector<KeptChunk>;
 
-// Where metadata has them: chunks of other programs, and those whose text is that of a key.
+// The keys of the metadata that store chunks.
 constexpr char KeptWaveChunks[] = "QMWaveChunks";
-constexpr char KeptWaveInfo[] = "QMWaveInfo"; ///< the entries of its list of tags
+constexpr char KeptWaveInfo[] = "QMWaveInfo"; ///< the entries of the file's list of tags
 constexpr char KeptAiffChunks[] = "QMAiffChunks";
-/// When the sound began, in seconds after midnight. It moves with edits at the start.
+/// The time at which the sound begins, in seconds after midnight. Edits at the beginning of the sound change
+/// it.
 constexpr char TimeReferenceKey[] = "QMTimeReference";
 
-/// What a file may have of them in all.
+/// The limit for all kept chunks of a file together.
 constexpr int64_t MostKeptBytes = 16 << 20;
 
 KeptChunks keptChunks(const QVariantMap &metadata, const char *key);
@@ -45,8 +46,8 @@ void keepChunks(const KeptChunks &chunks, QVariantMap &metadata, const char *key
 
 void writeChunk(CStream &file, const KeptChunk &chunk);
 
-/// Those of a WAV file, as they have to be now in one with that rate: they say when the sound begins, and how
-/// loud it is only where it is the same as before (SameSound.h).
+/// Returns the kept chunks of a WAV file, updated for a file with that rate: with the current time reference,
+/// and with the loudness only if the sound hasn't changed (SameSound.h).
 KeptChunks keptChunksNow(const QVariantMap &metadata, double rate);
-/// Frames after midnight.
+/// Returns the time reference of a "bext" chunk, in frames after midnight.
 quint64 timeReference(const QByteArray &bext);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-// Files keep the colour of a marker as a code.
+// The codes for the colours of markers in files.
 
 inline constexpr std::array<int, 6> MarkerColorCodes = {33, 205, 341, 409, 273, 137};
 
@@ -12,7 +12,7 @@ constexpr int markerColorCode(int colorIndex) {
     return MarkerColorCodes[known ? size_t(colorIndex) : 0];
 }
 
-/// 0 for a code that there isn't.
+/// Returns 0 for an unknown code.
 constexpr int markerColorIndex(int code) {
     const auto found = std::find(MarkerColorCodes.begin(), MarkerColorCodes.end(), code);
     return found == MarkerColorCodes.end() ? 0 : int(found - MarkerColorCodes.begin());

@@ -4,14 +4,15 @@
 #include <QVariantMap>
 #include <vector>
 
-/// A sound that lies beside the one that is opened, such as a film's second language.
+/// Another sound in the same file as the opened one, such as a film's second language.
 struct OtherSound {
-    int number;       ///< among all sounds of the file, from 1 on
-    QString language; ///< as its code
+    int number;       ///< the number among all sounds of the file, beginning with 1
+    QString language; ///< a language code
     QString title;
 };
 
-/// Has the user told by name which sounds will be missing where a file gets none but the opened one.
+/// Stores the other sounds in the metadata, so that the user is told their names before saving to a file that
+/// will contain only the opened one.
 void noteOtherSounds(QVariantMap &metadata, const std::vector<OtherSound> &sounds);
-/// Returns the sentence for the user. Nothing: there are no others.
+/// Returns a sentence for the user, or an empty list if there are no other sounds.
 QStringList otherSoundsLost(const QVariantMap &metadata);

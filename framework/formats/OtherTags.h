@@ -6,46 +6,46 @@
 
 struct QMMarker;
 
-// What files say beyond the keys that all formats share: texts with names of their own, ratings, notes of
-// recorders. Metadata has them under keys of the format that they came with, and a format lists those that it
-// writes (QMSoundFormat::otherTags), or how they begin.
+// Tags beyond the keys that all formats share: texts with names of their own, ratings, notes of recorders.
+// The metadata stores them under keys of the format from which they come. Each format lists the keys, or
+// beginnings of keys, that it can write (QMSoundFormat::otherTags).
 
-/// Before the name of a text that another program uses, such as "CATALOGNUMBER".
+/// The prefix of the key for a text that another program uses, such as "CATALOGNUMBER".
 constexpr char OwnTexts[] = "QMVorbisComment-";
-/// Among them: pictures beside the cover, as FLAC files have them in blocks, in Base64.
+/// The name of a text that contains a picture beside the cover in Base64, in the form of a block of a FLAC
+/// file.
 constexpr char PictureText[] = "METADATA_BLOCK_PICTURE";
-/// By their names.
+/// Returns these texts by their names.
 QMap<QString, QStringList> ownTexts(const QVariantMap &metadata);
 void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &texts);
 
-/// Stands for the notes and lengths that markers may have.
+/// In a format's list of keys: the format keeps the notes and lengths of markers.
 constexpr char MarkerNotes[] = "QMMarkerNotes";
-/// The note of a marker that was a track of a disc. Formats with a cue sheet list it.
+/// A marker's note that marks it as a track of a disc. Formats with a cue sheet list it.
 constexpr char TrackOfDisc[] = "QMFlacTrack";
-/// The note of a marker that has the address which players offer with its chapter. ID3 tags have it, too.
+/// A marker's note with the address that players show with the chapter. ID3 tags store it, too.
 constexpr char LinkOfChapter[] = "QMLink";
-/// The note of one that has the lines of a cue sheet which lay among the texts.
+/// A marker's note with its lines from a cue sheet that was stored among the texts.
 constexpr char LinesOfTrack[] = "QMCueLines";
-/// Stands for these two notes.
+/// In a format's list of keys: the format keeps the last two notes.
 constexpr char ChapterNotes[] = "QMChapterNotes";
-/// Stands for texts that say how many tracks and discs there are. Other formats have it behind the number, as
-/// in "3/12".
+/// In a format's list of keys: the format keeps the total numbers of tracks and discs as separate texts.
+/// Other formats write them behind the number, as in "3/12".
 constexpr char TotalTexts[] = "QMTotalTexts";
-/// What other programs keep in blocks of a FLAC file: each begins with four letters, by which its program is
-/// known.
+/// The blocks of other programs in a FLAC file. Each begins with four letters that identify the program.
 constexpr char ApplicationsKey[] = "QMFlacApplications";
-/// Takes away those with the given names, and ID3 frames, which have four letters. All are in capitals and
-/// leave out what is no letter, as programs write them in several ways.
+/// Removes the texts with the given names, and ID3 frames, whose names have four letters. The names must be
+/// in capitals and contain only letters, because programs write them in several ways.
 void removeOwnTexts(QVariantMap &metadata, const QStringList &names);
 
-/// Returns the ISRC that a disc has for its track with that marker; nothing for other markers.
+/// Returns the ISRC of the disc's track that a marker stands for, or no value for other markers.
 std::optional<QString> recordingOf(const QMMarker &marker);
 
-/// Returns whether a format with these keys writes what metadata has under that one.
+/// Returns whether a format that lists these keys writes the metadata under a key.
 bool keepsTag(const QStringList &keys, const QString &key);
 
-/// Returns metadata in which texts with names of their own are where a format with these keys writes them.
+/// Returns the metadata with texts of their own names moved to the keys that a format with this list writes.
 QVariantMap withOtherTagsFor(const QStringList &keys, QVariantMap metadata);
 
-/// Returns what a format with these keys leaves out, as sentences for the user.
+/// Returns sentences for the user about the tags that a format with this list of keys doesn't write.
 QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys);

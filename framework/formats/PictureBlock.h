@@ -3,7 +3,7 @@
 #include <QByteArray>
 #include <QImage>
 
-/// A picture as FLAC files hold it in a block, and Ogg files in a comment.
+/// A picture in the form of a FLAC file's block, which Ogg files store in a comment.
 struct PictureBlock {
     static constexpr const char *CommentName = "METADATA_BLOCK_PICTURE=";
     static constexpr quint32 FrontCover = 3;
@@ -16,6 +16,6 @@ struct PictureBlock {
     static PictureBlock fromBytes(const QByteArray &bytes);
     QByteArray bytes() const;
 
-    /// Made smaller where no block has room for it.
+    /// Reduces the picture if it is too large for a block.
     static PictureBlock ofArtwork(const QImage &artwork);
 };

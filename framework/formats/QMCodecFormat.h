@@ -2,42 +2,44 @@
 
 #include "framework/formats/QMSoundFormat.h"
 
-/// A kind of sound file that a codec knows.
+/// Describes a format of sound files that a codec supports.
 struct CFormatDescriptor {
-    QString name;                ///< in files and settings
-    QString localName;           ///< for the user
-    QStringList extensions;      ///< in lower case; new files get the first
-    std::vector<uint32_t> types; ///< by which old programs of the Mac know such files; likewise
+    QString name;           ///< used in files and settings
+    QString localName;      ///< for the user
+    QStringList extensions; ///< in lower case; new files get the first one
+    /// The types of such files for old programs of the Mac; new files get the first one.
+    std::vector<uint32_t> types;
     bool canWrite = true;
     bool keepsMarkers = false;
     bool keepsArtwork = false;
-    bool keepsMovies = false;     ///< the picture of the film from which a sound comes
-    bool canEditMetadata = false; ///< its format has a copyWithMetadata()
+    bool keepsMovies = false;     ///< can keep the picture of a film from which the sound comes
+    bool canEditMetadata = false; ///< the format implements copyWithMetadata()
     bool isLossless = false;
-    double lowestRate = 0, highestRate = 0; ///< 0: any can be
-    int maximalChannels = 2;                ///< all tracks are mixed where more are needed
+    double lowestRate = 0, highestRate = 0; ///< 0 if there is no limit
+    int maximalChannels = 2;                ///< if more are needed, all tracks are mixed
     bool keepsSpeakers =
-        false; ///< it can tell whose channels they are, where these aren't the usual speakers
+        false; ///< can store which speakers the channels are for, if they aren't the usual ones
 
-    /// What the user can choose: keys of the metadata, with the values that they have at first. The choice is
-    /// made in that form, and remembered under that key of the user defaults.
+    /// The settings of the format: keys of the metadata with their defaults, the form in which the user
+    /// changes them, and the key of the user defaults that stores the last choice.
     QVariantMap settings = {};
     QString settingsForm = {};
     QString settingsKey = {};
 
-    QStringList otherTags = {}; ///< as QMSoundFormat has them
+    QStringList otherTags = {}; ///< see QMSoundFormat::otherTags()
 
-    /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
+    /// Returns the settings for a sound of that quality: those in its metadata, or else the user's last
+    /// choice.
     QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
-    /// Whether a file can hold the channels of several tracks side by side.
+    /// Returns whether a file can store the channels of several tracks side by side.
     bool hasPlaces(uint32_t speakers, int channels) const;
-    /// Whether tracks lie side by side in the file, as they did in the one that they come from.
+    /// Returns whether the tracks stay separate in the file, as in the file from which they come.
     bool keepsApart(const QMSoundFormat::Tracks &tracks) const;
 };
 
-/// The base of formats that a library or a tool reads and writes. All tracks are mixed into one or two
-/// channels, unless they come from a file with more. It answers what the descriptor says, and leaves the
-/// reader and the writer to others.
+/// The base of formats that a library or a tool reads and writes. It answers from a descriptor, and
+/// subclasses add the reader and the writer. All tracks are mixed into one or two channels, unless they come
+/// from a file with more.
 class QMCodecFormat : public QMSoundFormat {
 public:
     explicit QMCodecFormat(const CFormatDescriptor &descriptor) : _descriptor(descriptor) {}
@@ -58,7 +60,7 @@ public:
 
 protected:
     const CFormatDescriptor &descriptor() const { return _descriptor; }
-    /// Lets the user choose among the settings, in their form. No: the user cancelled.
+    /// Shows the form of the settings. Returns false if the user cancels.
     virtual bool editSettings(QVariantMap &settings) const;
 
 private:

@@ -3,12 +3,12 @@
 #include "framework/formats/CFilePlug.h"
 #include "framework/formats/QMSoundFormatManager.h"
 
-/// A format of a file plug, as the editor uses it.
+/// The format of a file plug, as the editor uses it.
 class QMGenericFormat : public QMCodecFormat {
 public:
     using Plug = std::shared_ptr<const CFilePlug>;
 
-    /// Registers all formats of a plug, as objects of a derived class if need be.
+    /// Registers all formats of a plug, as objects of a derived class if one is given.
     template <class Format = QMGenericFormat> static void addFormats(const Plug &plug) {
         for (const CFormatDescriptor &format : plug->GetFormats())
             QMSoundFormatManager::sharedInstance().addFormat(std::make_shared<Format>(plug, format));

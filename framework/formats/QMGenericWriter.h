@@ -26,8 +26,8 @@ private:
     const CFormatDescriptor _format;
     QVariantMap _metadata;
     QMSoundQuality _quality;
-    uint32_t _speakers = 0;       ///< the mask of tracks that lie side by side
-    platform::AudioBlock _floats; ///< a block, where the sound has others
+    uint32_t _speakers = 0;       ///< the mask for tracks that are stored side by side
+    platform::AudioBlock _floats; ///< a buffer for converting blocks that aren't floats
     std::unique_ptr<CFile> _file;
-    std::unique_ptr<CSoundEncoder> _encoder; // goes before its file
+    std::unique_ptr<CSoundEncoder> _encoder; // must be destroyed before _file
 };

@@ -18,11 +18,11 @@ class QMSoundFormatReader;
 class QMSoundFormatWriter;
 class QMTrack;
 
-/// A kind of sound file: what it is called, what it can hold, and who reads and writes it. Formats are
-/// registered with the QMSoundFormatManager, and any thread may ask them.
+/// A format of sound files: its names, its abilities, its reader and its writer. Formats are registered with
+/// the QMSoundFormatManager. Thread-safe.
 ///
-/// Metadata is what a file says about its sound, under keys that all formats share ("QMTitle", "QMArtist",
-/// …), together with the settings that the format itself keeps in it.
+/// Metadata is the information of a file about its sound, under keys that all formats share ("QMTitle",
+/// "QMArtist", …), together with the settings of the format itself.
 class QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(QMSoundFormat)
 public:
@@ -30,92 +30,92 @@ public:
 
     virtual ~QMSoundFormat() = default;
 
-    virtual QString formatName() const = 0; ///< in files and settings
+    virtual QString formatName() const = 0; ///< used in files and settings
     virtual QString localizedFormatName() const = 0;
     virtual QString defaultExtension() const = 0;
-    /// In lower case. A file with an unknown one belongs to the format that lists the four letters with which
-    /// it begins.
+    /// Returns the endings in lower case. A file with an unknown ending belongs to the format that lists the
+    /// first four letters of the file.
     virtual QStringList validExtensions() const { return {defaultExtension()}; }
-    /// The types by which old programs of the Mac know such files.
+    /// Returns the types of such files for old programs of the Mac.
     virtual std::vector<uint32_t> fileTypes() const { return {}; }
-    /// Whether a file with these first bytes is surely of this kind, whatever it is called. There are
-    /// `bytesToRecognise` of them, or the whole file. An ID3 tag before them is left out.
+    /// Returns true if a file with these first bytes certainly has this format, whatever its name is. The
+    /// data has `bytesToRecognise` bytes, or is the whole file, without an ID3 tag at its beginning.
     virtual bool recognises(QByteArrayView) const { return false; }
     static constexpr qint64 bytesToRecognise = 8192;
 
     struct Properties {
         bool canRead = true;
         bool canWrite = true;
-        bool canMultiChannel = true; ///< more than two
-        bool canRealTime = true;     ///< the writer keeps up with a recording
+        bool canMultiChannel = true; ///< more than two channels
+        bool canRealTime = true;     ///< the writer is fast enough for a recording
         bool hasSettings = false;
-        bool canEditMetadata = false; ///< without writing the samples again
-        bool keepsMovies = false;     ///< puts the sound of a film under its picture
-        int maximalChannels = 0;      ///< 0: any number
+        bool canEditMetadata = false; ///< without encoding the samples again
+        bool keepsMovies = false;     ///< writes the sound of a film together with its picture
+        int maximalChannels = 0;      ///< 0 if there is no limit
     };
     virtual Properties properties() const { return {}; }
 
-    /// New ones; none where properties() says so.
+    /// Return a new reader or writer, or null if properties() says that the format has none.
     virtual std::unique_ptr<QMSoundFormatReader> reader() const;
     virtual std::unique_ptr<QMSoundFormatWriter> writer() const;
 
-    /// Lets the user choose how to save sound of that quality, and puts the choice into the metadata. No: the
-    /// user cancelled. The main thread's.
+    /// Lets the user choose the settings for saving sound of that quality, and stores them in the metadata.
+    /// Returns false if the user cancels. Main thread only.
     virtual bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const;
     bool settingsForMetadata(QVariantMap &metadata) const {
         return settingsForMetadata(metadata, QMSoundQuality::defaultQuality());
     }
 
-    /// The keys of the metadata that tell how this format encodes sound, such as "QMBitrate". They mean
-    /// nothing to other formats.
+    /// Returns the keys of the metadata that describe how this format encodes sound, such as "QMBitrate".
+    /// Other formats ignore them.
     virtual QStringList encodingKeys() const { return {}; }
-    /// Where metadata has what this format writes beyond the keys that all share (OtherTags.h).
+    /// Returns the keys of the metadata that this format writes in addition to the common ones (OtherTags.h).
     virtual QStringList otherTags() const { return {}; }
-    /// Metadata that came with another format (null: with none), without what tells only that one how to
-    /// encode, and with its tags where this format looks for them.
+    /// Converts metadata that comes from another format, or from none if other is null: removes the other
+    /// format's encoding settings, and moves its tags to the keys of this format.
     QVariantMap metadataFrom(const std::shared_ptr<const QMSoundFormat> &other, QVariantMap metadata) const;
 
-    /// Returns how a sound of that quality is written with the settings in this metadata.
+    /// Returns how a sound of that quality is encoded with the settings in this metadata.
     virtual SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
 
-    /// What a file says, without reading its samples. Given to setMetadata it loses nothing. Nothing: it
-    /// can't be told so quickly, and the file has to be read as a whole. Empty: it says nothing.
+    /// Returns the metadata of a file without reading its samples, complete enough for setMetadata. Returns
+    /// no value if the whole file has to be read for that, and an empty map if the file contains no metadata.
     virtual std::optional<QVariantMap> metadataForFile(const QString &path) const;
-    /// Replaces the destination by a copy of the file that differs in its metadata alone. Both may be the
-    /// same.
+    /// Copies a file to the destination with changed metadata. Both paths may be the same.
     platform::Result<> setMetadata(const QVariantMap &metadata, const QString &path,
                                    const QString &destination, QMProcessing &task) const;
 
-    /// In metadata: the file has more than one sound, or more than two channels, which became one in stereo.
+    /// The key of the metadata which says that the file has several sounds, or more than two channels, and
+    /// was reduced to stereo.
     static constexpr char MoreThanStereo[] = "QMMoreThanStereo";
 
-    /// What a file of this kind would lose, as sentences for the user. Nothing: it keeps everything. Without
-    /// tracks, its sound stays as it is.
+    /// Returns sentences for the user about everything that a file of this format would lose. If tracks is
+    /// empty, the sound stays as it is.
     virtual QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const;
-    /// Whether a file holds nothing but the mix of these tracks.
+    /// Returns whether a file contains only the mix of these tracks.
     bool mixes(const Tracks &tracks) const;
 
     virtual QIcon icon() const;
 
-    /// The name of a kind of samples that has this four-character code.
+    /// Returns the name of a sample format with this four-character code.
     static QString stringForFormat(uint32_t code);
 
 protected:
-    /// For formats that can edit metadata: writes that copy, as a new file.
+    /// For formats that can edit metadata: writes a copy with changed metadata, as a new file.
     virtual platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path,
                                                 const QString &copy, QMProcessing &task) const;
-    /// For formats that leave this to a library or a tool: fails unless the copy has all of the sound, and of
-    /// the picture, as they were. Otherwise the old file would go.
+    /// For formats that use a library or a tool for that: fails unless the copy contains the same sound and
+    /// picture as the original, which it will replace.
     virtual platform::Result<> checkCopy(const QString &path, const QString &copy, QMProcessing &task) const;
 
-    // Each is a reason for unfaithfulReasons, or nothing when there is nothing to lose.
+    // Each returns a reason for unfaithfulReasons, or an empty list if nothing is lost.
     static QStringList tracksMixed(const Tracks &tracks);
     static QStringList movieLost(const QVariantMap &metadata);
     static QStringList clipsLost(const Tracks &tracks);
     static QStringList envelopesLost(const Tracks &tracks);
     static QStringList effectsLost(const Tracks &tracks);
-    static QStringList volumesLost(const Tracks &tracks); ///< for files in which tracks lie side by side
-    static QStringList metadataLost(const QVariantMap &metadata); ///< for formats that keep no tags
+    static QStringList volumesLost(const Tracks &tracks); ///< for files that store tracks side by side
+    static QStringList metadataLost(const QVariantMap &metadata); ///< for formats without tags
     static QStringList markersLost(const QVariantMap &metadata);
     static QStringList artworkLost(const QVariantMap &metadata);
 };

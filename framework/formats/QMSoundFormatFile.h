@@ -6,15 +6,15 @@
 
 class CFile;
 
-/// Lets a function write a new file, which takes the place of the one at the path once it is complete.
-/// Whatever fails leaves the old file as it was, and nothing else behind.
+/// Calls a function that writes a new file, and moves that file to the path when it is complete. On any
+/// failure, the old file stays unchanged and the new one is removed.
 platform::Result<> replaceSoundFile(const QString &path,
                                     const std::function<platform::Result<>(const QString &newFile)> &write);
 
-/// What went wrong with a file since it was last asked.
+/// Returns the first error of a file since the last call.
 platform::Result<> resultOf(CFile &file);
 
-/// Writes so many bytes of a file, from its marker on, into another one. The function hears how much is done,
-/// 0 to 1, and answers whether to stop: then the copy fails as cancelled.
+/// Copies bytes from one file to another, beginning at the marker. Progress is called with the part that is
+/// done, from 0 to 1. If it returns true, the copy fails as cancelled.
 platform::Result<> copyBytes(CFile &from, int64_t bytes, CFile &to,
                              const std::function<bool(double)> &progress);

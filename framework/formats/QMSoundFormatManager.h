@@ -7,11 +7,10 @@
 
 class QMSoundFormat;
 
-/// All kinds of sound files that the editor knows. Features and codec bundles add theirs when they are
-/// loaded; any thread may ask.
+/// All formats of sound files. Features and codec bundles add theirs when they are loaded. Thread-safe.
 class QMSoundFormatManager {
 public:
-    using Format = std::shared_ptr<const QMSoundFormat>; ///< null: there is none
+    using Format = std::shared_ptr<const QMSoundFormat>; ///< null if there is none
     using Formats = std::vector<Format>;
 
     static QMSoundFormatManager &sharedInstance();
@@ -19,23 +18,23 @@ public:
     void addFormat(const Format &format);
     void removeFormat(const Format &format);
 
-    Formats allFormats() const; ///< in the order in which they were added
-    /// The native format first, then by the names that the user sees.
+    Formats allFormats() const; ///< returns them in the order in which they were added
+    /// Both return the native format first, and the others sorted by the names that the user sees.
     Formats allReadableFormats() const;
     Formats allWritableFormats() const;
-    /// Of the files that can be opened.
+    /// Returns the endings of all files that can be opened.
     QStringList allReadableExtensions() const;
 
     Format formatForName(const QString &name) const;
     Format formatForExtension(const QString &extension) const;
-    /// Who opens that file: the format that recognises it, and of several the one with that extension; else
-    /// by its type or extension, else by the letters that it begins with. Nobody opens what is no file, such
-    /// as a pipe.
+    /// Returns the format that opens a file: the one that recognises its content, with a matching ending if
+    /// there are several, or else the one for its type or ending, or else the one for its first four letters.
+    /// Returns null for pipes and everything else that isn't a file.
     Format formatForFile(const QString &path) const;
-    /// The one that the user saved in last ("QMDefaultFormat").
+    /// Returns the format in which the user saved last ("QMDefaultFormat").
     Format defaultFormat() const;
 
 private:
-    mutable std::mutex _mutex; // guards the list
+    mutable std::mutex _mutex; // guards _formats
     Formats _formats;
 };

@@ -9,20 +9,20 @@
 class QMProcessing;
 class QMTrack;
 
-/// Reads sound files of one format. One reader reads one file.
+/// Reads sound files of one format. Use a new reader for each file.
 class QMSoundFormatReader {
 public:
     using Tracks = std::vector<std::shared_ptr<QMTrack>>;
 
     virtual ~QMSoundFormatReader() = default;
 
-    /// The tracks in a file, and what it says about them: its markers under "QMMarkerList", as an archived
-    /// value. A worker's. A file that is damaged gives an error, or what can still be read of it.
+    /// Returns the tracks of a file, and adds its tags to the metadata, with the markers as an archived value
+    /// under "QMMarkerList". Called on a worker thread. For a damaged file, returns an error or the part that
+    /// can still be read.
     virtual platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                        QMProcessing &task) = 0;
 
-    /// Whether the file that was read is damaged. What is missing of its sound is silent, or missing at its
-    /// end.
+    /// Returns whether the file was damaged. Missing parts of its sound are silent, or cut off at the end.
     bool missesParts() const { return _missesParts; }
 
 protected:

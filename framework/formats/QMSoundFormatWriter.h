@@ -14,12 +14,12 @@ class QMProcessing;
 class QMSoundQuality;
 class QMTrack;
 
-/// Writes sound files of one format. One writer writes one file, on a worker's thread.
+/// Writes sound files of one format, on a worker thread. Use a new writer for each file.
 ///
 /// A format implements the five steps from startWriteFile to endWrite, which are called in this order. After
-/// a step that failed, or when the user cancels, no other is called: the destructor lets go of what is open.
-/// Files need no care then, as the steps always write a new one that is thrown away unless all went well.
-/// The recorder calls the steps itself.
+/// a failed step, or when the user cancels, no other step is called: the destructor must release whatever is
+/// open. The steps always write a new file, which is deleted unless all of them succeed, so they don't have
+/// to clean up. The recorder calls the steps itself.
 class QMSoundFormatWriter {
     Q_DECLARE_TR_FUNCTIONS(QMSoundFormatWriter)
 public:
@@ -27,58 +27,62 @@ public:
 
     virtual ~QMSoundFormatWriter() = default;
 
-    /// Both put the new file in the place of an old one once it is complete, and leave the old one alone
-    /// otherwise. The tracks are written as they are now: the user may go on editing them.
+    /// Both write a new file, and replace the old one when it is complete; otherwise the old file stays
+    /// unchanged. They write the tracks in their present state, so the user may continue editing.
     platform::Result<> writeTracks(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                    QMProcessing &task);
     platform::Result<> writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,
                                    const QVariantMap &metadata, QMProcessing &task);
 
-    /// Is asked by both when the new file is complete. No: the old one stays, as after a cancel.
+    /// Sets a function that both call when the new file is complete. If it returns false, the old file stays,
+    /// as after a cancel.
     void setCheck(const std::function<bool()> &mayReplace) { _mayReplace = mayReplace; }
 
-    /// Comes first where blocks have the channels of several tracks, in the order of WAV files and with the
-    /// mask of one. No: the file has no places for them, and holds one track, or their mix.
+    /// Called first if the blocks contain the channels of several tracks, in the order of WAV files and with
+    /// the mask of one. Returns false if the file can't store them separately, and contains a single track or
+    /// the mix.
     virtual bool setSpeakers(uint32_t /*mask*/, int /*channels*/) { return false; }
     virtual platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) = 0;
-    /// As many frames as can be told beforehand, or 0. The writer may ask for smaller blocks.
+    /// Frames is the length of the sound if it is known, or else 0. The writer may reduce blockBytes.
     virtual platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                               int64_t &blockBytes) = 0;
-    /// Whole interleaved frames of that quality. Floats are finite, and lie between -1 and 1 unless
-    /// keepsOvershoots. The next block is read meanwhile.
+    /// Writes whole interleaved frames of that quality. Floats are finite, and lie between -1 and 1 unless
+    /// keepsOvershoots returns true. The next block is read at the same time.
     virtual platform::Result<> writeBlock(const void *samples, int64_t bytes) = 0;
-    /// Between two blocks: other programs can read what has been written so far. Formats that can't do it
-    /// leave it to the end.
+    /// Called between two blocks to make the sound written so far readable for other programs. Formats that
+    /// can't do this do nothing.
     virtual platform::Result<> flush() { return {}; }
     virtual platform::Result<> endWriteData() = 0;
-    /// Closes the file, and tells whether all of it could be written.
+    /// Closes the file, and fails if not all of it could be written.
     virtual platform::Result<> endWrite() = 0;
 
-    /// Bits to which floats are dithered before they come to writeBlock, 4 to 23; otherwise not at all. To be
-    /// set before startWriteData returns.
+    /// The number of bits, from 4 to 23, to which floats are dithered before they are passed to writeBlock.
+    /// Any other value turns dithering off. Set it before startWriteData returns.
     int ditheringLevel() const { return _ditheringLevel; }
     void setDitheringLevel(int bits) { _ditheringLevel = bits; }
 
-    /// The highest level of what was written. Above 1, the file has it cut off. 0: nothing was too loud for
-    /// it.
+    /// Returns the highest level that was written. Above 1, the file contains clipped samples. Returns 0 if
+    /// the file can store any level.
     float peak() const;
 
-    /// Holds floats to what the file can have. What is not a finite number becomes silence.
+    /// Limits floats to the range of the file. Values that aren't finite become 0.
     void limit(float *samples, int64_t count) const;
 
 protected:
-    /// Yes: floats beyond full scale come to writeBlock as they are, for files whose readers can bear them.
+    /// Returns true if writeBlock gets floats beyond full scale unchanged, for files whose readers support
+    /// them.
     virtual bool keepsOvershoots() const { return false; }
 
-    /// What of the tracks goes into the file: their mix, unless they lay side by side in the one that they
-    /// come from and have places here, too.
+    /// Returns the sound to write: the mix of the tracks, or all their channels if they come from a file that
+    /// stored them side by side and this one can do so, too.
     virtual platform::Result<std::shared_ptr<QMAudioSource>> sourceForTracks(const Tracks &tracks,
                                                                              const QVariantMap &metadata);
-    /// For formats that keep tracks apart: writes all of a new file. Otherwise it gets that source.
+    /// For formats that store tracks separately: writes the complete new file. The base writes the source
+    /// from sourceForTracks.
     virtual platform::Result<> writeNewFile(const Tracks &tracks, const QString &path,
                                             const QVariantMap &metadata, QMProcessing &task);
 
-    /// Gives all that an interleaved source delivers to writeBlock.
+    /// Passes the whole output of an interleaved source to writeBlock.
     virtual platform::Result<> writeBlocks(QMAudioSource &source, int64_t blockBytes, QMProcessing &task);
 
 private:
@@ -90,5 +94,5 @@ private:
 
     std::function<bool()> _mayReplace;
     int _ditheringLevel = 0;
-    std::shared_ptr<PeakMeter> _meter; ///< null: nothing is too loud for the file
+    std::shared_ptr<PeakMeter> _meter; ///< null if the file can store any level
 };

@@ -8,46 +8,47 @@
 #include <span>
 #include <vector>
 
-/// Makes sound of a stream while it arrives. One thread's.
+/// Decodes the sound of a stream while it arrives. Not thread-safe.
 class QMStreamDecoder {
 public:
     virtual ~QMStreamDecoder() = default;
 
-    /// Hears what is in a stream, in its order.
+    /// Gets the content of a stream in its order.
     class Listener {
     public:
         virtual ~Listener() = default;
-        /// Stereo, interleaved. The rate may change on the way.
+        /// Called with interleaved stereo samples. The rate may change during the stream.
         virtual void takeSound(std::span<const float> samples, double rate) = 0;
-        /// What comes next has a title, which may be empty.
+        /// Called with the title of the sound that follows, which may be empty.
         virtual void takeTitle(const QString &title) = 0;
     };
-    /// Decodes what has come by now. Damaged parts are left out; after a failure nothing more can be decoded:
-    /// it may be a stream of another kind.
+    /// Decodes the bytes that have arrived. Damaged parts are left out. After a failure nothing more can be
+    /// decoded, for example because the stream has another format.
     virtual platform::Result<> feedData(const QByteArray &bytes, Listener &listener) = 0;
 
-    virtual QString format() const = 0; ///< for the user: "Mp3"
-    virtual int bitrate() const = 0;    ///< in kbit/s; 0: it varies, or isn't known
+    virtual QString format() const = 0; ///< returns its name for the user, such as "Mp3"
+    virtual int bitrate() const = 0;    ///< returns kbit/s, or 0 if the rate varies or isn't known
 };
 
-/// The kinds of streams that can be heard. Codec bundles add theirs when they are loaded; any thread may ask.
+/// The supported kinds of streams. Codec bundles add theirs when they are loaded. Thread-safe.
 class QMStreamDecoderManager {
 public:
     static QMStreamDecoderManager &sharedInstance();
 
-    /// How a stream begins.
+    /// The data by which the kind of a stream is recognised.
     struct Beginning {
         QByteArray bytes;
         QUrl url;
-        QByteArray type;      ///< that the server tells, in small letters, such as "audio/mpeg"; may be empty
-        bool isWhole = false; ///< nothing more will come
+        /// The type that the server names, in small letters, such as "audio/mpeg"; may be empty.
+        QByteArray type;
+        bool isWhole = false; ///< the stream contains nothing more
 
         bool hasExtension(const QString &extension) const;
     };
     enum Answer {
         No,
         NeedsMore,
-        Perhaps, ///< it tries what nobody else knows
+        Perhaps, ///< the decoder tries streams that no other one recognises
         Yes
     };
     struct Kind {
@@ -56,9 +57,9 @@ public:
     };
     void registerDecoder(const Kind &kind) { _kinds.push_back(kind); }
 
-    /// Null: that can't be told before more has come. Ask again when there is twice as much.
+    /// Returns null if more data is needed. Call it again when there is twice as much.
     platform::Result<std::unique_ptr<QMStreamDecoder>> decoderForStream(const Beginning &beginning) const;
-    /// For the user, of a stream that nobody can decode after all.
+    /// Returns the error for the user about a stream that turned out to be undecodable.
     static platform::Error unknownStream(const QByteArray &type);
 
 private:

@@ -12,55 +12,61 @@
 struct Cid3Header;
 struct Cid3Tag;
 
-/// Turns metadata into the bytes of an ID3 tag, and back.
+/// Converts metadata to the bytes of an ID3 tag, and back.
 ///
-/// What a tag says beyond the keys of metadata is kept under UnknownTags, frame by frame: entries of other
-/// programs, the language of a text, the kind of a picture. A frame is written as it was unless its key has
-/// another value since.
+/// Information of a tag beyond the keys of the metadata is stored frame by frame under UnknownTags: entries
+/// of other programs, the language of a text, the kind of a picture. A frame is written unchanged unless the
+/// value of its key has changed since.
 ///
-/// Several artists, composers or genres are one text in metadata, joined by "; ".
+/// Several artists, composers or genres are one text in the metadata, joined by "; ".
 class QMid3Converter {
 public:
     static constexpr char UnknownTags[] = "QMUnknownID3Tags";
-    /// Frames as metadata has them there.
+    /// Returns frames in the form in which the metadata stores them under UnknownTags.
     static QVariantList listOf(const std::vector<Cid3Tag> &frames);
 
-    /// 2, 3 or 4: that of the last tag read, and the one that is written. 3 at first.
+    /// The version of the last tag that was read, and of the tags that are written: 2, 3 or 4, and at first
+    /// 3.
     int version() const { return _version; }
     void setVersion(int version);
-    /// Of the sound, in seconds, if it is known: there the last chapter ends.
+    /// Sets the duration of the sound in seconds, if it is known: the end of the last chapter.
     void setLength(double seconds) { _length = seconds; }
-    /// The sound is encoded anew: what only held for the old one is left out, such as its loudness.
+    /// Set this if the sound is encoded anew: information about the old encoding, such as its loudness, is
+    /// then left out.
     void setNewSound(bool isNew) { _isNewSound = isNew; }
-    /// No: the file has another place for markers, so that the tag only holds chapters, which players show.
+    /// Set this to false if the file stores markers elsewhere. The tag then contains only chapters, for
+    /// players.
     void setKeepsMarkers(bool keeps) { _keepsMarkers = keeps; }
 
     QByteArray dataFromTags(const QVariantMap &metadata) const;
     QVariantMap tagsFromData(const QByteArray &bytes);
-    /// Adds what a tag says to metadata. Its markers count frames at the rate "QMOriginalSampleRate".
+    /// Adds the information of a tag to the metadata. The positions of its markers are in frames at the rate
+    /// "QMOriginalSampleRate".
     static void extractMetadata(QVariantMap &metadata, Cid3Header tag);
-    /// Has the markers of a tag count the frames of a file at its rate.
+    /// Converts the positions of a tag's markers to frames at the rate of a file.
     static void moveMarkers(QVariantMap &metadata, double rate);
 
-    /// That of the tag which metadata comes from, as far as it matters; else 3.
+    /// Returns the version of the tag from which the metadata comes, if it has to be kept, or else 3.
     static int versionOf(const QVariantMap &metadata);
-    /// For a file that gets other metadata but keeps its sound: what the keys don't say stays as it is there,
-    /// whatever the metadata knows of another file.
+    /// For a file that gets other metadata but keeps its sound: returns the metadata with the frames of this
+    /// file for which there is no key, in place of those of another file.
     static QVariantMap withUnknownTags(QVariantMap metadata, const QVariantMap &ofFile);
 
-    /// Takes away frames that no key stands for, where the function says so.
+    /// Removes the frames without a metadata key for which the function returns true.
     static void removeFrames(QVariantMap &metadata, const std::function<bool(const Cid3Tag &)> &isRemoved);
-    /// Whether there is a frame of that name, for which no key stands. Lyrics that are shown line by line:
+    /// Returns whether there is a frame of that name, among those without a metadata key. TimedLyrics are
+    /// lyrics that players show line by line.
     static constexpr quint32 TimedLyrics = platform::fourChars("SYLT");
     static bool hasFrame(const QVariantMap &metadata, quint32 id);
-    /// Whether players show pictures with the chapters, which only these tags can hold.
+    /// Returns whether any chapter has a picture, which only these tags can store.
     static bool hasChapterPictures(const QVariantMap &metadata);
-    /// Whether there is anything to write but markers.
+    /// Returns whether there is anything to write besides markers.
     static bool hasTags(const QVariantMap &metadata);
-    /// The keys that are text.
+    /// Returns the keys whose values are texts.
     static QStringList textKeys();
 
-    /// Genres have numbers, which files may hold in place of the name. Empty: there is none with that number.
+    /// Convert between names of genres and their numbers, which files may contain instead. Return an empty
+    /// text or no value if the genre is unknown.
     static QString genreWithNumber(int number);
     static std::optional<int> numberOfGenre(const QString &genre);
 

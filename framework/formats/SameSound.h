@@ -2,9 +2,9 @@
 
 class QString;
 
-/// In metadata that is written: the sound is still the one that it came with, so that what other programs
-/// have noted of its loudness holds. Documents store it, too, for the next who opens them.
+/// A key of metadata that is to be written: the sound hasn't changed since it was opened, so the loudness
+/// that other programs noted is still valid. Documents store it, too, for when they are opened again.
 constexpr char SameSound[] = "QMSameSound";
 
-/// Whether a text of that name says how loud the sound is.
+/// Returns whether the text with that name contains the loudness of the sound.
 bool tellsLoudness(const QString &name);

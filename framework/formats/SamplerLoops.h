@@ -4,13 +4,14 @@
 
 class QMSoundSelection;
 
-// The stretches that samplers repeat while a key is held, as WAV files have them ("smpl"). Metadata holds the
-// chunk with the rate by which its places count.
+// The loops that samplers repeat while a key is held, as WAV files store them ("smpl"). The metadata contains
+// the chunk, and the rate of its positions.
 
-/// Does nothing where there are none.
+/// Adds the loops of a chunk to the metadata. Does nothing if there are none.
 void readLoops(const QByteArray &chunk, double rate, QVariantMap &metadata);
-/// The chunk for a file with that rate. Nothing: there are no loops.
+/// Returns the chunk for a file with that rate, or no value if there are no loops.
 std::optional<KeptChunk> loopsFor(const QVariantMap &metadata, double rate);
-/// Keeps loops with their sound when a range of it, counted at that rate, gets another length. One that the
-/// edit reaches into is lost with all others, and noted as such. Answers whether anything has changed.
+/// Moves the loops with their sound when the length of a range changes. The range is in frames at that rate.
+/// If the edit reaches into a loop, all loops are removed, and noted as lost. Returns whether anything has
+/// changed.
 bool moveLoops(QVariantMap &metadata, const QMSoundSelection &range, int64_t newLength, double rate);

@@ -1,9 +1,9 @@
 #pragma once
 
-/// How a file has its sound.
+/// How the sound of a file is encoded.
 struct SoundEncoding {
     bool isLossless = true;
     double rate = 0;
-    int bits = 0;    ///< of a sample, where nothing is lost
-    int bitRate = 0; ///< in kbit/s, where something is; 0: not known
+    int bits = 0;    ///< per sample, if the encoding is lossless
+    int bitRate = 0; ///< in kbit/s, if the encoding is lossy; 0 if unknown
 };

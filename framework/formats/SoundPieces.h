@@ -7,26 +7,28 @@
 
 class QMProcessing;
 
-/// Decodes the sound of one file from any frame on, for one thread.
+/// Decodes the sound of one file from any frame on. Used by one thread.
 class PieceDecoder {
 public:
     virtual ~PieceDecoder() = default;
 
-    // Both return false where the file isn't what it seemed to be.
+    // Both return false if the file turns out to be damaged or of another kind.
 
-    /// Goes to a frame, from where the sound will be read up to another one.
+    /// Goes to a frame. The sound will be read from there up to end.
     virtual bool seek(int64_t frame, int64_t end) = 0;
     /// Writes the next interleaved frames.
     virtual bool read(std::byte *to, int64_t frames) = 0;
 };
 
-/// A sound of which every decoder delivers the same samples, wherever it begins.
+/// A sound whose samples don't depend on where a decoder begins.
 struct SoundPieces {
-    QMSoundQuality quality; ///< of what is delivered: floats, or integers, where floats hold them all
+    /// Of the decoded samples: floats, or integers if floats can hold all of their values.
+    QMSoundQuality quality;
     int64_t frames = 0;
-    std::function<std::unique_ptr<PieceDecoder>()> createDecoder; ///< may return null, as if it had failed
+    /// May return null, which counts as a failure.
+    std::function<std::unique_ptr<PieceDecoder>()> createDecoder;
 
-    /// Decodes the sound on all cores. Returns nothing where that isn't worth it, where a decoder fails and
-    /// when the user cancels: then the file is to be read from its beginning. Throws a QMStorageError.
+    /// Decodes the sound on all cores. Returns no value if that isn't worthwhile, if a decoder fails, or if
+    /// the user cancels: then read the file from its beginning. Throws a QMStorageError.
     std::optional<QMSoundData> decode(QMProcessing &task) const;
 };

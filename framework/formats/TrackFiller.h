@@ -5,20 +5,20 @@
 
 #include <deque>
 
-/// Makes the tracks of a file of its interleaved frames, which come in blocks of any length.
+/// Creates the tracks of a file from its interleaved frames, which arrive in blocks of any length.
 class TrackFiller {
 public:
-    /// The speakers are those of a WAV file's mask. 0: the usual ones for that many channels.
+    /// Speakers is the mask of a WAV file, or 0 for the usual speakers of that number of channels.
     explicit TrackFiller(const QMSoundQuality &quality, uint32_t speakers = 0);
     ~TrackFiller();
 
     void add(std::span<const std::byte> frames);
-    /// Silence in place of what a damaged file has lost, so that the rest stays where it belongs. None where
-    /// all of it would last longer than the sound so far and ten minutes: whoever numbered the frames meant
-    /// something else then.
+    /// Adds silence in place of frames that a damaged file has lost, so that the rest keeps its position.
+    /// Adds none if the missing part would be longer than the sound so far plus ten minutes: the numbers of
+    /// the frames then have another meaning.
     void addMissing(int64_t frames);
 
-    /// Throws a QMStorageError when something could not be stored.
+    /// Throws a QMStorageError if the sound couldn't be stored.
     std::vector<std::shared_ptr<QMTrack>> finish();
 
 private:
@@ -28,7 +28,7 @@ private:
     const QMSoundQuality _quality;
     const std::vector<TrackChannels> _layout;
     std::deque<Sound> _sounds;      ///< one for each track
-    std::vector<std::byte> _picked; ///< of a block, what belongs to one of them
-    int64_t _bytes = 0;             ///< of the sound that was there
-    int64_t _missing = 0;           ///< frames
+    std::vector<std::byte> _picked; ///< the part of a block that belongs to one track
+    int64_t _bytes = 0;             ///< of the sound without the added silence
+    int64_t _missing = 0;           ///< in frames
 };

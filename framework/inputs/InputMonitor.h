@@ -8,27 +8,28 @@
 
 #include <QObject>
 
-/// Live sound on its way from an input device's thread to who plays it.
+/// Passes live sound from the thread of an input device to the one that plays it.
 class MonitorFeed {
 public:
     explicit MonitorFeed(int channels);
     void push(const platform::AudioBuffers &channels, const platform::AudioTurn &turn);
 
     platform::FrameRing ring;
-    std::atomic<double> rate = 0;    ///< of what comes; 0: nothing yet
-    std::atomic<int64_t> length = 0; ///< of the turns in which it comes
+    std::atomic<double> rate = 0;    ///< of the incoming sound; 0 before the first turn
+    std::atomic<int64_t> length = 0; ///< in frames, of the incoming turns
 };
 
-/// Lets live sound be heard where documents are heard, a turn or two after it came. The clocks of the two
-/// devices differ, so it is played a little faster or slower, by less than one hears. What is recorded knows
-/// nothing of that.
+/// Plays live sound on the output for documents, a turn or two after it came in. The clocks of the two
+/// devices differ, so the sound is played slightly faster or slower, which can't be heard. This doesn't
+/// affect recordings.
 class InputMonitor : public QObject {
 public:
-    /// Of a recorder source. With a reserve of seconds it is heard later, and turns may come irregularly.
+    /// The configuration is that of a recorder source. With a reserve, the sound is played that many seconds
+    /// later, so that it may arrive irregularly.
     explicit InputMonitor(int configuration, double reserve = 0);
     platform::Result<> open();
 
-    /// Takes the channels of the configuration.
+    /// Returns the feed, which expects the channels of the configuration.
     const std::shared_ptr<MonitorFeed> &feed() const { return _feed; }
 
 private:
@@ -45,12 +46,12 @@ private:
     const std::shared_ptr<MonitorFeed> _feed;
     platform::Published<QMChannelMap> _map;
 
-    // The output device's thread's.
+    // The following members belong to the thread of the output device.
     platform::Varispeed _varispeed;
     const platform::AudioBlock _block;
-    bool _isFilling = true; ///< silent, until enough has come
-    double _waiting = 0;    ///< frames before a turn, on average
-    int64_t _faded = 0;     ///< frames since it began to sound
+    bool _isFilling = true; ///< plays silence until enough sound has arrived
+    double _waiting = 0;    ///< average number of frames in the feed before a turn
+    int64_t _faded = 0;     ///< frames since the sound began to fade in
 
     std::unique_ptr<platform::AudioStream> _stream;
 };

@@ -2,7 +2,7 @@
 
 #include "platform/audio/Devices.h"
 
-/// Listens to an input device, or to whatever else an AudioRoute can name as its input. All who hear the same
-/// one share a stream of it, which runs as the user wishes for that device (QMDeviceWish). The main thread's.
+/// Opens an input device, or any other input that an AudioRoute can name. All listeners of the same input
+/// share one stream, which runs with the user's settings for that device (QMDeviceWish). Main thread only.
 platform::Result<std::unique_ptr<platform::AudioStream>> openInput(const QString &id,
                                                                    platform::AudioStream::Turn turn);

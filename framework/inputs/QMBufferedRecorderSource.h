@@ -10,12 +10,12 @@
 class InputMonitor;
 class MonitorFeed;
 
-/// A recorder source whose sound comes from a thread of its own, which pushes it here.
+/// A recorder source that gets its sound from a separate thread, which calls pushData.
 class QMBufferedRecorderSource : public QMRecorderSource {
 public:
-    /// Where sound comes irregularly, who plays it through needs a reserve of some seconds.
+    /// If the sound arrives irregularly, playing it through needs a reserve of some seconds.
     explicit QMBufferedRecorderSource(double reserve = 0);
-    ~QMBufferedRecorderSource() override; ///< nobody pushes any more
+    ~QMBufferedRecorderSource() override; ///< no thread may push any more
 
     platform::StreamDescription format() const override;
     void setConfiguration(int configuration) override;
@@ -42,23 +42,24 @@ public:
     bool playThrough() const override { return _playsThrough; }
 
 protected:
-    /// From now on sound is pushed, or no longer.
+    /// Start and stop the thread that pushes sound.
     virtual platform::Result<> startPushing() = 0;
     virtual void stopPushing() = 0;
 
-    /// What comes from now on has nothing to do with what came before: who pulls gets the end of that.
+    /// Call this when the following sound doesn't continue the previous one. The pulling thread then gets the
+    /// end of the previous sound.
     void beginAnew();
 
-    /// One buffer for each channel of the configuration. Takes no lock and allocates nothing, so that a
-    /// device's thread may push. Of the turn it takes what LiveSound does.
+    /// Adds sound, with a buffer for each channel of the configuration, and uses the same fields of the turn
+    /// as LiveSound. It neither locks nor allocates memory, so a device's thread may call it.
     void pushData(const platform::AudioBuffers &channels, const platform::AudioTurn &turn);
-    /// The same for sound that has a left and a right side, whatever the configuration: further speakers are
-    /// silent then, and a single one gets both.
+    /// Adds sound with a left and a right side in any configuration: further speakers stay silent, and a
+    /// single one gets both sides.
     void pushSides(const platform::AudioBuffers &sides, const platform::AudioTurn &turn);
 
 private:
     using Sound = std::shared_ptr<LiveSound>;
-    /// What the pushing thread knows. Null: nobody pulls, or hears it.
+    /// The receivers of the pushed sound. A pointer is null if nobody pulls or monitors it.
     struct Listeners {
         Sound sound;
         std::shared_ptr<MonitorFeed> monitor;
@@ -73,15 +74,15 @@ private:
     bool _isRunning = false;
     bool _waits = true;
     LiveLevels _levels;
-    mutable std::mutex _mutex; ///< guards the next one, not what is in it
-    Sound _sound;              ///< closed when nobody pulls any more
-    Sound _pulled;             ///< for the one that pulls, which may have to get the end of it
+    mutable std::mutex _mutex; ///< guards the pointer _sound, not its object
+    Sound _sound;              ///< closed when streaming has stopped
+    Sound _pulled;             ///< used by the pulling thread, which may still have to reach its end
 
-    std::atomic<int> _channels;      ///< of the configuration
-    const platform::AudioBlock _mix; ///< of both sides, for other channels than these
+    std::atomic<int> _channels;      ///< number of channels of the configuration
+    const platform::AudioBlock _mix; ///< a buffer for both sides, when the configuration has other channels
 
     const double _reserve;
     bool _playsThrough = false;
-    std::unique_ptr<InputMonitor> _monitor; ///< null: nobody hears it
+    std::unique_ptr<InputMonitor> _monitor; ///< null if play-through is off
     platform::Published<Listeners> _listeners;
 };

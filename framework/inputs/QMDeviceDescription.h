@@ -8,43 +8,43 @@
 
 class QMSoundSourceFactory;
 
-/// Something that the user can choose to record from or, in the other direction, to play on: a device, one of
-/// its ports, the system's default device, other programs, a radio station. The main thread's, as are lists
-/// of them.
+/// An input or output that the user can choose: a device, one of its ports, the system's default device,
+/// other programs, or a radio station. Main thread only, also for lists of them.
 struct QMDeviceDescription {
-    /// "source" names it, beside "device" and "port", how that is connected. "id" is for settings. "bold" is
-    /// "1" for what the system offers. A radio station has more.
+    /// "source" is the name, "device" and "port" tell how it is connected, and "id" identifies it in
+    /// settings. "bold" is "1" for entries of the system itself. Radio stations have more values.
     QVariantMap values;
-    std::shared_ptr<QMSoundSourceFactory> factory; ///< makes a recorder source for it; null in an empty one
+    /// Creates recorder sources for this input; null in an empty description.
+    std::shared_ptr<QMSoundSourceFactory> factory;
 
     QString text(const QString &key) const { return values[key].toString(); }
-    /// Names it where it stands alone, with what tells it from others: "Line (Box)", "Night Radio (Internet
-    /// Stream)". The default device says which one it is at the moment.
+    /// Returns a name that is clear without the list: "Line (Box)", "Night Radio (Internet Stream)". For the
+    /// default device, it includes the current one.
     QString title() const;
-    /// By which settings remember it.
+    /// Returns the text by which settings identify this input or output.
     QString summary() const;
 
-    /// Whichever factory they have.
+    /// Compares only the values, not the factories.
     bool operator==(const QMDeviceDescription &other) const { return values == other.values; }
 
     using Direction = QMChannelMap::Direction;
     static QMDeviceDescription systemDefault(Direction direction);
-    /// A station of a list, with all that its entry holds. Lists come from anywhere, so "id" and who plays it
-    /// aren't theirs to say.
+    /// Describes an entry of a list of stations with all its values. Lists may come from anywhere, so they
+    /// can't determine "id" and the factory.
     static QMDeviceDescription forStation(const QVariantMap &station,
                                           const std::shared_ptr<QMSoundSourceFactory> &factory);
 };
 
-/// How a device is connected, such as "USB"; empty where the system doesn't know.
+/// Returns how a device is connected, such as "USB", or an empty text if the system doesn't know.
 QString portName(const platform::AudioDevice &device);
 
-/// What there is to choose from at the moment.
+/// Returns everything that can be chosen at the moment.
 std::vector<QMDeviceDescription> deviceList(QMDeviceDescription::Direction direction);
 
-/// The one that settings remember by that summary. Of a device with several ports, the one in use. Null: it
-/// isn't in the list.
+/// Returns the entry with that summary, or null if it isn't in the list. For a device with several ports,
+/// this is the one in use.
 const QMDeviceDescription *deviceMatching(const QString &summary,
                                           const std::vector<QMDeviceDescription> &list);
-/// What the user has chosen last ("QMInputDeviceSummary", "QMOutputDeviceSummary"); the system's default if
-/// that is gone.
+/// Returns the user's last choice ("QMInputDeviceSummary", "QMOutputDeviceSummary"), or the system's default
+/// if that isn't available.
 QMDeviceDescription defaultDevice(QMDeviceDescription::Direction direction);

@@ -10,7 +10,7 @@
 
 class QMLocalStreamer;
 
-/// Hears what one document plays, and silence when that is closed.
+/// Records the sound that one document plays, and silence after the document has been closed.
 class QMLocalStreamSource : public QObject, public QMBufferedRecorderSource, private QMStreamerDelegate {
 public:
     QMLocalStreamSource();
@@ -19,7 +19,7 @@ public:
     void setDevice(const QMDeviceDescription &description) override;
 
 protected:
-    /// Also while it listens: what it has heard so far stays. Null: it hears silence.
+    /// May also be called while sound is recorded, which continues without a break. Null means silence.
     void setStreamer(const std::shared_ptr<QMLocalStreamer> &streamer);
 
 private:
@@ -29,17 +29,17 @@ private:
 
     const std::shared_ptr<QMLocalStreamer> _silence;
     std::shared_ptr<QMLocalStreamer> _streamer;
-    QTimer _timer; ///< runs while it listens
+    QTimer _timer; ///< runs while sound is being pushed
 
-    int64_t _position = 0; ///< the pushing thread's
+    int64_t _position = 0; ///< used by the pushing thread
 };
 
-/// Hears whichever document plays, or was the last one that did.
+/// Records the sound of the document that plays, or played last.
 class QMCurrentStreamSource : public QMLocalStreamSource {
 public:
     QMCurrentStreamSource();
 
-    /// "Current document", for lists of inputs.
+    /// Returns the entry "Current document" for lists of inputs.
     static QMDeviceDescription currentDocument();
 
     void setDevice(const QMDeviceDescription &description) override { _device = description; }

@@ -7,10 +7,10 @@
 
 #include <atomic>
 
-/// What the editor itself plays, as a stream, and as an input that one can record and look at: each document
-/// has one. While it doesn't play, those who listen get silence as fast as time passes.
+/// The sound that a document plays, as a stream and as an input for recording and analysis. Each document has
+/// one. While the document isn't playing, delegates get silence in real time.
 ///
-/// A player pushes its sound from its own thread. All else is the main thread's.
+/// A player pushes its sound from its own thread. Call all other functions on the main thread.
 class QMLocalStreamer : public QMStreamer, public QMPlaybackListener {
 public:
     static constexpr const char *ListChanged = "QMLocalStreamer-ChangeList"; ///< a notice without an object
@@ -21,15 +21,16 @@ public:
     void setName(const QString &name);
     double playbackRate() const { return _rate; }
 
-    /// Registered ones are among the inputs that users can choose.
+    /// Registered streamers are listed among the inputs that users can choose.
     static void setRegistered(const std::shared_ptr<QMLocalStreamer> &streamer, bool registered);
     static std::vector<QMDeviceDescription> allStreamerDevices();
-    /// The registered one with that description, whatever its name was then. Null: it is gone.
+    /// Returns the registered streamer of a description, even if its name has changed since, or null if it is
+    /// gone.
     static std::shared_ptr<QMLocalStreamer> streamerForDevice(const QMDeviceDescription &device);
 
     void addDelegate(QMStreamerDelegate *delegate) override;
     void removeDelegate(QMStreamerDelegate *delegate) override;
-    /// Pushes the silence that is due. Who listens calls it often.
+    /// Pushes silence up to the present time. Delegates have to call this often.
     void keepTime();
 
     void setPlaybackRate(double rate) override;
@@ -43,8 +44,8 @@ private:
 
     QMDeviceDescription _device;
     std::atomic<double> _rate = 48000;
-    std::mutex _mutex; ///< guards what follows, also while a delegate hears something
+    std::mutex _mutex; ///< guards the following members, also while a delegate is called
     int _delegates = 0;
     bool _isPushing = false;
-    platform::AudioTime _end; ///< up to then it has been pushed
+    platform::AudioTime _end; ///< the time up to which sound has been pushed
 };

@@ -3,20 +3,20 @@
 #include "framework/dialogs/QMGenericModalController.h"
 #include "framework/playback/QMChannelMap.h"
 
-/// The sheet with the settings of a device: which of its channels belongs to each speaker, and what the
-/// server lets one choose. All but the channels is changed at once. They are stored when the sheet ends,
-/// which it also does when the device goes.
+/// The sheet with the settings of a device: the assignment of its channels to speakers, and the settings that
+/// the server offers. The latter are applied at once; the channels are stored when the sheet closes. It also
+/// closes when the device is unplugged.
 class QMRecordSettingsController : public QMGenericModalController {
     Q_OBJECT
 public:
-    /// Without a map of its own it shows the one that the user has set for the device.
+    /// If channelMap is empty, the sheet shows the user's map for the device.
     QMRecordSettingsController(const platform::AudioDevice &device, QMChannelMap::Direction direction,
                                const QVariantList &channelMap = {});
     ~QMRecordSettingsController() override;
 
     QVariantList channelMap() const;
 
-    void cancel() override { ok(); } ///< there is nothing to take back
+    void cancel() override { ok(); } ///< changes can't be taken back
     void done(int answer) override;
 
 private:
@@ -28,5 +28,6 @@ private:
     const std::unique_ptr<DeviceSettings> _settings;
 };
 
-/// The lengths of a turn to choose from: the least, the most, and the powers of two between them.
+/// Returns the lengths of a turn to choose from: the shortest, the longest, and the powers of two between
+/// them.
 std::vector<int64_t> turnLengths(int64_t least, int64_t most);
