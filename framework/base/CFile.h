@@ -54,6 +54,6 @@ private:
     QByteArray _buffer; ///< holds the part of the file that begins at _bufferStart
     int64_t _bufferStart = 0;
     bool _bufferChanged = false;
-    /// Data is sent to the disk while it is written, so that closing takes no time.
+    /// Whether data is sent to the disk while it is written, so that closing takes no time.
     bool _goesToDisk = false;
 };

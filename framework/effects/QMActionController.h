@@ -19,7 +19,7 @@ struct QMRecordedAction {
     /// "amplifyWithSettings:".
     QString target;
     QString selector;
-    /// Of types that property lists support; an invalid value means that there is none.
+    /// Values of types that property lists support. An invalid one means that there is none.
     QVariantList arguments = {};
 
     /// Compares everything but the names.

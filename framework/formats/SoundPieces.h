@@ -22,10 +22,10 @@ public:
 
 /// A sound whose samples don't depend on where a decoder begins.
 struct SoundPieces {
-    /// Of the decoded samples: floats, or integers if floats can hold all of their values.
+    /// The quality of the decoded samples: floats, or integers if floats can hold all of their values.
     QMSoundQuality quality;
     int64_t frames = 0;
-    /// May return null, which counts as a failure.
+    /// Creates a decoder. It may return null, which counts as a failure.
     std::function<std::unique_ptr<PieceDecoder>()> createDecoder;
 
     /// Decodes the sound on all cores. Returns no value if that isn't worthwhile, if a decoder fails, or if

@@ -10,22 +10,23 @@ struct QMMarker {
     QString name;
     int64_t position = 0;
     int colorIndex = 0;
-    int64_t length = 0;     ///< of the region that begins there for other programs, in frames
-    QVariantMap notes = {}; ///< what they say about it, as the format of the file keeps it
+    int64_t length = 0;     ///< of the region that begins at the marker, in frames; used by other programs
+    QVariantMap notes = {}; ///< the notes of other programs, in the form of the file's format
     bool operator==(const QMMarker &) const = default;
 
     static constexpr int Colors = 6;
-    /// As it looks on a light or a dark window. Colour 0 for an index that there isn't.
+    /// Returns the colour for a light or a dark window. An invalid index counts as 0.
     static QColor colorForIndex(int index, bool dark);
 
-    /// A new marker, which goes on counting where the last one stopped: "Take 9" is followed by "Take 10",
-    /// and "Chorus" by "Chorus 2". Its colour is the last one chosen.
+    /// Returns a new marker with the last colour chosen. Its name continues that of the last marker: "Take 9"
+    /// is followed by "Take 10", and "Chorus" by "Chorus 2".
     static QMMarker markerAt(int64_t position);
-    /// For one that has none: "Marker 01".
+    /// Returns the name for a marker without one: "Marker 01".
     static QString nameWithNumber(size_t number);
-    /// Makes this the marker that the next new one follows.
+    /// Remembers this marker, so that the next new one continues its name.
     void save() const;
 };
 
-/// Where a position lies in a sound that has so many times the frames: at another rate, or stretched.
+/// Returns a position in a sound whose number of frames is multiplied by the ratio, after a change of rate or
+/// by stretching.
 int64_t scaledPosition(int64_t position, double ratio);

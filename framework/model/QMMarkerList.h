@@ -11,22 +11,22 @@ class QMSoundSelection;
 class QMUndoManager;
 struct QMTrackSwap;
 
-/// The markers of a document, in their order. Changes can be undone. The main thread's.
+/// The markers of a document, sorted by position. Changes can be undone. Main thread only.
 class QMMarkerList : public platform::Archivable, public std::enable_shared_from_this<QMMarkerList> {
 public:
     using Markers = std::vector<QMMarker>;
-    static constexpr const char *Changed = "QMChangeMarkers"; ///< a notice that it posts
+    static constexpr const char *Changed = "QMChangeMarkers"; ///< a notice that the list posts
 
     explicit QMMarkerList(Markers markers = {});
     explicit QMMarkerList(const platform::ArchiveDecoder &decoder);
 
     const Markers &markers() const { return *_markers; }
-    /// With a position in the range, both ends included.
+    /// Returns the markers with a position in the range, including both ends.
     Markers markersFrom(int64_t from, int64_t to) const;
     std::optional<QMMarker> markerBefore(int64_t position) const;
     std::optional<QMMarker> markerAfter(int64_t position) const;
-    /// A new one for this place, not yet in the list: it goes on counting from the marker before it, and
-    /// begins at 01 where there is none.
+    /// Returns a new marker for a position without adding it to the list. Its name continues that of the
+    /// marker before it; without one it begins at 01.
     QMMarker markerAt(int64_t position) const;
 
     void replaceMarkersWith(const Markers &markers);
@@ -36,24 +36,26 @@ public:
     void addMarker(const QMMarker &marker);
     void removeMarkers(const Markers &markers);
     void removeMarker(const QMMarker &marker);
-    /// Makes room of the range's length at its start, and puts in these, whose positions count from there.
+    /// Inserts markers, whose positions count from the start of the range. Later ones are moved by the length
+    /// of the range.
     void insertMarkers(const Markers &markers, const QMSoundSelection &range);
-    /// Takes the range out, with its markers.
+    /// Removes the markers in a range, and moves later ones back by its length.
     void clearMarkers(const QMSoundSelection &range);
-    /// Keeps markers with the sound they are at when a track's edit moves it. Those of a range that got
-    /// another length, or other markers, go, or stay, as far apart as it wants.
+    /// Moves the markers together with the sound when a track is edited. If the length of the replaced range
+    /// changes, its markers are scaled if keepsReplaced is true or the sound is the same, and otherwise
+    /// removed. Markers that came with the new sound are added.
     void follow(const QMTrackSwap &swap, bool keepsReplaced);
 
-    /// For a sound that gets another rate: see scaledPosition().
+    /// Returns markers for a sound that gets another rate: see scaledPosition().
     static Markers scaledMarkers(Markers markers, double ratio);
 
     void setUndoManager(const std::weak_ptr<QMUndoManager> &manager) { _manager = manager; }
 
     QStringList archivedClasses() const override;
     void encode(platform::ArchiveEncoder &encoder) const override;
-    /// For the archives that hold markers.
+    /// Returns the decoders for archives that contain markers.
     static platform::ArchiveDecoders decoders();
-    /// Markers in an archive, without a list around them.
+    /// Both convert markers to and from archived values, without a list object around them.
     static QVariantList archivedMarkers(const Markers &markers);
     static Markers markersFromArchive(const QVariantList &archived);
 

@@ -2,17 +2,17 @@
 
 #include <cstdint>
 
-/// How an edit joins what lies around it.
+/// How an edit joins the sound on both sides of it.
 enum class QMSeams {
-    Smart, ///< it fades over, if the user wants that
-    Hard,  ///< each frame is what was there, or what is new: for edits that fade by themselves, or mend
+    Smart, ///< crossfades, if the user has chosen that
+    Hard,  ///< never fades: for edits that fade by themselves, or repair sound
 };
 
-/// Whether edits fade over from what was there to what is new, and over which time. The user chooses
-/// ("QMSmartEdit", "QMOverlapLength").
+/// The user's choice whether edits crossfade with the sound around them, and for how long ("QMSmartEdit",
+/// "QMOverlapLength").
 class QMSmartEdits {
 public:
-    /// Frames of that rate that an edit takes along on each side, to fade over twice as many. 0: edits cut
-    /// hard.
+    /// Returns the number of frames at that rate by which an edit is extended on each side; the crossfade is
+    /// twice as long. Returns 0 if edits cut without fades.
     static int64_t lengthForRate(double rate);
 };

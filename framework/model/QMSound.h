@@ -12,102 +12,104 @@ class QMAudioSource;
 class QMProcessing;
 class QMUndoManager;
 
-/// A range that got another length. Places in it lie as far apart as that wants, and those behind it move.
+/// A range whose length has changed. Positions inside it are scaled, and those behind it are moved.
 struct QMSoundStretch {
     QMSoundSelection range;
     int64_t newLength;
 };
 
-/// What was selected at some time. It moves along with what is edited for as long as it is held.
+/// A selection at some time. While this object exists, edits move it together with the sound.
 struct QMSavedSelection {
     QMSoundSelection range;
-    int64_t choices; ///< how often the user had selected something by then
+    int64_t choices; ///< the number of selections that the user had made by then
 };
 
-/// The samples of one track, of a second or of a day, and what of them is selected.
+/// The samples of one track, from a second to a day long, and the selection in them.
 ///
-/// Positions count frames. Any thread may read, and fill a sound that nobody else sees yet; what a document
-/// shows is changed on the main thread, and whoever asks from elsewhere waits for it. The undo manager
+/// Positions are in frames. Any thread may read, and may fill a sound that no other thread uses yet. The
+/// sound of a document is changed on the main thread; calls from other threads wait for it. The undo manager
 /// belongs to the document; without one, changes can't be undone.
 ///
-/// Running out of storage throws a QMStorageError, and changes nothing.
+/// If storage runs out, a QMStorageError is thrown and nothing changes.
 class QMSound : public std::enable_shared_from_this<QMSound> {
 public:
-    // Notices that it posts:
-    static constexpr const char *Changed = "QMSoundChanged"; ///< its samples
+    // Notices that this class posts:
+    static constexpr const char *Changed = "QMSoundChanged"; ///< the samples have changed
     static constexpr const char *SelectionChanged = "QMSoundSelectionChanged";
-    // Those that a view posts for it, while the mouse selects there:
+    // Notices that a view posts for the sound while the user selects with the mouse:
     static constexpr const char *SelectingStarted = "QMSoundStartChangeSelection";
-    static constexpr const char *SelectingStopped = "QMSoundStopChangeSelection"; ///< in any case
+    /// Posted when the user has finished, even if the selection didn't change.
+    static constexpr const char *SelectingStopped = "QMSoundStopChangeSelection";
 
     static std::shared_ptr<QMSound> soundWithQuality(const QMSoundQuality &quality);
     static std::shared_ptr<QMSound> soundWithSilenceOfQuality(const QMSoundQuality &quality, int64_t length);
     static std::shared_ptr<QMSound> soundWithData(const QMSoundData &data);
-    /// All that the source delivers, converted where it has to be.
+    /// Reads the whole output of a source, and converts it if necessary.
     static platform::Result<std::shared_ptr<QMSound>>
     soundFromSource(const std::shared_ptr<QMAudioSource> &source, const QMSoundQuality &quality,
                     QMProcessing *task = nullptr);
     ~QMSound();
 
-    /// The samples as they are now. They stay like this for whoever holds them.
+    /// Returns the present samples, as a value that later edits don't change.
     QMSoundData data() const;
     QMSoundQuality quality() const { return data().quality(); }
     platform::StreamDescription format() const { return quality().format(); }
     int64_t length() const { return data().length(); }
-    /// Interleaved frames. Whatever lies outside the sound reads as silence.
+    /// Reads interleaved frames. Positions outside the sound give silence.
     void readData(void *to, int64_t position, int64_t frames) const { data().read(to, position, frames); }
 
-    /// Adds all that the source delivers. On failure the sound is as it was. Can't be undone.
+    /// Appends the whole output of a source. On failure the sound stays unchanged. This can't be undone.
     platform::Result<> appendSource(const std::shared_ptr<QMAudioSource> &source,
                                     QMProcessing *task = nullptr);
-    /// The same sound in another quality; this very one when it has it.
+    /// Returns a sound with the same content in another quality, or this sound if it has that quality.
     platform::Result<std::shared_ptr<QMSound>> convertToQuality(const QMSoundQuality &quality,
                                                                 QMProcessing *task = nullptr);
 
-    /// Runs a change of this sound, or of what belongs to it, where that has to be: on the main thread for
-    /// what a document shows, and else at once.
+    /// Runs a function that changes this sound or something that belongs to it: on the main thread if the
+    /// sound belongs to a document, otherwise at once.
     void change(const platform::Job &change) const;
-    /// Puts other samples in the place of a range, and selects them. Undoable.
+    /// Replaces a range by other samples, and selects them. Can be undone.
     void replace(const QMSoundSelection &range, const QMSoundData &by);
-    /// Puts other data in the place of all, which differs in a range alone, and another selection. Undoable.
+    /// Replaces all data by data that differs only in a range, and sets the selection. Can be undone.
     void exchange(const QMSoundData &data, const QMSoundSelection &selection, const QMSoundSelection &range);
-    /// The same where several ranges got other lengths, one after the other.
+    /// Does the same for several ranges whose lengths have changed, in their order.
     void exchange(const QMSoundData &data, const QMSoundSelection &selection,
                   const std::vector<QMSoundStretch> &changed);
-    /// The same with the selected part of another sound for the one that is selected here. No: their
+    /// Replaces the selection by the selected part of another sound. Can be undone. Returns false if their
     /// qualities differ.
     bool swapWith(const QMSound &other);
-    /// Cuts off the end, or adds silence. Undoable.
+    /// Shortens the sound, or appends silence. Can be undone.
     void setLength(int64_t frames);
 
-    /// In frames of the sound.
+    /// These use frames of the sound.
     QMSoundSelection selection() const;
     void setSelection(const QMSoundSelection &selection);
     void selectAll();
-    /// In frames of the timeline on which the sound begins at the offset.
+    /// These use frames of the timeline, on which the sound begins at the offset.
     QMSoundSelection safeSelection() const;
     void setSafeSelection(const QMSoundSelection &selection);
     int64_t offset() const;
     void setOffset(int64_t frames);
     std::shared_ptr<const QMSavedSelection> saveSelection();
-    /// Answers what is selected now.
+    /// Returns the new selection.
     QMSoundSelection restoreSelection(const std::shared_ptr<const QMSavedSelection> &saved);
 
-    // Commands that end later than they begin. What the user selects while they are at work stays, and moves
-    // along with its sound; else what they select is shown.
+    // The following functions are for commands that take some time. If the user selects something in the
+    // meantime, that selection stays, and moves with its sound; otherwise the selection of the command is
+    // shown.
 
-    /// Until it is stopped, undo sequences belong to a command that was given when this was saved. Answers
-    /// where that lies now.
+    /// Begins the work of a command for which the selection was saved, and returns the present position of
+    /// that selection. Until stopWork(), undo sequences belong to the command.
     QMSoundSelection startWork(const std::shared_ptr<const QMSavedSelection> &given);
     void stopWork();
-    /// Whether the user has selected something since the command was given that is at work.
+    /// Returns whether the user has selected something since the current command was given.
     bool isChosenSince() const;
-    /// Selects what the command has found, unless the user has.
+    /// Selects a result of the command, unless the user has selected something else.
     void offerSelection(const QMSoundSelection &selection);
 
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
     std::shared_ptr<QMUndoManager> undoManager() const;
-    /// What changes until it is stopped is one undo step, and is announced once, at the end.
+    /// Changes between these calls form one undo step, and are announced once, at the end.
     void startUndoSequence();
     void stopUndoSequence(const QString &actionName);
     void abortUndoSequence();

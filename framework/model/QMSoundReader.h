@@ -9,21 +9,23 @@
 class QMSound;
 class QMSoundData;
 
-/// Delivers the samples of a range of a sound as they are stored; only the selected channels. What of the
-/// range lies outside the sound is silence. Follows what is edited meanwhile, and may be sent elsewhere by
-/// another thread.
+/// A source that delivers a range of a sound in its stored format, with only the selected channels. Positions
+/// outside the sound give silence. Edits take effect during reading, and another thread may change the
+/// position.
 class QMSoundReader : public QMAudioSource {
 public:
     static std::shared_ptr<QMSoundReader> readSound(const std::shared_ptr<const QMSound> &sound);
     static std::shared_ptr<QMSoundReader> readSound(const std::shared_ptr<const QMSound> &sound,
                                                     const QMSoundSelection &selection);
-    /// What is selected when it starts; from there to the end when nothing is.
+    /// Reads the selection at the time of start(), or if it is empty, everything from its position to the
+    /// end.
     static std::shared_ptr<QMSoundReader> readSoundFromInsertion(const std::shared_ptr<const QMSound> &sound);
     QMSoundReader(const std::shared_ptr<const QMSound> &sound, const QMSoundSelection &selection);
 
     const std::shared_ptr<const QMSound> &source() const { return _source; }
     void setSelection(const QMSoundSelection &selection);
-    /// All that it would deliver now, unless it leaves channels out or goes beyond the sound.
+    /// Returns the data that this source would deliver now, or no value if channels are left out or the range
+    /// exceeds the sound.
     std::optional<QMSoundData> data() const;
 
     platform::StreamDescription format() const override;
@@ -41,9 +43,9 @@ private:
     const std::shared_ptr<const QMSound> _source;
     bool _fromInsertion = false;
 
-    mutable std::mutex _mutex; // guards all below
+    mutable std::mutex _mutex; // guards the following members
     QMSoundSelection _range;
     int64_t _position;
     std::optional<platform::Error> _error;
-    std::vector<std::byte> _allChannels; // of which some are taken
+    std::vector<std::byte> _allChannels; // a buffer for frames from which only some channels are taken
 };

@@ -2,14 +2,14 @@
 
 #include <cstdint>
 
-/// A range of frames, and the channels that take part. The end never lies before the start; beyond that no
-/// sound's length limits them.
+/// A range of frames, and the selected channels. The end is never before the start; otherwise the range isn't
+/// limited to the length of any sound.
 class QMSoundSelection {
 public:
     static constexpr uint16_t AllChannels = 0xFFFF;
 
     QMSoundSelection() = default;
-    /// The smaller position is the start.
+    /// The smaller position becomes the start.
     QMSoundSelection(int64_t from, int64_t to, uint16_t mask = AllChannels);
 
     bool operator==(const QMSoundSelection &) const = default;
@@ -22,10 +22,11 @@ public:
     uint16_t mask() const { return _mask; }
 
     bool channelSelected(int channel) const;
-    /// Of a sound with that many channels.
+    /// Returns the number of selected channels in a sound that has that many.
     int numberSelected(int channels) const;
 
-    /// An end before the start moves there; a start behind the end takes the end along.
+    /// If the new end lies before the start, it is moved to the start. If the new start lies behind the end,
+    /// the end moves with it.
     void setStart(int64_t start);
     void setEnd(int64_t end);
     void setLength(int64_t length);
@@ -33,14 +34,15 @@ public:
     void setChannelSelected(int channel, bool selected);
 
     QMSoundSelection shiftedBy(int64_t frames) const;
-    /// Wider by that much on both sides. Narrowed by more than half, it is empty at its middle.
+    /// Returns a range that is extended on both sides. A negative value shortens it, at most to an empty
+    /// range at its middle.
     QMSoundSelection extendedBy(int64_t frames) const;
 
-    /// For a sound with that many channels: of one that has none of those selected, all are.
+    /// Returns the selection for a sound with that many channels. If none of them is selected, all are.
     QMSoundSelection forChannels(int channels) const;
-    /// What a paste replaces: an insertion point is one in all channels.
+    /// Returns the range that a paste replaces: an empty selection applies to all channels.
     QMSoundSelection forPaste() const;
-    /// What of it lies in a sound of that length.
+    /// Returns the part that lies inside a sound of that length.
     QMSoundSelection within(int64_t length) const;
 
 private:

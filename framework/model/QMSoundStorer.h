@@ -6,20 +6,20 @@
 
 #include <exception>
 
-/// Makes a sound's data of frames that come in their order: while a block is filled, those before it are put
-/// into storage on other cores.
+/// Creates sound data from frames that arrive in their order. While one block is being filled, earlier ones
+/// are stored on other cores.
 class QMSoundStorer {
 public:
     explicit QMSoundStorer(const QMSoundQuality &quality);
     ~QMSoundStorer();
 
-    /// Room for the next frames, interleaved.
+    /// Returns buffers for the next interleaved frames.
     const platform::AudioBuffers &buffers();
-    int64_t capacity() const; ///< of the buffers, in frames
-    /// Stores that many frames from the buffers' beginning.
+    int64_t capacity() const; ///< returns the size of the buffers in frames
+    /// Stores that many frames from the beginning of the buffers.
     void add(int64_t frames);
 
-    /// All that was added. Throws a QMStorageError when something could not be stored.
+    /// Returns all frames that were added. Throws a QMStorageError if some couldn't be stored.
     QMSoundData finish();
 
 private:

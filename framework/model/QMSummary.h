@@ -6,7 +6,8 @@
 #include <cstdint>
 #include <vector>
 
-/// The lowest and the highest sample of a stretch, -1 to 1. Nothing has been seen while low is above high.
+/// The lowest and the highest sample of a range, between -1 and 1. While low is above high, the range is
+/// empty.
 struct QMPeak {
     float low = 2;
     float high = -2;
@@ -18,29 +19,29 @@ struct QMPeak {
     bool operator==(const QMPeak &) const = default;
 };
 
-/// What a block of samples looks like from afar: the peaks of each channel for every 512 frames, and for ever
-/// longer stretches above them, so that a view of any length looks at few of them.
+/// The peaks of a block of samples, for drawing long ranges: those of each channel for every 512 frames, and
+/// on further levels for longer and longer stretches, so that any view needs only a few of them.
 class QMSummary {
 public:
     static constexpr int64_t Factor = 512;
 
-    /// The peaks of each channel in interleaved frames, to the very sample. What is not a number counts as
-    /// nothing.
+    /// Finds the exact peaks of each channel in interleaved frames. Values that aren't a number are ignored.
     static void findPeaks(const QMSoundQuality &quality, const void *samples, int64_t frames,
                           QMPeak *channels);
 
     QMSummary() = default;
-    /// Of interleaved frames.
+    /// Summarises interleaved frames.
     QMSummary(const QMSoundQuality &quality, const void *samples, int64_t frames);
 
-    /// Takes in the frames that follow, however few: that costs no more when there are many already.
+    /// Adds the frames that follow, any number of them. The time doesn't depend on the frames that are
+    /// already summarised.
     void append(const QMSoundQuality &quality, const void *samples, int64_t frames);
 
-    /// The peak of a range, widened to whole stretches of 512 frames.
+    /// Returns the peak of a range, which is extended to whole stretches of 512 frames.
     QMPeak peak(int channel, int64_t from, int64_t to) const;
 
 private:
-    static constexpr int Step = 8; // stretches that one of the next level covers
+    static constexpr int Step = 8; // number of entries that are combined into one of the next level
     struct Entry {
         int16_t low, high;
         void add(const Entry &other) {
@@ -54,5 +55,5 @@ private:
 
     int _channels = 1;
     int64_t _frames = 0;
-    std::vector<std::vector<Entry>> _levels; // the finest first; channels take turns
+    std::vector<std::vector<Entry>> _levels; // the finest level first; each has the channels interleaved
 };

@@ -5,18 +5,18 @@
 
 class CTempFile;
 
-/// Room in temporary files, for samples that find none in memory. Any thread.
+/// Space in temporary files, for samples that don't fit into memory. Thread-safe.
 class QMTempSpace {
 public:
-    /// Throws a QMStorageError when there is none.
+    /// Throws a QMStorageError if there is no space.
     explicit QMTempSpace(int64_t size);
-    /// Gives it back. A file that is empty goes.
+    /// Frees the space. An empty file is deleted.
     ~QMTempSpace();
     QMTempSpace(const QMTempSpace &) = delete;
     QMTempSpace &operator=(const QMTempSpace &) = delete;
 
     /// Both throw a QMStorageError.
-    void write(const void *from) const; ///< all of it
+    void write(const void *from) const; ///< writes as many bytes as the space has
     void read(void *to, int64_t offset, int64_t bytes) const;
 
 private:

@@ -17,93 +17,96 @@ class QMUndoManager;
 class QMUndoableMutableDictionary;
 struct QMTrackPiece;
 
-/// One track of a document: a sound, how it is divided into clips, where it lies on the document's timeline,
-/// how loud and where it is heard, and what it is called. Positions count frames of the track's own sound.
+/// One track of a document: a sound with its clips, its position on the timeline, its volume and panning, and
+/// its name. Positions are in frames of the track's own sound.
 ///
-/// Edits work on a range, or else on what is selected in the sound. They fade over its seams if the user
-/// wants that, select what they changed, and are one undo step each. They take no longer for a long sound,
-/// except where samples have to be converted. The main thread changes a track; whoever edits from elsewhere
-/// waits for it. The document's undo manager and access controller serve all its tracks.
+/// Edits work on a range, or by default on the selection in the sound. Each one crossfades at its ends if the
+/// user has chosen that, selects the changed range, and is one undo step. Its duration doesn't depend on the
+/// length of the sound, unless samples have to be converted. Tracks are changed on the main thread; calls
+/// from other threads wait for it. All tracks of a document share its undo manager and access controller.
 class QMTrack : public std::enable_shared_from_this<QMTrack> {
 public:
-    // Notices that it posts:
+    // Notices that this class posts:
     static constexpr const char *OffsetChanged = "QMTrack ChangeOffset";
-    static constexpr const char *EnvelopesChanged = "QMChangeEnvelope"; ///< it has other lists
+    static constexpr const char *EnvelopesChanged = "QMChangeEnvelope"; ///< the track has other envelopes
     static constexpr const char *EffectsChanged = "QMChangeEffects";
-    static constexpr const char *Swapped = "QMTrackSwapped"; ///< with a QMTrackEdit, in its undo step
+    /// Posted within the undo step of an edit, with a QMTrackEdit.
+    static constexpr const char *Swapped = "QMTrackSwapped";
 
     static std::shared_ptr<QMTrack> trackForSound(const std::shared_ptr<QMSound> &sound);
     ~QMTrack();
 
     std::shared_ptr<QMSound> sound() const { return _sound; }
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
-    /// Hears of each edit where it is done, for tracks that are edited on other threads than the main one.
+    /// Called for each edit on the thread where it is made, for tracks that are edited outside the main
+    /// thread.
     using Follower = std::function<void(const QMTrackEdit &edit)>;
     void setFollower(const Follower &follower) { _follower = follower; }
     std::shared_ptr<QMUndoManager> undoManager() const { return _manager.lock(); }
-    /// A track of its own has one of its own.
+    /// Returns the access controller. A track outside of any document has its own.
     std::shared_ptr<QMAccessController> accessController() const { return _accessController; }
     void setAccessController(const std::shared_ptr<QMAccessController> &controller) {
         _accessController = controller;
     }
 
-    /// "volume", "mute", "type" (an index into locations()), "name", "QMBeats", "QMGapsList", and whatever
-    /// else is kept.
+    /// Contains "volume", "mute", "type" (an index into locations()), "name", "QMBeats", "QMGapsList", and
+    /// any other values of the track.
     const std::shared_ptr<QMUndoableMutableDictionary> &metadata() const { return _metadata; }
     QString name() const;
-    void setName(const QString &name); ///< "Rename Track" undoes it
-    int type() const;                  ///< where it is heard: an index into locations()
-    /// Where a track can be heard, for the user.
+    void setName(const QString &name); ///< undone by "Rename Track"
+    int type() const;                  ///< the position in the room, as an index into locations()
+    /// Returns the names of all positions that a track can have, for the user.
     QStringList locations() const;
-    /// The index of the location at the front or at the back, as the old one was, for a sound that now has so
-    /// many channels.
+    /// Returns the position for a sound that now has that many channels: at the front or at the back, like
+    /// the old one.
     static int locationFor(int channels, int old);
 
     int64_t offset() const;
     void setOffset(int64_t frames);
-    void changeOffset(int64_t frames); ///< "Move Track" undoes it
+    void changeOffset(int64_t frames); ///< undone by "Move Track"
 
     const std::shared_ptr<QMVolumeList> &volumes() const { return _envelopes[0]; }
     const std::shared_ptr<QMVolumeList> &pannings() const { return _envelopes[1]; }
-    /// Volume and panning are the first two.
+    /// Returns all envelopes, beginning with volume and panning.
     const std::vector<std::shared_ptr<QMVolumeList>> &envelopes() const { return _envelopes; }
     void setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes);
-    /// Whether an envelope changes its volume or its place.
+    /// Returns whether an envelope changes the volume or the panning.
     bool isShaped() const;
-    /// The gains of the left and the right channel at a frame, by both envelopes.
+    /// Returns the gains of the left and the right channel at a frame, from both envelopes.
     std::pair<float, float> volumesAt(int64_t frame) const;
     static std::pair<float, float> volumesFor(float volume, float panning);
-    /// Points at the ends of clips stay where they are.
+    /// Returns false for points at the ends of clips, which can't be moved.
     bool canMoveVolume(const QMVolume &volume) const;
 
     std::vector<std::shared_ptr<QMEffectUnit>> effects() const;
     void setEffects(const std::vector<std::shared_ptr<QMEffectUnit>> &effects);
 
-    /// Everything that edits change together.
+    /// Returns everything that edits change together.
     QMTrackContent content() const;
-    /// Takes over an edited one as one undo step, with what is selected then.
+    /// Applies edited content as one undo step, and selects a range in it.
     void setContent(const QMTrackContent &content, const QMSoundSelection &selection,
                     const QString &undoName);
     std::vector<QMGap> gaps() const;
-    /// Clip edits: each answers the content after it.
-    void splitClip(); ///< at both ends of what is selected
+    /// These edit clips.
+    void splitClip(); ///< splits at both ends of the selection
     void splitClip(const QMSoundSelection &range);
-    void mergeClips(const QMGap &gap); ///< on both sides of a gap
+    void mergeClips(const QMGap &gap); ///< merges the clips on both sides of a gap
     void removeAllGaps();
     void resizeGap(const QMGap &gap, int64_t length);
 
-    /// Wider on both sides, but not beyond the clip.
+    /// Returns the selection extended on both sides, but not beyond the clip.
     QMSoundSelection extendSelection(const QMSoundSelection &selection, int64_t frames) const;
-    /// The same, but touching clips are one: what an edit of the range may hear and fade over to.
+    /// Does the same, but treats adjoining clips as one. This is the range that an edit may read and
+    /// crossfade with.
     QMSoundSelection withSurroundings(const QMSoundSelection &selection, int64_t frames) const;
-    /// The whole clip that holds the middle of what is selected, or else the nearest.
+    /// Returns the whole clip that contains the middle of the selection, or the nearest clip.
     QMSoundSelection extendedSelection() const;
-    /// What effects work on: what is selected, or else the clip around it.
+    /// Returns the range that effects change: the selection, or if it is empty, the clip around it.
     QMSoundSelection selectionForEffect(const QMSoundSelection &selection) const;
     int64_t smartEditLength() const;
 
-    // Where only some channels are selected, the others have to be copied, which takes time. A task can
-    // cancel that; without one, nothing fails.
+    // If only some channels are selected, the others have to be copied, which takes time. A task can cancel
+    // that; without a task, these edits can't fail.
 
     QMTrackPiece copy() const;
     platform::Result<QMTrackPiece> copy(const QMSoundSelection &range, QMProcessing *task = nullptr) const;
@@ -114,22 +117,22 @@ public:
     platform::Result<> silence(const QMSoundSelection &range, QMProcessing *task = nullptr,
                                const QString &undoName = {});
     void crop();
-    /// Takes a stretch of time out of all clips, as out of all tracks: what lies behind it comes earlier,
-    /// also the track itself.
+    /// Removes a period of time from all clips, as it is done in all tracks at once: everything behind it
+    /// moves forward, possibly the track itself.
     void removeTime(const QMSoundSelection &range);
-    /// Puts a piece in the place of what is selected, converted to what the track has. An empty track becomes
-    /// mono or stereo like the piece, and stays at the front or at the back.
+    /// Replaces the selection by a piece, which is converted to the format of the track. An empty track
+    /// becomes mono or stereo like the piece, and stays at the front or at the back.
     platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
     platform::Result<> paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task);
-    /// The same for a piece that fits already: it has the quality of the selected channels. Envelopes stretch
-    /// with it unless it brings some.
+    /// Does the same for a piece that already has the quality of the selected channels. Envelopes are
+    /// stretched, unless the piece has its own.
     platform::Result<> replace(const QMSoundSelection &range, const QMTrackPiece &piece,
                                const QString &undoName, QMProcessing *task = nullptr);
 
-    /// A track like this with another sound, nothing of which can be undone.
+    /// Both return a copy of this track with another sound, or with the same. This isn't an undo step.
     std::shared_ptr<QMTrack> duplicateWithSound(const std::shared_ptr<QMSound> &sound) const;
     std::shared_ptr<QMTrack> duplicateTrack() const;
-    /// This very track when it has that quality.
+    /// Returns this track itself if it has that quality.
     platform::Result<std::shared_ptr<QMTrack>> convertToQuality(const QMSoundQuality &quality,
                                                                 QMProcessing *task);
 
@@ -149,8 +152,8 @@ private:
     std::vector<std::shared_ptr<QMEffectUnit>> _effects;
 };
 
-/// Markers stay with the sound of one track: the last of those that begin first. One without sound leads only
-/// where no other has any, unless it was just edited, as that may have taken its sound. Null: there are no
-/// tracks.
+/// Returns the track whose sound the markers follow: the one that begins first, and of several the last one.
+/// Tracks without sound count only if all are empty, except for the track that was just edited, because the
+/// edit may have removed its sound. Returns null if there are no tracks.
 std::shared_ptr<QMTrack> markerTrack(const std::vector<std::shared_ptr<QMTrack>> &tracks,
                                      const std::shared_ptr<const void> &edited = nullptr);

@@ -11,13 +11,15 @@
 
 class QMMarkerList;
 
-/// A silent stretch between two clips. One without frames parts two clips that touch.
+/// A silent stretch between two clips. A gap with length 0 separates two adjoining clips.
 struct QMGap {
     int64_t position = 0;
     int64_t length = 0;
-    bool locked = false; ///< keeps its length when something before it changes its own
-    /// Where a split has opened: the samples around it before the clips' ends faded, in the sound's quality,
-    /// and how many frames of them lie before it. They come back when the clips touch again.
+    /// The length stays the same when an edit before the gap changes the length of a clip.
+    bool locked = false;
+    /// For a gap that opened at a split: the original samples around the split, before the ends of the clips
+    /// were faded, in the sound's quality, and the number of these frames before the split. They are restored
+    /// when the clips touch again.
     QByteArray whole = {};
     int64_t wholeBefore = 0;
 
@@ -25,44 +27,46 @@ struct QMGap {
     bool operator==(const QMGap &) const = default;
 };
 
-/// Those of a sound that gets so many times the frames, which end with it.
+/// Returns the gaps of a sound whose number of frames is multiplied by the ratio.
 std::vector<QMGap> scaledGaps(std::vector<QMGap> gaps, double ratio, int64_t newLength);
 
-/// A stretch of a track between gaps.
+/// The part of a track between two gaps.
 struct QMClip {
     int64_t start, end;
-    int64_t gapLength; ///< of the gap behind it
+    int64_t gapLength; ///< of the gap behind the clip
     int64_t length() const { return end - start; }
     bool operator==(const QMClip &) const = default;
 };
 
-/// A range of the timeline that an edit gave other frames. More may follow for the same edit: they say how
-/// gaps behind it gave or took.
+/// A range of the timeline in which an edit has replaced the frames. An edit may have several of them: the
+/// further ones describe how gaps behind the range have changed their lengths.
 struct QMTrackSwap {
     QMSoundSelection range;
     int64_t newLength;
-    bool wasEmpty = false;                 ///< the whole track, so that no sound moved
-    bool sameSound = false;                ///< that was parted, joined or changed: no marker in it is lost
-    bool inAllTracks = false;              ///< who takes it from each of them moves the markers, too
-    std::optional<int64_t> mixedInto = {}; ///< the place from which on the range's sound is heard now
-    std::vector<QMMarker> markers = {};    ///< that came along, counted from where it starts
+    bool wasEmpty = false;    ///< the track was empty, so no sound has moved
+    bool sameSound = false;   ///< the sound was only split, joined or changed, so its markers are kept
+    bool inAllTracks = false; ///< the range is removed from all tracks, and the caller moves the markers
+    std::optional<int64_t> mixedInto = {}; ///< the position into which the range's sound was mixed
+    std::vector<QMMarker> markers = {};    ///< those of the new sound, with positions from its start
     bool operator==(const QMTrackSwap &) const = default;
 };
 
-/// All that one edit did, in its order.
+/// All changes of one edit, in their order.
 struct QMTrackEdit {
     std::vector<QMTrackSwap> swaps;
-    int64_t end; ///< of the track's sound on the timeline, before it
+    int64_t end; ///< the end of the track's sound on the timeline before the edit
 
-    /// Has markers follow each swap. Those behind the track's sound belong to that of others, and stay.
+    /// Moves markers together with the sound. Markers behind the end of the track's sound belong to other
+    /// tracks, and stay.
     void moveMarkers(QMMarkerList &markers, bool keepsReplaced) const;
     bool operator==(const QMTrackEdit &) const = default;
 };
 
-/// What lies on a track: samples, the gaps between its clips, and its envelopes, all counted from the first
-/// frame of the sound. As a value: edits work on a copy, and a track takes that over as a whole.
+/// The content of a track: samples, the gaps between its clips, and its envelopes, with positions from the
+/// first frame of the sound. This is a value: edits change a copy, which then replaces the content of the
+/// track.
 ///
-/// What is heard never lies under a gap. A track neither begins nor ends with one: it begins later instead.
+/// The samples in a gap are always silent. A track never begins or ends with a gap; it begins later instead.
 struct QMTrackContent {
     struct Envelope {
         QMEnvelopeKind kind;
@@ -71,60 +75,59 @@ struct QMTrackContent {
     };
 
     QMSoundData data;
-    std::vector<QMGap> gaps; ///< in their order
+    std::vector<QMGap> gaps; ///< sorted by position
     std::vector<Envelope> envelopes = {};
-    int64_t offset = 0; ///< of the first frame on the timeline
-    int64_t fade = 0;   ///< over so many frames clips fade that move apart where a split cut their sound
+    int64_t offset = 0; ///< position of the first frame on the timeline
+    int64_t fade = 0;   ///< length in frames of the fades when clips move apart at a split
 
-    /// What edits did, one after the other: markers that follow each stay with the sound they are at.
+    /// The changes that edits have made, in their order. Markers use them to stay with their sound.
     std::vector<QMTrackSwap> swaps = {};
 
     std::vector<QMClip> clips() const;
-    /// Strictly inside a gap, or outside the sound.
+    /// Returns whether a position is strictly inside a gap, or outside the sound.
     bool posInGap(int64_t position) const;
-    /// Whether a frame is one of a gap's.
+    /// Returns whether a frame belongs to a gap.
     bool frameInGap(int64_t frame) const;
-    /// Where the clip around a position begins, and ends.
+    /// Return the beginning and the end of the clip around a position.
     int64_t clipStart(int64_t position) const;
     int64_t clipEnd(int64_t position) const;
-    /// The clip at a place, or else the nearest. Of two that touch there it is the later one.
+    /// Returns the clip at a position, or the nearest one. If two clips touch there, it is the later one.
     QMClip clipNear(int64_t position) const;
-    /// The same with the clips joined that touch: to the ear they are one.
+    /// Returns the same content with adjoining clips merged, because they sound like one.
     QMTrackContent withoutSplits() const;
-    /// What the user gets who selects that: what of it lies in one clip, that around the middle of the
-    /// previous selection.
+    /// Returns the range that is really selected when the user selects this one: only its part in the clip
+    /// around the middle of the previous selection.
     QMSoundSelection adjustSelection(const QMSoundSelection &selection,
                                      const QMSoundSelection &previous) const;
-    /// Whether a frame is one of a clip that can lie elsewhere. The first, and those that locked gaps join to
-    /// it, take the track's beginning along.
+    /// Returns whether the clip with this frame can be moved. Moving the first clip, or one that locked gaps
+    /// connect with it, also moves the beginning of the track.
     bool canMoveClip(int64_t frame, bool canMoveBeginning) const;
 
-    /// Makes a place in the sound for a range, which may also lie beyond its ends: then a gap leads there.
-    /// Answers where it lies now.
+    /// Extends the sound by a gap if a range lies outside of it, and returns the new position of the range.
     QMSoundSelection reach(const QMSoundSelection &range);
-    /// What of the gaps lies in a range, counted from its start.
+    /// Returns the parts of gaps that lie in a range, with positions from its start.
     std::vector<QMGap> gapsIn(const QMSoundSelection &range) const;
-    /// Puts other samples in the place of a range, which may also lie outside the sound, with envelopes and
-    /// gaps of their own if they bring some; both count from the first new frame. Clips behind it keep their
-    /// place on the timeline as far as the gaps between can give or take. Answers where the new samples lie
-    /// now.
+    /// Replaces a range, which may also lie outside the sound, by other samples. Envelopes and gaps for them
+    /// are optional, with positions from the first new frame. Later clips keep their place on the timeline as
+    /// far as the gaps between them allow. Returns the position of the new samples.
     QMSoundSelection replace(const QMSoundSelection &range, const QMSoundData &by,
                              const std::vector<Envelope> &with = {}, const std::vector<QMGap> &parted = {});
-    /// Parts the clip there in two, unless it begins or ends there.
+    /// Splits the clip at a position, unless it begins or ends there.
     void split(int64_t position);
-    /// Joins the clips around a gap; its silence stays as a part of the clip.
+    /// Merges the clips around a gap, whose silence becomes part of the clip.
     void removeGap(const QMGap &gap);
     void resizeGap(QMGap gap, int64_t length);
-    /// Lays the clips of a range so many frames later, or earlier, where there has to be silence, or nothing
-    /// at all. All others stay where they are.
+    /// Moves the clips in a range by a number of frames, which may be negative. The space there must be
+    /// silent or outside the sound. All other clips stay.
     void moveClips(const QMSoundSelection &range, int64_t distance);
-    /// Keeps nothing but a range.
+    /// Removes everything outside a range.
     void crop(const QMSoundSelection &range);
-    /// Takes a stretch of time away, as from all other tracks, over several clips and gaps, and also where it
-    /// lies outside the sound: all behind it comes earlier. Answers where it was.
+    /// Removes a period of time, as from all other tracks. It may include several clips and gaps, and lie
+    /// outside the sound. Everything behind it moves forward. Returns the position of the cut.
     int64_t removeTime(const QMSoundSelection &range);
 
-    /// Gives each clip a point at both ends of each envelope, so that edits in one never bend another.
+    /// Adds a point at both ends of each clip to every envelope, so that edits in one clip don't affect the
+    /// others.
     void settleEnvelopes();
 
 private:

@@ -2,14 +2,14 @@
 
 #include "framework/model/QMTrackPiece.h"
 
-/// The frames around the ends of an edit, where what was there and what is new fade over.
+/// The frames at one end of an edit, where the old and the new sound are crossfaded.
 struct QMTrackFade {
-    int64_t position; ///< of the first one, counted from the first new frame
+    int64_t position; ///< of the first frame, counted from the first new frame
     QMSoundData data;
 };
 
-/// How a piece that replaces a range of a track joins what lies on both sides of it, within the same clip.
-/// Each seam fades over up to so many frames before and behind it, and where there is nothing on the other
-/// side, what was cut fades in or out. All of them have the same channels, and the track's quality.
+/// Returns the crossfades between a piece that replaces a range and the sound on both sides of it in the same
+/// clip. Each one extends up to extra frames before and behind the end of the range. If there is no sound on
+/// the other side, the piece is faded in or out. Track and piece must have the same channels and quality.
 std::vector<QMTrackFade> fadesAround(const QMTrackContent &track, const QMSoundSelection &range,
                                      const QMTrackPiece &piece, int64_t extra);

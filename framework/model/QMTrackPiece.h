@@ -4,28 +4,31 @@
 #include "framework/model/QMSmartEdits.h"
 #include "framework/model/QMTrackContent.h"
 
-/// What was copied of a track, or is to come into one.
+/// A piece that was copied from a track, or that will be inserted into one.
 struct QMTrackPiece {
     QMSoundData data;
-    /// So many frames at both ends only came along to fade over.
+    /// The number of additional frames at each end, which are only used for crossfades.
     int64_t before = 0;
     int64_t after = 0;
-    /// Whether the sound itself begins and ends with the piece, rather than being cut there.
+    /// True if a clip begins or ends with the piece; false if it was cut there.
     bool clipStart = true;
     bool clipEnd = true;
-    std::vector<QMTrackContent::Envelope> envelopes = {}; ///< counted from the first frame of the data
-    // Both counted from the first frame of the piece itself:
+    /// Their positions count from the first frame of the data.
+    std::vector<QMTrackContent::Envelope> envelopes = {};
+    // The positions of both count from the first frame of the piece without the additional ones:
     QMMarkerList::Markers markers = {};
-    std::vector<QMGap> gaps = {}; ///< between its clips; whatever the data has there is silenced
-    /// It is what was there, changed: markers stay with their sound when that gets another length.
+    std::vector<QMGap> gaps = {}; ///< between its clips; the data is silenced there
+    /// The piece is a changed version of the sound that it replaces: markers are kept even if the length
+    /// changes.
     bool sameSound = false;
-    /// For a piece that is shorter than what it replaces: the frames at the end of that were mixed into the
-    /// track from this place on, and their markers go there.
+    /// For a piece that is shorter than the range that it replaces: the end of that range was mixed into the
+    /// track from this position on, and its markers move there.
     std::optional<int64_t> mixedInto = {};
     QMSeams seams = QMSeams::Smart;
 
     int64_t length() const { return data.length() - before - after; }
-    QMSoundData ownData() const { return data.part(before, data.length() - after); } ///< without those
+    /// Returns the data without the additional frames.
+    QMSoundData ownData() const { return data.part(before, data.length() - after); }
 };
 
 Q_DECLARE_METATYPE(QMTrackPiece)

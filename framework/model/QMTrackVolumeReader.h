@@ -6,20 +6,20 @@
 class QMEffectChain;
 class QMTrack;
 
-/// Delivers a track as it sounds: through its effects, and as loud as its envelopes say. Floats, a buffer a
-/// channel.
+/// A source that delivers a track as it sounds, with its effects and envelopes: floats, with a buffer for
+/// each channel.
 ///
-/// Its range counts frames of the timeline, at the track's rate; where there is no sound it is silent.
+/// The range is in frames of the timeline, at the track's rate. It is silent where the track has no sound.
 class QMTrackVolumeReader : public QMAudioSource {
 public:
     enum Loudness {
-        Envelopes, ///< only what is part of the sound
-        AsHeard    ///< with the track's volume, and silent when it is muted
+        Envelopes, ///< applies only the envelopes
+        AsHeard    ///< applies also the track's volume and mute
     };
-    /// One channel or two, whatever the sound has.
+    /// Delivers one or two channels, whatever number the sound has.
     QMTrackVolumeReader(const std::shared_ptr<const QMTrack> &track, const QMSoundSelection &range,
                         int channels, Loudness loudness);
-    /// The whole track from its first frame on.
+    /// Delivers the whole track, beginning with its first frame.
     explicit QMTrackVolumeReader(const std::shared_ptr<const QMTrack> &track);
 
     platform::StreamDescription format() const override { return _format; }
@@ -40,7 +40,7 @@ private:
     const QMSoundSelection _range;
     const Loudness _loudness;
     const platform::StreamDescription _format;
-    const std::shared_ptr<QMEffectChain> _effects; ///< null: it has none
+    const std::shared_ptr<QMEffectChain> _effects; ///< null if the track has no effects
     const std::shared_ptr<QMAudioSource> _input;
     float _volume = 1;
     int64_t _position;

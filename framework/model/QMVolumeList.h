@@ -17,8 +17,8 @@ struct QMVolume {
     bool operator==(const QMVolume &) const = default;
 };
 
-/// What an envelope is for, the range of its values, and what holds without points. This one is for the
-/// volume.
+/// The purpose of an envelope, the range of its values, and the value to use without points. The default is
+/// an envelope for the volume.
 struct QMEnvelopeKind {
     enum Type { Volume = 0, Panning = 1 };
     int type = Volume;
@@ -31,34 +31,36 @@ struct QMEnvelopeKind {
     bool operator==(const QMEnvelopeKind &) const = default;
 };
 
-/// An envelope: a value that changes over the length of a sound, in straight lines from point to point.
-/// Points are kept in their order, and each has a place of its own.
+/// An envelope: a value that changes over time, with straight lines between points. The points are sorted,
+/// and no two have the same position.
 ///
-/// Any thread may look up values; what a document shows is changed on the main thread, undoably.
+/// Any thread may read values. The envelopes of a document are changed on the main thread, and changes can be
+/// undone.
 class QMVolumeList : public platform::Archivable, public std::enable_shared_from_this<QMVolumeList> {
 public:
     using Points = std::vector<QMVolume>;
-    static constexpr const char *Changed = "QMChangeVolumes"; ///< a notice that it posts
+    static constexpr const char *Changed = "QMChangeVolumes"; ///< a notice that this class posts
 
     explicit QMVolumeList(const QMEnvelopeKind &kind = {}, const Points &points = {});
     explicit QMVolumeList(const platform::ArchiveDecoder &decoder);
-    /// With the standard value at both ends of a sound.
+    /// Returns an envelope with the standard value at both ends of a sound.
     static std::shared_ptr<QMVolumeList> flat(const QMEnvelopeKind &kind, int64_t length);
-    /// The same points and range, not undoable.
+    /// Returns an envelope with the same points and kind, whose changes can't be undone.
     std::shared_ptr<QMVolumeList> copy() const;
 
     const QMEnvelopeKind &kind() const { return _kind; }
     int type() const { return _kind.type; }
     Points volumes() const;
-    /// It changes nothing that could be heard.
+    /// Returns true if the envelope has no audible effect.
     bool listIsTrivial() const;
     float volumeAt(int64_t frame) const;
-    /// The points in a range, with one at each end so that they draw the same curve by themselves.
+    /// Returns the points in a range, with additional ones at both ends, so that they describe the same curve
+    /// alone.
     Points volumesWithEnds(const QMSoundSelection &range) const;
 
-    /// The one way in which points change.
+    /// Replaces all points. All other changes use this function.
     void replaceVolumesWith(const Points &points);
-    /// A place that has a point keeps it.
+    /// Adds a point, unless there is one at that position already.
     void addVolume(const QMVolume &volume);
     void removeVolume(const QMVolume &volume);
     void replaceVolume(const QMVolume &old, const QMVolume &volume);
@@ -67,18 +69,19 @@ public:
 
     QStringList archivedClasses() const override;
     void encode(platform::ArchiveEncoder &encoder) const override;
-    /// For the archives that hold envelopes.
+    /// Returns the decoders for archives that contain envelopes.
     static platform::ArchiveDecoders decoders();
 
 private:
-    std::shared_ptr<const Points> points() const; ///< never change: a copy takes no time
+    /// Points in this list never change, so copying the pointer is enough.
+    std::shared_ptr<const Points> points() const;
     void change(const Points &points, const char *action);
 
     const QMEnvelopeKind _kind;
     std::weak_ptr<QMUndoManager> _manager;
-    mutable std::mutex _mutex; // guards the points
+    mutable std::mutex _mutex; // guards _points
     std::shared_ptr<const Points> _points;
 };
 
-/// The value of a curve at a frame; between two points of one place, their mean.
+/// Returns the value of a curve at a frame. Between two points at the same position, it is their mean.
 float valueOfCurve(const QMVolumeList::Points &points, int64_t frame, float standard);

@@ -6,8 +6,8 @@
 
 class QMSoundData;
 
-/// Copies what sounds have in files of the user's, in the background and as long as anybody needs it. Then
-/// these files may be changed, or be gone with their disk. Where there is no room, the rest stays in its
-/// file, and the main thread hears why.
+/// Copies samples that sounds still read from files of the user, in the background, for as long as the sounds
+/// exist. The files can then be changed or removed. If there is no space, the remaining samples stay in their
+/// files, and failed is called on the main thread with the reason.
 void keepSamples(const std::vector<QMSoundData> &sounds,
                  const std::function<void(const QString &why)> &failed);

@@ -9,30 +9,34 @@
 
 class QMProcessing;
 
-/// A buffer of floats for each channel. Outside the sound there is silence.
+/// Returns floats, with a buffer for each channel. Positions outside the sound are silent.
 platform::AudioBlock floatSamples(const QMSoundData &data, const QMSoundSelection &range);
 
-// Places in a sound. Searches through all of it look at summaries first, and read only samples that can be
-// it. None: there is none, or the task was cancelled.
+// The following functions search in a sound. They first use its summaries, and read only samples that may
+// match. They return no value if nothing is found, or if the task was cancelled.
 
-/// The frame with the largest magnitude in what is selected; the first one of equals.
+/// Returns the first frame with the largest magnitude in the selection.
 std::optional<int64_t> findMaximum(const QMSoundData &data, const QMSoundSelection &selection,
                                    QMProcessing &task);
 
-/// The next frame at full scale behind a place. Those that are joined to the place don't count.
+/// Returns the next frame at full scale behind a position. Frames that adjoin the position without a break
+/// don't count.
 std::optional<int64_t> findClipped(const QMSoundData &data, int64_t place, QMProcessing &task);
 
 struct Silence {
-    float level;    ///< no sample in it is louder; 1 is full scale
-    int64_t length; ///< it lasts for more frames
+    float level;    ///< the loudest sample allowed; 1 is full scale
+    int64_t length; ///< the silence has to be longer than that, in frames
 };
-/// The middles of the silences in what is selected; without a selection, in all. Gives up behind so many.
+/// Returns the middles of the silences in the selection, or in the whole sound if it is empty. Stops after
+/// that many.
 std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelection &selection,
                                   const Silence &wanted, size_t most, QMProcessing &task);
 
-/// How many frames at the beginning, or at the end, are not louder than that: of a silent sound all.
+/// Returns how many frames at the beginning or the end don't exceed the level: all frames, if the sound is
+/// silent.
 std::optional<int64_t> silentFrames(const QMSoundData &data, float level, bool atEnd, QMProcessing &task);
 
-/// Wider at each end, to the next place where the wave rises through zero. Of two channels both have to, or
-/// else it is the quietest place. Without one within some 500 frames an end stays.
+/// Extends both ends of the selection to the next place where the wave rises through zero. With two channels,
+/// both have to do so at the same place; otherwise the quietest place is used. If there is none within some
+/// 500 frames, the end stays.
 QMSoundSelection extendedToCrossings(const QMSoundData &data, const QMSoundSelection &selection);

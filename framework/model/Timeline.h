@@ -6,6 +6,6 @@
 
 class QMTrack;
 
-/// How many frames a timeline has: to the end of the last sound. A track without any counts for nothing,
-/// wherever it begins.
+/// Returns the length of the timeline in frames, up to the end of the last sound. Tracks without sound are
+/// ignored, wherever they begin.
 int64_t timelineLength(const std::vector<std::shared_ptr<QMTrack>> &tracks);

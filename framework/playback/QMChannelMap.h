@@ -6,38 +6,41 @@
 #include <array>
 #include <optional>
 
-/// Which channel of a device each speaker is played by or, of an input, recorded from.
+/// The assignment of speakers to the channels of a device, for playing or for recording.
 struct QMChannelMap {
     enum Direction { Output, Input };
 
-    int available = 0; ///< channels of the device that it is for
-    /// Front left and right, back left and right, centre, low frequency. Those that the device has no channel
-    /// for share one with the front.
+    int available = 0; ///< the number of channels of the device
+    /// The channel of each speaker: front left and right, back left and right, centre, low frequency. If the
+    /// device has too few channels, speakers share one with those in front.
     std::array<int, 6> channels = {};
 
-    /// What settings and forms call the speakers, in that order.
+    /// The names of the speakers in settings and forms, in that order.
     static constexpr std::array Speakers = {"fl", "fr", "bl", "br", "c", "lfr"};
-    /// The place of one of them.
+    /// Returns the index of a speaker, or no value if the name is unknown.
     static std::optional<size_t> speakerNamed(const QString &name);
 
-    /// The speakers in their order. The user wants nothing else.
+    /// Assigns the speakers to the channels in their order: the default.
     static QMChannelMap inOrder(int available);
-    /// As the device names its channels, such as "FL"; in order where it doesn't.
+    /// Assigns the speakers by the device's names for its channels, such as "FL", or in their order if it has
+    /// none.
     static QMChannelMap byNames(const QStringList &channels);
-    /// From settings. What they don't name goes by the names of the device's channels; none when they name a
-    /// channel that isn't there.
+    /// Reads settings. Speakers that are missing there are assigned by the names of the device's channels.
+    /// Returns no value if the settings contain a channel that the device doesn't have.
     static std::optional<QMChannelMap> fromList(const QVariantList &list, const QStringList &channels);
     QVariantList list() const;
 
-    /// What the user has chosen for the device, unless a recording has a list of its own that suits it. A
-    /// choice that it has no channels for is forgotten. Storing one is heard at once (DeviceSettingsChanged).
+    /// Returns the user's map for a device, or own if it is valid: the map of a recording. A stored map that
+    /// doesn't suit the device any more is removed. Storing a map posts DeviceSettingsChanged, so it takes
+    /// effect at once.
     static QMChannelMap forDevice(const platform::AudioDevice &device, Direction direction,
                                   const QVariantList &own = {});
     void store(const platform::AudioDevice &device, Direction direction) const;
 
-    /// The same for a turn with so many channels: in order if the map is for another device.
+    /// Returns the map for a turn with that many channels: this one, or the default if it is for another
+    /// number.
     QMChannelMap fittedTo(int count) const { return count == available ? *this : inOrder(count); }
 
-    /// How many speakers have channels of their own, from the first on. There are always two.
+    /// Returns how many speakers, from the first on, have channels of their own: at least 2.
     int layout() const;
 };

@@ -2,10 +2,10 @@
 
 #include "framework/playback/QMChannelMap.h"
 
-/// How the user wants a device to run. It may keep to something else, for other programs' sake.
+/// The user's settings for a device. The device may run differently for the sake of other programs.
 struct QMDeviceWish {
-    double rate = 0;    ///< 0: whichever it likes
-    int64_t frames = 0; ///< of a turn; the same
+    double rate = 0;    ///< 0 for the device's own choice
+    int64_t frames = 0; ///< the length of a turn; 0 for the device's own choice
 
     static QMDeviceWish forDevice(const platform::AudioDevice &device, QMChannelMap::Direction direction);
     void store(const platform::AudioDevice &device, QMChannelMap::Direction direction) const;

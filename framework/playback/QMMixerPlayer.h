@@ -7,24 +7,24 @@ class QMPlaybackListener;
 class QMTrack;
 class QMTracksSource;
 
-/// Plays tracks together. Their volume, place, envelopes and effects may change while they play; what was
-/// moved or edited is heard after a jump. Positions count frames of the timeline.
+/// Plays tracks together. Changes of volume, panning, envelopes and effects are heard while they play;
+/// changes of clips and samples are heard after a jump. Positions are in frames of the timeline.
 class QMMixerPlayer : public QMOutputPlayer {
 public:
     QMMixerPlayer();
 
-    /// Stops. The rate is that of the timeline.
+    /// Stops playing, and sets the tracks. The rate is that of the timeline.
     void setTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks, double rate);
-    /// What is played, and with which channels. While it plays it goes on where it is without a break, also
-    /// with tracks that were edited; from the start of a range that it is not in, and not from behind its end
-    /// unless it loops.
+    /// Sets the range and the channels to play. If the player is running, it continues at its position
+    /// without a break, also with tracks that were edited. It jumps to the start of a range that doesn't
+    /// contain its position, and ends if it is behind the range, unless it loops.
     void setRange(const QMSoundSelection &range, bool loops);
 
     bool start() override;
-    /// While it is stopped: where it will start, if that is in the range. While it plays, a jump behind the
-    /// end ends it, unless it loops.
+    /// While stopped, sets the position at which playing begins, if it is in the range. While playing, a jump
+    /// behind the end stops the player, unless it loops.
     void jumpTo(int64_t position);
-    /// What is heard, now or at a time close to it.
+    /// Returns the position that is heard now, or at a time close to now.
     int64_t position(platform::AudioTime time = platform::Devices::shared().now()) const;
 
     float volume() const { return _volume; }
@@ -32,10 +32,10 @@ public:
     float speed() const { return _speed; }
     void setSpeed(float octaves);
 
-    /// From the next start on. Null: nobody.
+    /// Sets the listener from the next start on; null for none.
     void setListener(const std::shared_ptr<QMPlaybackListener> &listener) { _listener = listener; }
 
-    /// For meters: the square root of the amplitude.
+    /// For meters: both return the square root of the amplitude.
     float leftLevel() const;
     float rightLevel() const;
 
@@ -55,11 +55,11 @@ private:
     double _rate = 48000;
     QMSoundSelection _range;
     bool _loops = false;
-    int64_t _position = 0;               ///< where it begins
+    int64_t _position = 0;               ///< where playing begins
     std::optional<int64_t> _goesOnAfter; ///< see QMReel
     float _volume = 1;
     float _speed = 0;
     std::shared_ptr<QMPlaybackListener> _listener;
     platform::SerialQueue _listening;
-    std::shared_ptr<QMTracksSource> _source; ///< of the reel; null while stopped
+    std::shared_ptr<QMTracksSource> _source; ///< the source of the reel; null while stopped
 };

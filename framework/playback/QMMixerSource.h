@@ -7,18 +7,20 @@
 
 class QMTrack;
 
-/// Several sources as one, faster than they are heard. Floats, a buffer a channel; as long as the longest.
+/// Mixes several sources to one, faster than real time: floats, with a buffer for each channel. It is as long
+/// as the longest input.
 class QMMixerSource : public QMAudioSource {
 public:
     struct Input {
-        std::shared_ptr<QMAudioSource> source; ///< of one channel or two, at the rate of the mix
+        std::shared_ptr<QMAudioSource> source; ///< has one or two channels, and the rate of the mix
         QMSpeakers speakers;
     };
     QMMixerSource(const platform::StreamDescription &format, const std::vector<Input> &inputs);
-    /// Tracks as they are heard, from the beginning of the timeline to the end of the last: at the last one's
-    /// rate, and in stereo unless all of them are mono and come from the same place.
+    /// Mixes tracks as they are heard, from the beginning of the timeline to the end of the last track. The
+    /// rate is that of the last track. The mix is in stereo unless all tracks are mono and have the same
+    /// position.
     static std::shared_ptr<QMMixerSource> mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks);
-    /// The same with one channel or two.
+    /// Does the same with one or two channels.
     static std::shared_ptr<QMMixerSource> mixTracks(const std::vector<std::shared_ptr<QMTrack>> &tracks,
                                                     int channels);
 
@@ -39,7 +41,7 @@ private:
     struct Voice {
         Input input;
         platform::AudioBlock block;
-        int64_t frames = 0; ///< in it
+        int64_t frames = 0; ///< valid frames in the block
     };
 
     const platform::StreamDescription _format;

@@ -2,21 +2,21 @@
 
 #include "framework/playback/QMChannelMap.h"
 
-/// A notice: the user has changed the channel map of a device, or how it should run. Its details are the
-/// direction (QMChannelMap::Direction).
+/// A notice that the user has changed the channel map of a device, or its rate or length of turns. Its
+/// details are the direction (QMChannelMap::Direction).
 inline constexpr const char *DeviceSettingsChanged = "QMChangeDeviceInfo";
 
-/// The name of a device in settings: with its model, so that another one of the same model can take its
-/// place.
+/// Returns the name of a device in settings. It includes the model, so that another device of the same model
+/// can replace it.
 QString typeOfDevice(const platform::AudioDevice &device);
 std::optional<platform::AudioDevice> deviceWithId(const QString &id);
-/// The device of that name, or else another of its model. "defaultOutput" and "defaultInput" are whichever
-/// the system uses.
+/// Returns the device with that name, or another one of the same model. "defaultOutput" and "defaultInput"
+/// mean the system's default devices.
 std::optional<platform::AudioDevice> deviceWithType(const QString &type);
 
-/// Plays where the user wants to hear it ("QMOutputDevice"), in turns of so many frames if he has no wish for
-/// them; 0: any.
+/// Opens the output that the user has chosen ("QMOutputDevice"). Frames is the length of the turns if the
+/// user hasn't set one for the device, and 0 for any length.
 platform::Result<std::unique_ptr<platform::AudioStream>> openOutput(platform::AudioStream::Turn turn,
                                                                     int64_t frames = 0);
-/// The channel map of the device that a stream plays on; none while there is no device.
+/// Returns the channel map of the device on which a stream plays, or no value while there is no device.
 std::optional<QMChannelMap> mapOfOutput(const platform::AudioStream &stream);

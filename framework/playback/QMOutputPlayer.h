@@ -7,11 +7,11 @@
 
 #include <QTimer>
 
-/// What players have in common: the device that the user wants ("QMOutputDevice"), and that they begin, pause
-/// and end on it. A change of the device, or its loss, doesn't stop them. The main thread's.
+/// The base of players: it opens the device that the user has chosen ("QMOutputDevice"), and starts, pauses
+/// and stops playing. If the device changes or disappears, the player continues. Main thread only.
 class QMOutputPlayer : public QObject, public QMPlayer, public std::enable_shared_from_this<QMOutputPlayer> {
 public:
-    static constexpr const char *PauseChanged = "QMPauseStatus"; ///< a notice that it posts
+    static constexpr const char *PauseChanged = "QMPauseStatus"; ///< a notice that this class posts
 
     ~QMOutputPlayer() override;
 
@@ -23,26 +23,27 @@ public:
     void setPause(bool pause);
     bool isPaused() const { return _isPaused; }
 
-    /// All is read ahead that can be.
+    /// Returns true when as much as possible has been read ahead.
     bool isFilled() const;
 
 protected:
     QMOutputPlayer();
 
-    /// What is played from now on. Its numbers begin with 1.
+    /// Creates the reel to play next. Numbers begin with 1.
     virtual std::shared_ptr<QMReel> makeReel(int number) = 0;
-    virtual double rate() const = 0; ///< of the reels
+    virtual double rate() const = 0; ///< returns the rate of the reels
     virtual void prepare(QMSoundMixer &) {}
     virtual void hasStopped() {}
 
-    /// While it plays: goes over to a new reel.
+    /// Changes to a new reel while playing.
     void change();
     QMSoundMixer *mixer() const { return _mixer.get(); }
     const std::shared_ptr<QMReel> &reel() const { return _reel; }
-    // While it plays, at a time close to now:
+    // Returns the state at a time close to now, while playing:
     using AudioTime = platform::AudioTime;
     QMSoundMixer::Heard heard(AudioTime time = platform::Devices::shared().now()) const;
-    /// Of the reel. Below 0: the last one is still heard, and this one goes on for it.
+    /// Returns the frames heard of the current reel. It is negative while the previous reel is still heard
+    /// and this one continues it.
     int64_t framesHeard(AudioTime time = platform::Devices::shared().now()) const;
 
 private:
@@ -53,11 +54,11 @@ private:
     void followDevice();
     void stopAtEnd();
 
-    std::shared_ptr<QMSoundMixer> _mixer; ///< none while stopped
+    std::shared_ptr<QMSoundMixer> _mixer; ///< null while stopped
     std::shared_ptr<QMReel> _reel;
     int _reels = 0;
     bool _isPaused = false;
     platform::SerialQueue _loading;
-    QTimer _timer; ///< to see the end
+    QTimer _timer; ///< checks whether the end is reached
     std::unique_ptr<platform::AudioStream> _stream;
 };

@@ -4,20 +4,20 @@
 
 class QMPlaybackListener;
 
-/// What a device has played, on its way to a listener.
+/// Passes the sound that a device has played to a listener.
 class QMPlayedSound {
 public:
     QMPlayedSound() : _ring(2, 48'000) {}
 
-    /// The device's thread.
+    /// Called by the device's thread.
     void push(const platform::AudioBuffers &buffers, int64_t frames, double rate);
-    /// Nothing more will come.
+    /// Ends the sound.
     void close() { _ring.close(); }
 
-    /// Until it is closed and the listener has heard all.
+    /// Calls the listener, and returns when the sound has ended and the listener has got all of it.
     void deliverTo(QMPlaybackListener &listener);
 
 private:
     platform::FrameRing _ring;
-    std::atomic<double> _rate = 0; ///< of the frames that are pushed
+    std::atomic<double> _rate = 0; ///< of the frames that are being pushed
 };

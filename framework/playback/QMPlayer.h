@@ -1,19 +1,20 @@
 #pragma once
 
-/// Whatever plays sound: a document, a preview. The main thread's.
+/// Plays sound, such as a document or a preview. Main thread only.
 class QMPlayer {
 public:
-    // Notices that it posts:
+    // Notices that this class posts:
     static constexpr const char *Started = "QMStartPlay";
-    static constexpr const char *Stopped = "QMStopPlay"; ///< also when it comes to its end
+    static constexpr const char *Stopped = "QMStopPlay"; ///< also posted at the end of the sound
 
     virtual ~QMPlayer() = default;
 
-    virtual bool start() = 0; ///< no: there is nothing to play on
+    virtual bool start() = 0; ///< returns false if there is no device to play on
     virtual void stop() = 0;
     virtual bool isPlaying() const = 0;
 
-    /// Whether one hears the sound without the effect. Not every source can leave it out.
+    /// Return whether the sound is heard without the effect, and whether that is possible: not every source
+    /// supports it.
     virtual bool canBypass() const { return false; }
     virtual bool bypass() const { return false; }
     virtual void setBypass(bool) {}

@@ -9,46 +9,46 @@
 #include <atomic>
 #include <cmath>
 
-/// Plays reels on a device, at any rate and speed. All that is switched, jumps or begins and ends fades;
-/// where one reel goes on for another, both fade at once, which isn't heard unless they differ.
+/// Plays reels on a device, at any rate and speed. Every start, stop, jump and switch is faded. When one reel
+/// continues another, the two are crossfaded, which is audible only if they differ.
 ///
-/// The main thread steers it, and the device's thread has its turns.
+/// The main thread controls the mixer, and the device's thread calls take().
 class QMSoundMixer {
 public:
-    explicit QMSoundMixer(double rate); ///< of the reels
+    explicit QMSoundMixer(double rate); ///< the rate of the reels
     ~QMSoundMixer();
-    /// Gets what is played, until the mixer goes. Before the first turn.
+    /// Sets a receiver of the played sound, for the lifetime of the mixer. Call this before the first turn.
     void setPlayedSound(const std::shared_ptr<QMPlayedSound> &sound) { _playedSound = sound; }
 
-    /// The device's.
+    /// Called by the device's thread for each turn.
     void take(const platform::AudioTurn &turn);
 
-    /// Starts another one, which may take a moment, and goes over to it. Not the device's thread.
+    /// Starts a reel, which may take a moment, and changes to it. The device's thread must not call this.
     void play(const std::shared_ptr<QMReel> &reel);
-    int newest() const { return _newest; } ///< number of that one; 0: none yet
-    /// Off: it falls silent, and stays where it is.
+    int newest() const { return _newest; } ///< returns the number of the last reel, or 0 if there was none
+    /// Turning the mixer off fades the sound out; its position stays.
     void setOn(bool on);
     bool isSilent() const { return _isSilent; }
     void setVolume(float volume) { _volume = volume; }
     void setSpeed(double speed) { _speed = speed; }
     void setOutputMap(const QMChannelMap &map) { _map.publish(std::make_unique<const QMChannelMap>(map)); }
 
-    /// What one hears.
+    /// What is heard at a time.
     struct Heard {
-        int reel = 0;              ///< its number; 0: none yet
-        double frames = 0;         ///< of the reel that have been heard; below 0: the last one still is
-        double total = 0;          ///< of all reels
-        bool ended = false;        ///< there are no more
-        float left = 0, right = 0; ///< mean squares of the last moments
+        int reel = 0;       ///< the number of the reel; 0 before the first
+        double frames = 0;  ///< frames heard of the reel; negative while the previous one is still heard
+        double total = 0;   ///< frames heard of all reels
+        bool ended = false; ///< the last reel has ended
+        float left = 0, right = 0; ///< mean squares over the last moments
     };
     Heard heard(platform::AudioTime now) const;
 
 private:
     struct Turn {
-        Heard end;                ///< of the turn
-        platform::AudioTime time; ///< when that is heard
-        double rate = 0;          ///< frames of the reel in a second
-        double length = HUGE_VAL; ///< of the reel, once that is known
+        Heard end;                ///< the state at the end of the turn
+        platform::AudioTime time; ///< when that end is heard
+        double rate = 0;          ///< frames of the reel per second
+        double length = HUGE_VAL; ///< of the reel, when it is known
     };
 
     int64_t playReel(const platform::AudioBuffers &speakers, int64_t frames);
@@ -68,19 +68,19 @@ private:
     platform::Published<QMChannelMap> _map;
     platform::Published<std::shared_ptr<QMReel>> _reels;
     platform::Latest<Turn> _last;
-    std::shared_ptr<QMPlayedSound> _playedSound; ///< null: nobody listens
+    std::shared_ptr<QMPlayedSound> _playedSound; ///< null if nobody listens
 
-    // The device thread's.
+    // The following members belong to the device's thread.
     QMReel *_reel = nullptr;
     int _layout = 2;
     platform::Varispeed _varispeed;
-    const platform::AudioBlock _speakers; ///< what a turn is made of
-    const int64_t _jumpFade;              ///< frames of a reel in which it comes and goes
-    int64_t _presence = 0;                ///< of these: the reel is there
-    const platform::AudioBlock _tail;     ///< how the last reel fades
-    int64_t _tailAt = 0, _tailEnd = 0;    ///< what of it is still to be played
-    std::atomic<int64_t> _taken = 0;      ///< frames of all reels; others look at it
-    double _gain = 0;                     ///< 0 while off, else 1, or on its way
+    const platform::AudioBlock _speakers; ///< the sound of a turn, for each speaker
+    const int64_t _jumpFade;              ///< length of a fade, in frames of the reel
+    int64_t _presence = 0;             ///< position in the fade: at _jumpFade, the reel has its full volume
+    const platform::AudioBlock _tail;  ///< the fading end of the previous reel
+    int64_t _tailAt = 0, _tailEnd = 0; ///< the part of _tail that is still to be played
+    std::atomic<int64_t> _taken = 0;   ///< frames of all reels; other threads read it
+    double _gain = 0;                  ///< 0 while off and 1 while on, or a value in between while fading
     float _lastVolume = 1;
     float _left = 0, _right = 0;
 };

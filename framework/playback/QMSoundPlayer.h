@@ -3,7 +3,7 @@
 #include "framework/playback/QMOutputPlayer.h"
 #include "framework/sources/QMBypassing.h"
 
-/// Plays a single source, such as the preview of an effect. While it plays it keeps itself alive.
+/// Plays a single source, such as the preview of an effect. The player keeps itself alive while it plays.
 class QMSoundPlayer : public QMOutputPlayer {
 public:
     explicit QMSoundPlayer(const std::shared_ptr<QMAudioSource> &source);
@@ -14,8 +14,8 @@ public:
     bool bypass() const override { return canBypass() && bypassing()->bypass(); }
     void setBypass(bool bypass) override;
 
-    double timePlayed() const; ///< seconds, also after the end
-    double timeLeft() const;   ///< as far as the source can tell
+    double timePlayed() const; ///< in seconds; also valid after the end
+    double timeLeft() const;   ///< in seconds, as far as the source knows its length
 
 private:
     std::shared_ptr<QMReel> makeReel(int number) override;
@@ -24,6 +24,6 @@ private:
     QMBypassing *bypassing() const { return dynamic_cast<QMBypassing *>(_source.get()); }
 
     const std::shared_ptr<QMAudioSource> _source;
-    int64_t _played = 0; ///< frames, the last time
+    int64_t _played = 0; ///< frames of the last playback
     std::shared_ptr<QMOutputPlayer> _self;
 };

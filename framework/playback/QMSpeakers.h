@@ -1,12 +1,13 @@
 #pragma once
 
-/// Where a track is heard: the output channels that its left and its right side go to. They may be the same.
+/// The output channels on which the left and the right side of a track are played. They may be the same.
 struct QMSpeakers {
     int left;
     int right;
     bool operator==(const QMSpeakers &) const = default;
 
-    /// By the track's "type", which means a single speaker or a pair for a sound of one channel, and front or
-    /// back for others. What a layout with few outputs lacks is heard in front.
+    /// Returns the speakers for a track's "type". For a sound of one channel, it means a single speaker or a
+    /// pair; for others, front or back. Speakers that are missing in a layout with few outputs are replaced
+    /// by the front ones.
     static QMSpeakers forType(int type, int channels, int outputs);
 };

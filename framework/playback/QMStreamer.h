@@ -10,36 +10,36 @@
 
 class QMStreamer;
 
-/// Hears a stream, on the thread that brings it.
+/// Gets the sound of a stream, on the thread that brings it.
 class QMStreamerDelegate {
 public:
     virtual ~QMStreamerDelegate() = default;
     virtual void pushData(QMStreamer &streamer, const platform::AudioBuffers &buffers, int64_t frames) = 0;
-    /// What is pushed from now on has a title, which may be empty.
+    /// Called when the following sound has a new title, which may be empty.
     virtual void pushTitle(QMStreamer &, const QString & /*title*/) {}
-    /// Nothing comes any more, unless the streamer can mend that.
+    /// Called when the stream has stopped, unless the streamer can resume it.
     virtual void reportError(QMStreamer &, const platform::Error &) {}
-    /// No: a stream that can wait does so.
+    /// Return false to make the stream wait, if it can.
     virtual bool hasRoom() const { return true; }
 };
 
-/// Delivers a live stream to whoever listens: a radio station's, or what a document plays. Any thread.
+/// Delivers a live stream to delegates, such as a radio station or the sound of a document. Thread-safe.
 class QMStreamer {
 public:
     virtual ~QMStreamer() = default;
 
     virtual void addDelegate(QMStreamerDelegate *delegate);
-    /// Afterwards it hears nothing more. Not for a delegate that is being called.
+    /// The delegate isn't called any more after this returns. Don't call this from inside the delegate.
     virtual void removeDelegate(QMStreamerDelegate *delegate);
 
     virtual bool startStreaming() { return false; }
     virtual void stopStreaming() {}
     virtual bool isStreaming() const { return false; }
-    virtual QString format() const { return {}; } ///< for the user, as is the bit rate
+    virtual QString format() const { return {}; } ///< returns a text for the user, like bitrate()
     virtual QString bitrate() const { return {}; }
-    virtual void setRate(double) {} ///< wished for; not every stream has a choice
+    virtual void setRate(double) {} ///< asks for a sample rate; not every stream supports this
 
-    /// The headers of the server's last answer.
+    /// Returns the headers of the server's last answer.
     QVariantMap response() const;
     void setResponse(const QVariantMap &response);
 
@@ -51,7 +51,7 @@ protected:
     }
 
 private:
-    mutable std::mutex _mutex; ///< guards the response, and the delegates also while they are called
+    mutable std::mutex _mutex; ///< guards _response, and _delegates also while they are called
     std::vector<QMStreamerDelegate *> _delegates;
     QVariantMap _response;
 };

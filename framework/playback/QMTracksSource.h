@@ -8,20 +8,21 @@
 class QMEffectChain;
 class QMTrack;
 
-/// Reads tracks side by side along the timeline, frame for frame, through their effects, and without what
-/// else makes them louder or quieter. Interleaved floats: the left and the right channel of the first track,
-/// those of the second, and so on.
+/// Reads several tracks along the timeline, with their effects, but without volumes, panning and envelopes.
+/// The samples are interleaved floats: the left and the right channel of the first track, then those of the
+/// second, and so on.
 class QMTracksSource : public QMAudioSource {
 public:
     using Tracks = std::vector<std::shared_ptr<QMTrack>>;
 
-    /// One that goes on for another lets the effects hear what came before.
+    /// If goesOn is true, this source continues another one, and its effects first get the preceding sound.
     QMTracksSource(const Tracks &tracks, double rate, const QMPlayRange &range, bool goesOn);
 
-    /// Frames to read before they are played: few when there are effects, whose settings change meanwhile.
+    /// Returns how many frames to read before they are played: few if there are effects, so that changes of
+    /// their settings are heard soon.
     int64_t ahead() const;
-    /// Takes over the settings of their effects, while another thread pulls. No: a track has got others, and
-    /// another source is needed.
+    /// Applies the present settings of the tracks' effects, while another thread may pull. Returns false if a
+    /// track has other effects, which need a new source.
     bool followEffects(const Tracks &tracks);
 
     platform::StreamDescription format() const override { return _format; }
@@ -32,7 +33,7 @@ public:
 
 private:
     struct Part {
-        std::shared_ptr<QMEffectChain> effects; ///< null: it has none
+        std::shared_ptr<QMEffectChain> effects; ///< null if the track has no effects
         std::shared_ptr<QMAudioSource> source;
     };
     Part partOf(const QMTrack &track, double rate, bool goesOn) const;
@@ -40,6 +41,6 @@ private:
     const platform::StreamDescription _format;
     const QMPlayRange _range;
     std::vector<Part> _parts;
-    const platform::AudioBlock _block; ///< of one track
-    int64_t _position = 0;             ///< frames delivered
+    const platform::AudioBlock _block; ///< a buffer for one track
+    int64_t _position = 0;             ///< frames delivered so far
 };

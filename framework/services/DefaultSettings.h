@@ -4,6 +4,6 @@ namespace platform {
 class UserDefaults;
 }
 
-/// Registers what holds where the user has set nothing. Comes before anything that reads settings; code gives
-/// no second default.
+/// Registers the defaults of all settings. Call this before anything reads settings. No other code has
+/// defaults for them.
 void registerDefaultSettings(platform::UserDefaults &defaults);

@@ -6,35 +6,37 @@
 
 class QMTaskController;
 
-/// Lets one task at a time work on a document's tracks. Others wait in line, say so in their progress, and
-/// can be cancelled while they do.
+/// Gives one task at a time access to a document's tracks. The others wait in a line, say so in their
+/// progress, and can be cancelled.
 ///
-/// Whoever has the access gets it again at once, and releases it as often. The main thread never waits for
-/// it: where another would, it gets no for an answer.
+/// A thread that has the access can get it again, and has to release it as often. The main thread never
+/// waits: it gets false instead.
 class QMAccessController {
     Q_DECLARE_TR_FUNCTIONS(QMAccessController)
 public:
     QMAccessController();
-    /// Cancels all that wait and work, and waits for them.
+    /// Cancels all tasks that wait or work, and waits for them to end.
     ~QMAccessController();
 
-    /// Takes a place in line for a task that asks for access later, on another thread.
+    /// Reserves a place in the line for a task that will ask for access later, on another thread.
     void joinLine(const std::shared_ptr<QMTaskController> &task);
-    /// No: the task was cancelled while it waited. Without a task it goes before all that wait.
+    /// Waits for access. Returns false if the task was cancelled meanwhile. A caller without a task goes to
+    /// the front of the line.
     [[nodiscard]] bool accessWithTask(const std::shared_ptr<QMTaskController> &task);
-    /// The same without a task, for at most that many seconds; 0 never waits.
+    /// Waits for access for at most that many seconds, without a task. 0 never waits.
     [[nodiscard]] bool access(double seconds);
 
     void releaseAccess();
-    /// Releases at the end of the scope.
+    /// Releases the access at the end of the scope.
     [[nodiscard]] auto autoreleaseAccess() {
         return qScopeGuard([this] { releaseAccess(); });
     }
 
-    /// By another thread, or by a task that is next in line.
+    /// Returns whether another thread has the access, or a task is next in line.
     bool beingAccessed() const;
 
-    /// Waits until they have ended. The main thread goes on serving them meanwhile.
+    /// Waits until the tasks have ended. If it is called on the main thread, their calls to it are still
+    /// served.
     void cancelAllTasks();
 
 private:

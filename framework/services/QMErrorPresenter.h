@@ -8,42 +8,45 @@
 #include <functional>
 #include <optional>
 
-/// Puts errors, messages and questions in front of the user: as a sheet on a window, or before all windows.
-/// Any thread asks, the main thread shows. All text is plain.
+/// Shows errors, messages and questions, either as a sheet on a window or in front of all windows. Any thread
+/// may call these functions; the main thread shows the alert. All texts are plain text.
 class QMErrorPresenter {
     Q_DECLARE_TR_FUNCTIONS(QMErrorPresenter)
 public:
-    /// Which button ended an alert.
+    /// The button that closed an alert.
     enum Answer { First = 1000, Second, Third };
 
     struct Info {
         QString message;
         QString description = {};
-        QStringList buttons = {}; ///< up to three; none: "OK"
+        QStringList buttons = {}; ///< up to three; if empty, there is one button "OK"
         QMessageBox::Icon icon = QMessageBox::Warning;
-        /// Offers never to show this again, and remembers it under this key of the user defaults once the
-        /// user agrees with the first button. From then on that is the answer.
+        /// If set, the alert offers not to be shown again. If the user agrees and presses the first button,
+        /// this is stored under the key in the user defaults, and from then on the first button is the
+        /// answer.
         QString silenceKey = {};
-        QString silenceText = {};          ///< what that offer says, where the usual words don't do
-        std::optional<Answer> escape = {}; ///< what closing the alert means, if not the last button
+        QString silenceText = {}; ///< the text of that offer; if empty, the usual one
+        /// The answer when the alert is closed without a button; by default, the last button.
+        std::optional<Answer> escape = {};
     };
 
-    /// Waits for the answer.
+    /// Shows an alert and waits for the answer.
     static Answer showInfo(const Info &info);
 
-    /// Doesn't wait. The completion is called on the main thread, also when the window goes without an
-    /// answer.
+    /// Shows an alert and returns at once. The completion is called on the main thread, also when the window
+    /// is closed without an answer.
     using Completion = std::function<void(Answer)>;
     static void showInfo(const Info &info, QWidget *window, const Completion &completion = {});
 
-    /// Doesn't wait. Not shown twice at a time.
+    /// Shows a message and returns at once. A message that is already visible isn't shown again.
     static void showMessage(const QString &message, const QString &description = {},
                             QWidget *window = nullptr);
-    /// The same. Nothing is shown of work that the user cancelled.
+    /// Does the same for an error. The error of cancelled work isn't shown.
     static void presentError(const platform::Error &error, QWidget *window = nullptr);
-    /// The same for what may have gone well: then nothing is shown either.
+    /// Does the same if the result is an error, and nothing otherwise.
     static void presentFailure(const platform::Result<> &done);
 
-    /// Waits for a yes or no. With a key the user may have it say yes from then on.
+    /// Asks a question and waits for the answer. With a key, the user can choose that the answer is always
+    /// yes.
     static bool doContinue(const QString &question, const QString &description, const QString &key = {});
 };

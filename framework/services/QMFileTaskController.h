@@ -2,7 +2,7 @@
 
 #include "framework/services/QMTaskController.h"
 
-/// Reads or writes a file, whose icon is shown with its progress.
+/// A task that reads or writes a file. The file's icon is shown with the progress.
 class QMFileTaskController : public QMTaskController {
     Q_DECLARE_TR_FUNCTIONS(QMFileTaskController)
 public:

@@ -5,7 +5,7 @@
 #include <mutex>
 #include <vector>
 
-/// Keeps notices back while an edit is under way. Any thread.
+/// Collects notices during an edit, and posts them afterwards. Thread-safe.
 class QMMessageList {
 public:
     QMMessageList() = default;
@@ -15,10 +15,10 @@ public:
 
     void bufferMessage(const platform::Notice &message, bool noDuplicate = false);
 
-    /// Posts them, the newest first.
+    /// Posts all notices, the newest first.
     void deliverAll();
 
 private:
-    std::mutex _mutex; ///< guards the messages
+    std::mutex _mutex; ///< guards _messages
     std::vector<platform::Notice> _messages;
 };

@@ -2,20 +2,20 @@
 
 #include <QString>
 
-/// Whatever takes reports of progress and can tell the worker to stop: a task, or one step of it. Any thread.
+/// Receives the progress of work, and tells the worker to stop: a task, or one step of a task. Thread-safe.
 class QMProcessing {
 public:
     virtual ~QMProcessing() = default;
 
-    /// What is done of the whole, 0 to 1. Yes: the user has cancelled, and the worker ends. Holds the worker
-    /// up while the task is paused. Cheap enough for every block.
+    /// Reports the part of the work that is done, from 0 to 1. Returns true if the user has cancelled, and
+    /// the worker has to end. Waits while the task is paused. It is fast enough to be called for every block.
     virtual bool progressTask(double fraction) = 0;
     virtual bool cancelled() const = 0;
     virtual void cancel() = 0;
     virtual void togglePause() = 0;
     virtual bool paused() const = 0;
 
-    /// Between the two nobody can say how much is left. They nest.
+    /// Between these calls, the remaining time is unknown. They can be nested.
     virtual void startIndeterminate() = 0;
     virtual void stopIndeterminate() = 0;
 
@@ -25,6 +25,6 @@ public:
     virtual QString taskName() const = 0;
     virtual void setTaskName(const QString &name) = 0;
 
-    /// Goes on to the next step, where the task has steps.
+    /// Begins the next step, if the task has several.
     virtual void startNextTask() {}
 };

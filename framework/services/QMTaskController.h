@@ -10,37 +10,37 @@ class QMTaskView;
 struct QMTaskStatus;
 class QWidget;
 
-/// A piece of work that may take long: it has a name, tells how far it is and how much time is left, and can
-/// be paused and cancelled. It decides by itself whether it takes long enough to show that to the user; while
-/// it runs the computer doesn't fall asleep, and where it ends in the background the user is told.
+/// A piece of work that may take long. It has a name, shows its progress and the remaining time, and can be
+/// paused and cancelled. It appears on the screen only if it takes long enough. While it runs, the computer
+/// doesn't go to sleep, and if it ends in the background, the user is notified.
 ///
-/// Held by the worker; what the main thread does for it later holds it too.
+/// The worker owns it, together with functions that the main thread will run for it later.
 class QMTaskController : public QMProcessing, public std::enable_shared_from_this<QMTaskController> {
     Q_DECLARE_TR_FUNCTIONS(QMTaskController)
 public:
-    /// A started one.
+    /// Returns a task that has been started.
     static std::shared_ptr<QMTaskController> taskWithName(const QString &name);
-    /// With a window, progress is shown as a sheet on it, else in the window that all tasks share.
+    /// With a window, the progress is shown as a sheet on it, otherwise in a window that all tasks share.
     explicit QMTaskController(QWidget *parent = nullptr);
     ~QMTaskController() override;
-    QWidget *parent() const; ///< null also when it is gone. The main thread's.
-    /// Shows progress within a window, which stays usable. With null, from now on as if it had none. The main
-    /// thread's.
+    QWidget *parent() const; ///< returns null also if the window has been destroyed; main thread only
+    /// Shows the progress inside a window, which stays usable. With null, it is shown in the shared window
+    /// from now on. Main thread only.
     void showIn(QWidget *window);
-    QWidget *place() const; ///< that window, or null. The main thread's.
+    QWidget *place() const; ///< returns the window of showIn(), or null; main thread only
 
     void startTaskWithName(const QString &name);
-    /// Until it ends, however long it takes.
+    /// Shows the task until it ends, however long it takes.
     void showAtOnce();
     void stopTask();
     bool isRunning() const;
 
     bool progressTask(double fraction) override;
-    bool cancelled() const override; ///< until it is started again
+    bool cancelled() const override; ///< stays true until the task is started again
     void cancel() override;
     void togglePause() override;
     bool paused() const override;
-    void startIndeterminate() override; ///< shows the task at once
+    void startIndeterminate() override; ///< also shows the task at once
     void stopIndeterminate() override;
     bool canCancel() const override;
     void setCanCancel(bool can) override;
@@ -48,23 +48,23 @@ public:
     QString taskName() const override;
     void setTaskName(const QString &name) override;
 
-    /// The title of the notice at the end: "Sound Effect" unless told otherwise.
+    /// Sets the title of the notification at the end: by default "Sound Effect".
     void setNotificationType(const QString &type);
-    /// The file that it works on: its icon is shown with the task.
+    /// Sets the file on which the task works. Its icon is shown with the progress.
     void setFile(const QString &path);
 
-    /// Makes the views of tasks. The view keeps no more than a weak pointer to its task. Without a maker
-    /// nothing is shown.
+    /// Sets the function that creates the views of tasks. A view may only have a weak pointer to its task.
+    /// Without a function, nothing is shown.
     using ViewMaker = std::function<std::unique_ptr<QMTaskView>(const std::shared_ptr<QMTaskController> &)>;
     static void setViewMaker(ViewMaker maker);
 
-    /// Whether work that is so far after so many seconds is worth showing.
+    /// Returns whether to show work that has done this fraction after that many seconds.
     static bool takesLong(double seconds, double fraction);
     static QString timeLeft(double seconds, double fraction);
 
 protected:
-    /// For tasks that show more than others. On the main thread, when the task appears. Null: nothing is
-    /// shown.
+    /// Creates the view when the task appears, on the main thread. Override this to show more than other
+    /// tasks. If it returns null, nothing is shown.
     virtual std::unique_ptr<QMTaskView> makeView();
 
 private:

@@ -6,13 +6,13 @@
 #include <mutex>
 #include <vector>
 
-/// Shares a task out among pieces of work that run side by side, equally: each reports 0 to 1 in its share,
-/// and the task shows the sum. Cancelling one cancels all. The task outlives it.
+/// Divides a task into equal parts that run in parallel. Each part reports its progress from 0 to 1, and the
+/// task shows the sum. Cancelling one part cancels all. The task must outlive this object.
 class QMTaskMultiSplitter {
 public:
     QMTaskMultiSplitter(QMProcessing &master, int number) : _master(master), _number(number) {}
 
-    /// Any thread gets the share that comes next, which stays the splitter's. Null: all are given out.
+    /// Returns the next part, which this object owns, or null if there are no more. Thread-safe.
     QMProcessing *retrieveNextSlave();
 
 private:
@@ -20,7 +20,7 @@ private:
 
     QMProcessing &_master;
     const int _number;
-    std::mutex _mutex; ///< guards what follows, and what each has done
+    std::mutex _mutex; ///< guards the following members, and the progress of each part
     double _sum = 0;
     std::vector<std::unique_ptr<QMProcessing>> _slaves;
 };

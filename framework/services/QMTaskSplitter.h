@@ -5,7 +5,8 @@
 #include <memory>
 #include <vector>
 
-/// A part of a task: all but its progress is the task's. The task outlives it.
+/// A part of a task, with its own progress. All other functions are passed to the task, which must outlive
+/// this object.
 class QMTaskPart : public QMProcessing {
 public:
     explicit QMTaskPart(QMProcessing &master) : _master(master) {}
@@ -29,18 +30,18 @@ private:
     QMProcessing &_master;
 };
 
-/// Shares a task out among steps that follow each other: each reports 0 to 1 as if it were the whole.
+/// Divides a task into consecutive steps. Each step reports its progress from 0 to 1.
 class QMTaskSplitter : public QMTaskPart {
 public:
     QMTaskSplitter(QMProcessing &master, int steps);
-    /// Steps as long as these numbers are in proportion.
+    /// The durations of the steps are proportional to these numbers.
     QMTaskSplitter(QMProcessing &master, std::vector<double> proportions);
 
     bool progressTask(double fraction) override;
     void startNextTask() override;
 
 private:
-    std::vector<double> _proportions; // of the whole
+    std::vector<double> _proportions; // as parts of the whole
     double _finished = 0;
     size_t _index = 0;
 };

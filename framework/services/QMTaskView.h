@@ -2,22 +2,22 @@
 
 #include <QString>
 
-/// What the user sees of a running task.
+/// The visible state of a running task.
 struct QMTaskStatus {
-    QString name;            ///< as what it was started
-    QString taskName;        ///< what it does at the moment
-    double progress = 0;     ///< 0 to 1
-    QString timeLeft = "--"; ///< in words
+    QString name;            ///< the name with which it was started
+    QString taskName;        ///< the present activity
+    double progress = 0;     ///< from 0 to 1
+    QString timeLeft = "--"; ///< as text
     bool indeterminate = false;
     bool paused = false;
-    bool cancelled = false; ///< but the worker has not yet ended
+    bool cancelled = false; ///< but the worker hasn't ended yet
     bool canCancel = true;
     bool canPause = true;
-    QString file = {}; ///< that it works on, whose icon is shown; empty: none
+    QString file = {}; ///< the file whose icon is shown; empty for none
 };
 
-/// Shows one task for as long as it lives, with buttons for QMTaskController::cancel and togglePause. The
-/// main thread's.
+/// Shows one task during its own lifetime, with buttons for QMTaskController::cancel and togglePause. Main
+/// thread only.
 class QMTaskView {
 public:
     virtual ~QMTaskView() = default;

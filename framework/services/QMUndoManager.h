@@ -6,20 +6,22 @@
 
 class QMAccessController;
 
-/// A document's undo. Nothing is undone or redone while a task works on the document: the user is told so.
+/// The undo manager of a document. While a task works on the document, undo and redo are refused, with a
+/// message for the user.
 class QMUndoManager : public platform::Undo {
     Q_OBJECT
 public:
     explicit QMUndoManager(std::shared_ptr<QMAccessController> controller);
 
     void add(Change reverse) override;
-    /// For a change of markers or metadata alone.
+    /// Adds a change that affects only markers or metadata.
     void addForMetadata(Change reverse);
 
-    /// Another one for each state of anything else. Undo and redo lead back to the number of the state
-    /// before: a file that was written at the same number can be saved without writing the samples again.
+    /// Returns a number that is different for each state of everything else in the document. Undo and redo
+    /// restore the number together with the state. If it is the same as when a file was written, the file can
+    /// be saved without writing the samples again.
     int64_t contentNumber() const { return _contentNumber; }
-    /// For a change that is not added. No state before it comes back as a whole.
+    /// Counts a change that can't be undone. No earlier number comes back after it.
     void countContentChange();
 
     bool undo() override;
@@ -30,5 +32,5 @@ private:
 
     const std::shared_ptr<QMAccessController> _controller;
     int64_t _contentNumber = 0, _lastContentNumber = 0;
-    int64_t _lastingChanges = 0; ///< that undo leaves as they are
+    int64_t _lastingChanges = 0; ///< the number of changes that can't be undone
 };

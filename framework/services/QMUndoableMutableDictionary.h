@@ -9,22 +9,23 @@
 
 class QMUndoManager;
 
-/// Settings and metadata of a track. Changes of some keys can be undone. Any thread reads, the main thread
-/// changes.
+/// The settings and metadata of a track. Changes of some keys can be undone. Any thread may read; changes are
+/// made on the main thread.
 class QMUndoableMutableDictionary : public std::enable_shared_from_this<QMUndoableMutableDictionary> {
 public:
-    /// The second lists the keys that can be undone, with what the undo menu calls their change.
+    /// ObjectsToWatch contains the keys whose changes can be undone, with the names of these changes in the
+    /// undo menu.
     QMUndoableMutableDictionary(const QVariantMap &objects, const QMap<QString, QString> &objectsToWatch);
 
     QVariantMap objects() const;
     QVariant value(const QString &key) const;
 
-    /// A value that is not valid removes the key.
+    /// An invalid value removes the key.
     void setValue(const QString &key, const QVariant &value);
     void replaceEntriesFromDictionary(const QVariantMap &objects);
 
-    /// Each change is posted as "change <key>" or "remove <key>". This hears both, without an object those of
-    /// all dictionaries.
+    /// Observes changes and removals of a key, which are posted as "change <key>" and "remove <key>". If
+    /// object is null, this applies to all dictionaries.
     template <std::derived_from<QObject> R>
     static void observe(std::type_identity_t<R> *receiver, const QString &key,
                         const std::shared_ptr<const QMUndoableMutableDictionary> &object,
@@ -34,7 +35,7 @@ public:
     }
     static QString keyOf(const platform::Notice &notice) { return notice.name.section(' ', 1); }
 
-    /// Without one nothing can be undone.
+    /// Without an undo manager, nothing can be undone.
     void setManager(const std::weak_ptr<QMUndoManager> &manager) { _manager = manager; }
 
 private:
@@ -45,6 +46,6 @@ private:
 
     const QMap<QString, QString> _objectsToWatch;
     std::weak_ptr<QMUndoManager> _manager;
-    mutable std::mutex _mutex; ///< guards the objects
+    mutable std::mutex _mutex; ///< guards _objects
     QVariantMap _objects;
 };

@@ -4,12 +4,13 @@
 
 #include <atomic>
 
-/// Lets sound pass as it is, and notes how loud it gets.
+/// Passes sound on unchanged, and measures its highest level.
 class PeakMeter : public QMBasicAudioTransformer {
 public:
     using QMBasicAudioTransformer::QMBasicAudioTransformer;
 
-    /// The highest level since start(), of floats. What is above 1 gets lost where samples are whole numbers.
+    /// Returns the highest level of float samples since start(). Values above 1 are lost when the samples are
+    /// converted to integers.
     float peak() const { return _peak; }
 
     bool handlesFormat(const platform::StreamDescription &format) const override { return format == _format; }
@@ -18,7 +19,7 @@ public:
     }
     void start() override;
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
-    /// For samples of the source that somebody takes past this. Any thread.
+    /// Includes samples of the source that bypass this object. Thread-safe.
     void note(const float *samples, int64_t count);
 
 private:

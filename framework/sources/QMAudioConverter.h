@@ -7,31 +7,34 @@
 #include <mutex>
 #include <vector>
 
-/// Delivers what its source does in another format: other samples, another layout, rate or number of
-/// channels.
+/// Converts a source to another format: another sample type, layout, rate or number of channels.
 ///
-/// One channel becomes two alike, and two become one that is their mean. Otherwise channels keep their
-/// places: further ones are left out, or stay silent. Positions count frames of the source.
+/// Mono becomes stereo with two equal channels, and stereo becomes mono as the mean of both. Otherwise
+/// channels keep their positions: additional ones are dropped, or stay silent. Positions are in frames of the
+/// source.
 ///
-/// Any thread may start, stop, change and move it while another one pulls.
+/// Any thread may start, stop, change and move the converter while another one pulls.
 class QMAudioConverter : public QMBasicAudioTransformer {
 public:
     QMAudioConverter(const std::shared_ptr<QMAudioSource> &source, const platform::StreamDescription &format);
 
-    /// For sound that is kept: the source itself if it can deliver that format, else a master converter.
+    /// For sound that will be stored: returns the source itself if it can deliver that format, or else a
+    /// converter with setMaster(true).
     static std::shared_ptr<QMAudioSource> convertedTo(const platform::StreamDescription &format,
                                                       const std::shared_ptr<QMAudioSource> &source);
 
-    /// 0 or 1 takes only that channel of two: alone, or in its place beside a silent one. Before start().
+    /// With 0 or 1, takes only that channel of a stereo source: alone, or in its position beside a silent
+    /// one. Call this before start().
     void setMixType(int channel) { _mixType = channel; }
-    /// Rates are converted as well as the user wants it ("QMHighQuality") and not just well enough to listen.
-    /// Before start().
+    /// If true, rates are converted in the quality that the user has chosen ("QMHighQuality"), and not only
+    /// well enough for listening. Call this before start().
     void setMaster(bool master) { _master = master; }
     bool master() const { return _master; }
     static int conversionQuality();
-    static platform::Resampler::Quality masterQuality(); ///< the same for whoever resamples by himself
+    /// Returns the same quality for code with a resampler of its own.
+    static platform::Resampler::Quality masterQuality();
 
-    /// Also in the middle of a sound.
+    /// Changes the rate, also while another thread pulls.
     void changeOutputRate(double rate);
 
     platform::StreamDescription format() const override;
@@ -51,7 +54,7 @@ private:
     void prepareResamplers();
     void fail();
 
-    // Each takes as many frames as are wanted, and answers how many there are in the same place.
+    // Each of these takes the number of frames wanted, and changes it to the number of frames returned.
     int64_t convertSome(const platform::AudioBuffers &to, int64_t most);
     platform::AudioBuffers pull(int64_t &frames);
     platform::AudioBuffers pullSamples(int64_t &frames);
@@ -63,15 +66,16 @@ private:
     int _mixType = -1;
     bool _master = false;
 
-    mutable std::atomic<int> _waiting = 0; ///< threads, for the lock
-    /// Guards all that a pull uses: the format, the source while it runs, and what follows.
+    mutable std::atomic<int> _waiting = 0; ///< the number of threads that wait for the lock
+    /// Guards everything that a pull uses: the format, the source while it runs, and the following members.
     mutable std::mutex _mutex;
     bool _running = false;
-    bool _ended = false; ///< the source, so that the resamplers give out what they hold
+    bool _ended = false; ///< the source has ended, so the resamplers can deliver the rest
     std::optional<platform::Error> _error;
     platform::StreamDescription _from;
-    std::vector<float> _gains; ///< of each channel of the source in each one here; none when nothing is mixed
-    std::vector<platform::Resampler> _resamplers; ///< a channel each; none when the rate stays
-    // What a pull brings, step by step. The blocks grow with the longest pull and are used again.
+    std::vector<float> _gains; ///< of each source channel in each output channel; empty if nothing is mixed
+    /// One for each channel; empty if the rate stays the same.
+    std::vector<platform::Resampler> _resamplers;
+    // Buffers for the steps of a pull. They grow with the longest pull, and are used again.
     platform::AudioBlock _pulled, _samples, _mixed, _resampled;
 };

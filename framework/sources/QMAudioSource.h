@@ -7,19 +7,19 @@
 #include <memory>
 #include <optional>
 
-/// Where audio comes from. All audio moves by being pulled: whoever needs frames asks the last source of a
-/// chain, and each source asks the one before it, changes the samples, and hands them on.
+/// The base of all sources of audio. Audio is always pulled: the last source of a chain is asked for frames,
+/// each source asks the one before it, changes the samples, and returns them.
 ///
-/// start() comes before the first pull and stop() after the last. A source may be started again, and then
-/// begins anew, or where jumpTo() sent it. One thread at a time pulls.
+/// Call start() before the first pull and stop() after the last one. A source can be started again, and then
+/// begins at its start, or where jumpTo() has moved it. Only one thread may pull at a time.
 class QMAudioSource : public std::enable_shared_from_this<QMAudioSource> {
 public:
     virtual ~QMAudioSource() = default;
 
-    /// How the frames come.
+    /// Returns the format of the frames.
     virtual platform::StreamDescription format() const = 0;
     virtual bool handlesFormat(const platform::StreamDescription &format) const;
-    /// Yes: from now on they come like this.
+    /// Returns true if the source delivers frames in this format from now on.
     virtual bool setFormat(const platform::StreamDescription &format);
     virtual platform::StreamDescription closestFormatTo(const platform::StreamDescription &format) const;
 
@@ -27,25 +27,26 @@ public:
     virtual void stop() {}
     virtual bool isRunning() const { return true; }
 
-    /// Fills the buffers, which match format(), from their beginning with at most that many frames, and
-    /// answers how many came in the same place. No, or no frame at all: there is no more, which is the end
-    /// unless one of the next two says otherwise.
+    /// Fills the buffers, whose format is format(), with up to frames frames, and sets frames to the number
+    /// of frames written. If it returns false, or no frames, there are no more: this is the end, unless
+    /// error() or moreToCome() says otherwise.
     virtual bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) = 0;
-    /// What made the last pull fail, here or further up the chain. Whoever keeps what was pulled asks.
+    /// Returns the reason why the last pull failed, in this source or an earlier one. Check this before
+    /// keeping the frames.
     virtual std::optional<platform::Error> error() const { return {}; }
-    /// Yes: there was only nothing at the moment. Sources of live sound say so.
+    /// Returns true if there were only no frames at the moment, as with live sound.
     virtual bool moreToCome() const { return false; }
-    /// Pulls until that many frames came or there are no more, and answers how many came.
+    /// Pulls until the buffers are full or the source ends, and returns the number of frames.
     int64_t retrieveAll(const platform::AudioBuffers &buffers, int64_t frames);
 
-    /// Frames in all, as far as can be told; 0 when it can't.
+    /// Returns the approximate total number of frames, or 0 if it is unknown.
     virtual int64_t approximateFrames() const { return 0; }
-    virtual double approximatePos() const { return 0; } ///< 0 to 1
+    virtual double approximatePos() const { return 0; } ///< returns a value from 0 to 1
     virtual int64_t currentPos() const { return 0; }
     virtual void jumpTo(int64_t) {}
-    /// Frames a pull that suit the source; 0: any.
+    /// Returns the best number of frames for a pull, or 0 if any number is fine.
     virtual int64_t suggestedBufferSize() const { return 0; }
 
-    /// Pulls everything and keeps nothing, for sources that measure.
+    /// Pulls all frames and discards them, for sources that measure.
     platform::Result<> pullToExhaustion(QMProcessing &task);
 };

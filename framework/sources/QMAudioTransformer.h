@@ -4,8 +4,8 @@
 
 class QMAudioConverter;
 
-/// The base of effects: changes samples where they lie. When its format is not that of its source, a
-/// converter stands between the two.
+/// The base of effects, which change samples in place. If the formats of the effect and its source differ, a
+/// converter is inserted between them.
 class QMAudioTransformer : public QMBasicAudioTransformer {
 public:
     explicit QMAudioTransformer(const std::shared_ptr<QMAudioSource> &source = nullptr) :
@@ -14,7 +14,7 @@ public:
     void setSource(const std::shared_ptr<QMAudioSource> &source) override;
     bool setFormat(const platform::StreamDescription &format) override;
 
-    /// Its frames count as frames of the transformer's format, whatever their rate.
+    /// The converter's frames count as frames of the effect's format, whatever their rate is.
     void setConverter(const std::shared_ptr<QMAudioConverter> &converter);
     std::shared_ptr<QMAudioConverter> converter() const { return _converter; }
 
@@ -22,14 +22,14 @@ public:
     void stop() override;
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
-    /// Setting frames to 0 ends what comes from here.
+    /// Changes the frames in the buffers. Setting frames to 0 ends the sound.
     virtual void transformData(const platform::AudioBuffers &buffers, int64_t &frames) = 0;
 
 protected:
     QMAudioSource &input() const override;
 
 private:
-    /// What is pulled here is stopped while it changes.
+    /// Stops the input while it is being changed.
     template <class Change> void changeInput(const Change &change);
     std::shared_ptr<QMAudioConverter> converterIfNeeded() const;
 

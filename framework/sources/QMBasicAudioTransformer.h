@@ -2,15 +2,15 @@
 
 #include "framework/sources/QMEffectSource.h"
 
-/// A source that changes what another one delivers. Whatever it has no answer of its own for, it asks that
-/// one.
+/// The base of sources that change the output of another source. All functions that aren't overridden are
+/// passed to that source.
 class QMBasicAudioTransformer : public QMEffectSource {
 public:
     explicit QMBasicAudioTransformer(const std::shared_ptr<QMAudioSource> &source = nullptr);
 
-    /// Never null: where none was set it is one that has nothing to deliver.
+    /// Never returns null: if no source was set, it is one without frames.
     std::shared_ptr<QMAudioSource> source() const { return _source; }
-    /// From now on frames come like those of the source.
+    /// Sets the source, and takes over its format.
     virtual void setSource(const std::shared_ptr<QMAudioSource> &source);
     void readFrom(const std::shared_ptr<QMAudioSource> &source) override { setSource(source); }
 
@@ -34,7 +34,7 @@ public:
     int64_t suggestedBufferSize() const override { return input().suggestedBufferSize(); }
 
 protected:
-    /// What is pulled here.
+    /// Returns the source from which frames are pulled.
     virtual QMAudioSource &input() const { return *_source; }
 
     platform::StreamDescription _format;

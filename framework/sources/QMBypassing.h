@@ -1,6 +1,6 @@
 #pragma once
 
-/// A source that can also deliver its sound as it was. Any thread switches, also while another one pulls.
+/// A source that can also deliver its original sound. Any thread may switch, also while another one pulls.
 class QMBypassing {
 public:
     virtual ~QMBypassing() = default;

@@ -4,7 +4,8 @@
 
 #include <vector>
 
-/// Sources one after another, in the format of the first. Each is started when its turn comes.
+/// Joins sources one after another, in the format of the first. Each one is started when the previous one has
+/// ended.
 class QMConcatenateSources : public QMAudioSource {
 public:
     explicit QMConcatenateSources(const std::vector<std::shared_ptr<QMAudioSource>> &sources);
@@ -25,6 +26,6 @@ private:
 
     platform::StreamDescription _format;
     std::vector<std::shared_ptr<QMAudioSource>> _sources;
-    size_t _index; ///< of the one whose turn it is; behind the last when none runs
+    size_t _index; ///< of the current source; behind the last one while stopped
     int64_t _pos = 0;
 };

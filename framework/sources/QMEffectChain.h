@@ -8,40 +8,42 @@
 #include <mutex>
 #include <vector>
 
-/// Delivers its source through effect units, one after the other. Whoever plays, renders or saves a track has
-/// one of its own, at the track's rate and with its channels, so that all sound alike.
+/// Passes its source through effect units, one after the other. Each player, renderer and writer of a track
+/// has a chain of its own, at the track's rate and with its channels, so that they all sound alike.
 ///
-/// Units that are late move nothing: each frame stays in its place, and as many come out as went in.
+/// The latency of units is compensated: each frame keeps its position, and the number of frames stays the
+/// same.
 ///
-/// A unit that knows stereo alone hears a mono track on both sides, and the mean of what it answers is heard.
-/// One that knows mono alone is there twice for a stereo track.
+/// For a mono track, a unit that only supports stereo gets the same sound on both sides, and the mean of its
+/// output is used. For a stereo track, a unit that only supports mono runs twice.
 class QMEffectChain : public QMFloatTransformer {
 public:
     using Units = std::vector<std::shared_ptr<QMEffectUnit>>;
-    /// Units always get so many frames at a time, and what they do can't depend on who pulls.
+    /// The fixed number of frames that units get at a time, so that their output doesn't depend on how frames
+    /// are pulled.
     static constexpr int64_t BlockFrames = 512;
 
-    /// They stay as they are: the chain runs copies, and others for each start.
+    /// The units themselves aren't changed: the chain runs copies, and makes new ones at each start.
     explicit QMEffectChain(const Units &units);
     ~QMEffectChain() override;
 
-    /// The first frames of the source are only for the units to hear, as if they had run for a while. Before
-    /// start().
+    /// Sets how many frames at the beginning of the source are only passed to the units and not delivered, as
+    /// if the units had run for a while. Call this before start().
     void setLead(int64_t frames) { _lead = frames; }
 
-    /// Whoever listens wants to hear on when a unit ends or hangs: the sound passes it by, and the user is
-    /// told. Otherwise that is an error of the chain. Before start().
+    /// If true, the sound continues without a unit that ends or hangs, and the user is told: for listening.
+    /// If false, this is an error of the chain. Call this before start().
     void setGoesOn(bool goesOn) { _goesOn = goesOn; }
-    /// For what is changed for good: without one of its units the chain delivers nothing. Before start().
+    /// If true, the chain delivers nothing when one of its units is missing: for permanent changes. Call this
+    /// before start().
     void setNeedsAll(bool needsAll) { _needsAll = needsAll; }
 
-    /// Takes over what has changed in the settings of its units, without a break, also while another thread
-    /// pulls. No: these are other units, or in another order, or have another latency, and need another
-    /// chain.
+    /// Applies changed settings of the units without a break, while another thread may pull. Returns false if
+    /// the units, their order or their latency have changed: this needs a new chain.
     bool follow(const Units &units);
 
-    /// The names of those that should be heard, but aren't installed or can't work on the format. They let
-    /// the sound pass. Once it has started.
+    /// Returns the names of active units that aren't installed or don't support the format. They pass the
+    /// sound on unchanged. Valid after start().
     const QStringList &missing() const { return _missing; }
 
     void setBypass(bool bypass) override;
@@ -52,7 +54,7 @@ public:
     std::optional<platform::Error> error() const override {
         return _error ? _error : QMFloatTransformer::error();
     }
-    /// One block.
+    /// Processes one block.
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
 private:
@@ -69,16 +71,16 @@ private:
     QStringList _missing;
 
     mutable std::mutex _mutex;
-    Units _units;                      ///< copies that are never run; guarded by the mutex
-    const std::vector<int> _revisions; ///< of the units when the chain was made
+    Units _units;                      ///< copies that are never run; guarded by _mutex
+    const std::vector<int> _revisions; ///< of the units when the chain was created
     std::atomic<bool> _changed = false;
 
-    bool _isNew = false; ///< nothing has passed the links yet
+    bool _isNew = false; ///< no sound has passed the links yet
     std::optional<platform::Error> _error;
-    std::vector<Link> _links; ///< in the order in which the sound passes them; none while stopped
+    std::vector<Link> _links; ///< in the order of processing; empty while stopped
     platform::AudioBlock _block;
-    int64_t _collected = 0;       ///< frames in the block that are still to be processed
-    int64_t _ready = 0, _end = 0; ///< those in it that are to be delivered
-    int64_t _late = 0;            ///< frames that are still to be dropped before the first one
-    int64_t _owed = 0;            ///< frames that came in and were not delivered yet
+    int64_t _collected = 0;       ///< frames in the block that haven't been processed yet
+    int64_t _ready = 0, _end = 0; ///< the range of frames in the block that haven't been delivered yet
+    int64_t _late = 0;            ///< frames still to be dropped at the beginning, because of the latency
+    int64_t _owed = 0;            ///< frames received but not yet delivered
 };

@@ -4,18 +4,18 @@
 
 class QMSoundSelection;
 
-/// A source that can change a track: a transformer of what lies there, or a generator of something new.
-/// Before it changes a range, or plays a preview of that, it is asked and told the following, in this order.
+/// A source that can change a track: either a transformer of existing sound, or a generator of new sound.
+/// Before it changes a range, or plays a preview, the following functions are called in this order.
 class QMEffectSource : public QMAudioSource {
 public:
-    /// Returns whether it makes its own sound, as long as it likes, and has nothing to read.
+    /// Returns whether it creates its own sound, of any length, and reads none.
     virtual bool generates() const { return false; }
-    /// Returns whether its first frame is the last one that it reads.
+    /// Returns whether it reads the sound backwards.
     virtual bool reverses() const { return false; }
-    /// Returns how many frames it wants to read on both sides of the range, too, at that rate. It gets those
-    /// that the clip has.
+    /// Returns how many frames it needs on both sides of the range at that rate. It gets as many of them as
+    /// the clip has.
     virtual int64_t context(double /*rate*/) const { return 0; }
-    /// Returns how many frames it makes of so many.
+    /// Returns how many frames it makes from that many.
     virtual int64_t lengthOf(int64_t frames) const { return frames; }
 
     /// Sets the source of the sound that it changes.
@@ -26,12 +26,12 @@ public:
     /// over.
     virtual void setMargins(int64_t /*before*/, int64_t /*after*/) {}
 
-    /// Returns one more that does the same, if jumpTo() can send it to any frame of its range: with its
-    /// context behind it, it goes on as if it had come there by itself. So a long range is worked on in
-    /// parts, side by side. Returns null if it has to hear everything in its order.
+    /// Returns another source that does the same, if jumpTo() can move it to any frame of its range, and it
+    /// then continues after its context as if it had processed everything before. This allows a long range to
+    /// be processed in parallel parts. Returns null if the sound has to be processed in order.
     virtual std::shared_ptr<QMEffectSource> another() const { return nullptr; }
 
-    /// The user's name for what this does: it names the task and the undo step.
+    /// The name of the effect for the user, which is also that of its task and its undo step.
     QString effectName() const { return _effectName; }
     void setEffectName(const QString &name) { _effectName = name; }
 

@@ -6,12 +6,12 @@
 #include <mutex>
 #include <vector>
 
-/// Makes effect units of what documents keep of them. Whoever has units to offer, such as a host of plug-ins,
-/// adds a maker when it is loaded. Any thread may ask.
+/// Creates effect units from the data in documents. Features that provide units, such as a host of plug-ins,
+/// add a maker when they are loaded. Thread-safe.
 class QMEffectUnitManager {
 public:
-    /// Null: it has no such unit. The settings may tell more than the names, which makers choose as they
-    /// like.
+    /// Returns null if there is no such unit. Makers choose the names; the settings may identify the unit
+    /// more exactly.
     using Maker = std::function<std::shared_ptr<QMEffectUnit>(
         const QString &name, const QString &manufacturer, const QVariantMap &settings)>;
 
@@ -19,14 +19,15 @@ public:
 
     void addMaker(const Maker &maker);
 
-    /// With these settings. One that nobody has is a unit, too: it keeps them, and lets the sound pass.
+    /// Returns a unit with these settings. If no maker has it, the result keeps the settings and passes the
+    /// sound on unchanged.
     std::shared_ptr<QMEffectUnit> unit(const QString &name, const QString &manufacturer,
                                        const QVariantMap &settings) const;
 
-    /// For the archives that hold units.
+    /// Returns the decoders for archives that contain units.
     platform::ArchiveDecoders decoders() const;
 
 private:
-    mutable std::mutex _mutex; // guards the list
+    mutable std::mutex _mutex; // guards _makers
     std::vector<Maker> _makers;
 };

@@ -5,11 +5,11 @@
 
 #include <atomic>
 
-/// The base of effects that work on floats, with a buffer for each channel. They get them whatever their
-/// source delivers, at its rate and with its channels.
+/// The base of effects that process floats, with a buffer for each channel. The samples are converted if
+/// necessary, and keep the rate and the number of channels of the source.
 ///
-/// An effect with a number of channels of its own overrides closestFormatTo(), and gets those. What it makes
-/// is mixed for a track that has others.
+/// An effect that needs a certain number of channels overrides closestFormatTo(). Its output is mixed for
+/// tracks with another number.
 class QMFloatTransformer : public QMAudioTransformer, public QMBypassing {
 public:
     QMFloatTransformer() = default;
@@ -34,12 +34,13 @@ public:
     void setBypass(bool bypass) override { _bypass = bypass; }
 
 protected:
-    /// With the same settings, for another().
+    /// Copies the settings, for another().
     QMFloatTransformer(const QMFloatTransformer &other) :
         QMAudioTransformer(other), QMBypassing(other), _bypass(other.bypass()) {}
 
-    /// Has the effect change some frames, or only hear them while it is bypassed: so its fades and echoes are
-    /// where they belong when it is heard again. For those that override retrieveData().
+    /// Calls transformData() for some frames. While the effect is bypassed, it still processes them, but
+    /// their original sound is delivered, so that fades and echoes are in the right place when it is turned
+    /// on again. For classes that override retrieveData().
     void transform(const platform::AudioBuffers &buffers, int64_t &frames);
 
 private:

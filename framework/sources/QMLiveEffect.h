@@ -5,26 +5,25 @@
 
 #include <utility>
 
-/// An effect whose settings may change while another thread pulls it, as those of a preview do. The effect
-/// needs no lock for them: one pull sees the same settings from its beginning to its end, and the next one
-/// the latest.
+/// An effect whose settings may change while another thread pulls, as in a preview. The effect needs no lock
+/// for them: the settings stay the same during one pull, and the next pull uses the latest ones.
 ///
-/// The settings are a value, best with all in it that can be worked out beforehand. The effect is any kind of
-/// transformer, such as one that works on spectra:
+/// Settings is a value, which should contain everything that can be calculated in advance. Effect is any kind
+/// of transformer, such as one that works on spectra:
 ///
 ///     class QMEchoEffect : public QMLiveEffect<Echo> {
 ///         void transformData(const AudioBuffers &buffers, int64_t &frames) override { … settings().delay … }
 ///     };
 template <class Settings, class Effect = QMFloatTransformer> class QMLiveEffect : public Effect {
 public:
-    /// The further arguments are the effect's.
+    /// The other arguments are passed to the constructor of Effect.
     template <class... Arguments> explicit QMLiveEffect(Settings settings, Arguments &&...arguments) :
         Effect(std::forward<Arguments>(arguments)...),
         _published(std::make_unique<const Settings>(std::move(settings))) {
         _published.read([this](const Settings &first) { _settings = &first; });
     }
 
-    /// On any thread.
+    /// Thread-safe.
     void setSettings(Settings settings) {
         _published.publish(std::make_unique<const Settings>(std::move(settings)));
     }
@@ -43,7 +42,8 @@ public:
     }
 
 protected:
-    /// For whatever changes samples, for a start() that has called the one here, and for another().
+    /// Returns the current settings. Call this only from functions that change samples, from a start() after
+    /// the one here, and from another().
     const Settings &settings() const { return *_settings; }
 
 private:

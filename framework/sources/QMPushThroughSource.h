@@ -3,8 +3,8 @@
 #include "framework/sources/QMAudioSource.h"
 #include "platform/audio/FrameRing.h"
 
-/// Hands frames of floats from the thread that pushes them to the one that pulls. Neither waits, so either
-/// may be a device's.
+/// Passes frames of floats from the thread that pushes them to the one that pulls them. Neither waits, so
+/// either may be a device's.
 class QMPushThroughSource : public QMAudioSource {
 public:
     QMPushThroughSource(int channels, int64_t capacity) : _ring(channels, capacity) {} ///< in frames
@@ -17,7 +17,7 @@ public:
         return wanted == format();
     }
 
-    /// Answers the frames that there was room for; the others are lost.
+    /// Returns the number of frames for which there was room; the others are lost.
     int64_t pushData(const platform::AudioBuffers &buffers, int64_t frames) {
         return _ring.write(buffers, frames);
     }

@@ -3,22 +3,23 @@
 #include "framework/sources/QMAudioTransformer.h"
 #include "framework/sources/Quantisation.h"
 
-/// Moves the floats of its source to steps of fewer bits.
+/// Reduces the floats of its source to fewer bits.
 class QMQuantiser : public QMAudioTransformer {
 public:
     using QMAudioTransformer::QMAudioTransformer;
 
-    /// The source with samples that fit into that many bits, as floats. What fits already is left alone.
+    /// Returns the source with samples that fit into that many bits, still as floats. Samples that already
+    /// fit stay unchanged.
     static std::shared_ptr<QMAudioSource> quantised(const std::shared_ptr<QMAudioSource> &source, int bits,
                                                     bool dither);
 
-    // To be set before start().
+    // Call these functions before start().
     void setDepth(int bits) { _settings.depth = bits; } ///< at most 24
     void setDither(bool dither) { _settings.dither = dither; }
-    /// Dither leaves alone what lies on a step already.
+    /// If true, dither doesn't change samples that already fit into the bits.
     void setNilpotent(bool nilpotent) { _settings.nilpotent = nilpotent; }
 
-    /// Floats only.
+    /// Supports only floats.
     bool setFormat(const platform::StreamDescription &format) override;
     void start() override;
     void stop() override;
@@ -26,5 +27,5 @@ public:
 
 private:
     Quantisation::Settings _settings;
-    std::vector<Quantisation> _parts; ///< of a block, one for each of its buffers; none while stopped
+    std::vector<Quantisation> _parts; ///< one for each buffer of a block; empty while stopped
 };

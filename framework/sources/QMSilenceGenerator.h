@@ -2,7 +2,7 @@
 
 #include "framework/sources/QMAudioSource.h"
 
-/// So many silent frames of any format in which zeros are silent.
+/// A number of silent frames, in any format in which zeros are silent.
 class QMSilenceGenerator : public QMAudioSource {
 public:
     QMSilenceGenerator(int64_t frames, const platform::StreamDescription &format) :

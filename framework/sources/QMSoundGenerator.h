@@ -4,13 +4,13 @@
 
 #include <atomic>
 
-/// The base of sources that make their samples up: interleaved floats, and so many frames. This one is
-/// silent.
+/// The base of sources that create samples: interleaved floats, for a given number of frames. The base itself
+/// creates silence.
 class QMSoundGenerator : public QMEffectSource {
 public:
     explicit QMSoundGenerator(int64_t length) : _length(length) {}
 
-    void setLength(int64_t frames) { _length = frames; } ///< also while another thread pulls
+    void setLength(int64_t frames) { _length = frames; } ///< may be called while another thread pulls
     void setRate(double rate) { _rate = rate; }
     void setNumChans(int channels) { _channels = channels; }
 
@@ -27,7 +27,7 @@ public:
     void jumpTo(int64_t position) override { _pos = position; }
 
 protected:
-    /// With the same format and length, for another().
+    /// Copies format and length, for another().
     QMSoundGenerator(const QMSoundGenerator &other) :
         QMEffectSource(other),
         _length(other._length.load()),

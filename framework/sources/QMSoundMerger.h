@@ -2,7 +2,7 @@
 
 #include "framework/sources/QMSourceCombiner.h"
 
-/// Two sources as the left and the right channel, each mixed down to one.
+/// Combines two sources to the left and the right channel. Each source is mixed to mono first.
 class QMSoundMerger : public QMSourceCombiner {
 public:
     QMSoundMerger(const std::shared_ptr<QMAudioSource> &left, const std::shared_ptr<QMAudioSource> &right);

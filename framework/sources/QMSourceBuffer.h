@@ -7,23 +7,23 @@
 #include <atomic>
 #include <mutex>
 
-/// Pulls its source ahead of time, in the background, so that who pulls here need not wait: a device's thread
-/// may.
+/// Reads its source ahead in the background, so that pulling doesn't have to wait: a device's thread may
+/// pull.
 ///
-/// It may be moved while another thread pulls, which then finds nothing for a moment.
+/// Its position can be changed while another thread pulls, which then gets no frames for a moment.
 class QMSourceBuffer : public QMBasicAudioTransformer {
 public:
     QMSourceBuffer(const std::shared_ptr<QMAudioSource> &source, int64_t length); ///< in frames
     ~QMSourceBuffer() override;
 
-    /// Pulls wait until all is there that they ask for.
+    /// If true, pulls wait until all frames that they ask for are available.
     void setWaitForData(bool wait) { _waitForData = wait; }
-    /// While it is started: there is no room for more, or no more to come.
+    /// Returns true, while started, if the buffer is full or the source has ended.
     bool isFilled() const { return _ended || _ring->room() < _block.frames(); }
 
     platform::StreamDescription format() const override { return source()->format(); }
     bool handlesFormat(const platform::StreamDescription &format) const override;
-    /// Only while stopped.
+    /// Call this only while stopped.
     bool setFormat(const platform::StreamDescription &format) override;
 
     void start() override;
@@ -41,15 +41,15 @@ private:
 
     const int64_t _length;
     bool _waitForData = false;
-    bool _moreToCome = false;          ///< after the last pull
-    std::atomic<bool> _moving = false; ///< pulls keep away
+    bool _moreToCome = false;          ///< the result of the last pull
+    std::atomic<bool> _moving = false; ///< pulls return no frames meanwhile
     std::atomic<int64_t> _pos = 0;
 
-    std::unique_ptr<platform::FrameRing> _ring;  ///< none while stopped
-    platform::AudioBlock _block;                 ///< on its way into the ring
-    std::atomic<bool> _ended = false;            ///< the source
-    std::optional<platform::Error> _error;       ///< why, once it has
-    std::optional<platform::Completion> _filled; ///< while the background pulls the source
-    /// Held by pulls, which never wait for it, and while the ring is emptied.
+    std::unique_ptr<platform::FrameRing> _ring;  ///< null while stopped
+    platform::AudioBlock _block;                 ///< frames on their way into the ring
+    std::atomic<bool> _ended = false;            ///< the source has ended
+    std::optional<platform::Error> _error;       ///< the reason, if the source has ended with an error
+    std::optional<platform::Completion> _filled; ///< has a value while the source is read in the background
+    /// Locked while frames are pulled, which never waits for it, and while the ring is emptied.
     mutable std::mutex _reading;
 };

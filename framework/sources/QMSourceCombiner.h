@@ -4,13 +4,14 @@
 
 #include <vector>
 
-/// Puts the channels of several sources side by side. A source that ends early is silent until the longest
-/// one ends, but one that fails ends them all. All run at the rate of the first.
+/// Combines the channels of several sources side by side. A source that ends early is silent until the
+/// longest one ends, but one that fails ends all. All run at the rate of the first.
 class QMSourceCombiner : public QMAudioSource {
 public:
     using Sources = std::vector<std::shared_ptr<QMAudioSource>>;
 
-    /// The order says which channel comes at each place, counted through all sources. Empty: as they are.
+    /// Order contains the channel for each output position, counted through all sources. If it is empty, the
+    /// channels keep their order.
     explicit QMSourceCombiner(const Sources &sources, const std::vector<int> &order = {});
 
     platform::StreamDescription format() const override { return _format; }
@@ -27,9 +28,9 @@ public:
     double approximatePos() const override;
 
 private:
-    const QMAudioSource *longest() const; ///< none without sources
+    const QMAudioSource *longest() const; ///< returns null if there are no sources
 
-    Sources _sources;         ///< each in floats, a buffer a channel
-    std::vector<int> _places; ///< of their channels
+    Sources _sources;         ///< each delivers floats, with a buffer for each channel
+    std::vector<int> _places; ///< the output position of each channel
     platform::StreamDescription _format;
 };

@@ -81,7 +81,7 @@ struct AudioTurn {
     AudioBuffers input;
     AudioBuffers output; ///< silent until the turn fills it
     int64_t frames;      ///< at most MostFrames
-    /// Of the first frame, counted from the beginning of the stream; jumps where the device lost frames.
+    /// The position of the first frame in the stream. It jumps where the device lost frames.
     int64_t position;
     double rate;
     AudioTime captured; ///< when the first frame of the input was recorded

@@ -23,7 +23,7 @@ struct StreamDescription {
     uint32_t flags = 0;
     uint32_t bytesPerPacket = 0;
     uint32_t framesPerPacket = 0;
-    /// In one buffer: the size of a single sample if the stream is not interleaved.
+    /// The size of a frame in one buffer: that of a single sample if the stream is not interleaved.
     uint32_t bytesPerFrame = 0;
     uint32_t channels = 0;
     uint32_t bitsPerChannel = 0;

@@ -22,7 +22,8 @@ public:
     const uint32_t card;   ///< the id of the hardware that the node belongs to, if any
     const uint32_t client; ///< the id of the program that the node belongs to, if any
     const bool plays, records;
-    /// Connects itself to devices, as studio programs do; the meaning of its channels is unknown then.
+    /// Whether the node connects itself to devices, as studio programs do. The meaning of its channels is
+    /// unknown then.
     const bool linksItself;
     QString description;
     uint32_t part = SPA_ID_INVALID; ///< the index of the part of the card
@@ -30,9 +31,9 @@ public:
     uint32_t exits = 0;
     int rate = 0; ///< 0 while it isn't running
     int bits = 0; ///< per sample; 0 while it isn't running
-    /// It has more than two channels, however many the device that plays them has.
+    /// Whether the node has more than two channels, however many the device has.
     bool hasSurround = false;
-    /// Assumes that the node only passes on the sound of others, until the server tells more.
+    /// Whether the node only passes on the sound of others, which is assumed until the server tells more.
     bool passesOn = true;
     std::vector<float> volumes;
 
