@@ -2,6 +2,6 @@
 
 class CStream;
 
-/// TagLib calls itself for each atom inside another one, and a small file can nest so many that the stack is
-/// used up. Ask this before it gets an MPEG-4 file or a part of one.
+/// Returns whether an MPEG-4 file contains too many nested atoms. TagLib reads them by recursion, so even a
+/// small file could exhaust the stack. Check each file, or part of one, before passing it to TagLib.
 bool nestsTooDeep(CStream &file);

@@ -3,9 +3,11 @@
 #include "framework/base/CFile.h"
 #include "plugins/ffmpeg/FileTags.h"
 
-/// Makes a stream read and write as Core Audio files want it, and opens the list of chunks in one.
+/// Both set a stream to the number format of Core Audio files. openCaf also opens the list of chunks in an
+/// existing file, and startCaf begins a new one.
 void openCaf(CFile &file);
 void startCaf(CFile &file);
 
-/// Writes AAC sound into a new CAF file, which ffmpeg can't do: it has put the sound into an ADTS file.
+/// Creates a CAF file with the AAC sound of an ADTS file that ffmpeg has written, because ffmpeg itself can't
+/// put this sound into a CAF file.
 platform::Result<> cafFromAdts(const QString &adts, const QString &caf, Extent extent);

@@ -4,8 +4,9 @@
 
 class QMProcessing;
 
-/// A film without a cover shows a frame from a third of its length. Null: there is none.
+/// Returns a frame from a third of the film's length, to show for a film without a cover, or null if there is
+/// none.
 QImage filmStill(const QString &path, double seconds, QMProcessing &task);
 
-/// Such a frame is no cover that the film would have to get.
+/// Returns whether a picture is such a frame, which mustn't be written as a cover.
 bool isFilmStill(const QImage &artwork);

@@ -5,17 +5,20 @@
 
 #include <QByteArray>
 
-// Markers as chapters, which have no colours, and of which there can be only one for a frame.
+// Converts markers to chapters, which have no colours, and of which only one can begin at each frame.
 
-/// As players have them: in their order, the first at 0, and with a name that may be empty there.
+/// Returns markers that players can use as chapters: sorted, with the first one at 0, whose name may be
+/// empty.
 QMMarkerList::Markers asChapters(const QMMarkerList::Markers &markers);
 
-/// The file of chapters that ffmpeg reads, for a sound of so many frames. Empty: there are none.
+/// Returns the file of chapters for ffmpeg, for a sound of that many frames, or an empty array if there are
+/// none.
 QByteArray chapterFile(const QMMarkerList::Markers &markers, double rate, int64_t frames);
 
-/// All of the markers, as a text to be kept beside the chapters. Empty: the chapters are enough.
+/// Returns all markers as a text, to be stored beside the chapters, or an empty text if the chapters contain
+/// everything.
 QString exactMarkers(const QMMarkerList::Markers &markers, double rate);
 
-/// Takes the exact text, unless another program has changed the chapters since.
+/// Returns the markers from the exact text, or from the chapters if another program has changed them since.
 QMMarkerList::Markers markersFromChapters(const std::vector<Media::Chapter> &chapters, double rate,
                                           const QString &exact);

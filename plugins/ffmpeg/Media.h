@@ -9,7 +9,7 @@
 
 class QMProcessing;
 
-/// What ffprobe finds out about a file, before its sound is decoded.
+/// The facts about a file that ffprobe finds before its sound is decoded.
 struct Media {
     struct Stream {
         int index = 0;
@@ -18,13 +18,15 @@ struct Media {
         bool isEnabled = false, isCover = false;
         double rate = 0;
         int channels = 0, bits = 0;
-        int bitRate = 0;                ///< in bits a second; 0: not known
-        int64_t first = 0, frames = -1; ///< of a sound: where it begins, and its length; -1: not known
-        double seconds = 0;             ///< 0: not known
-        QVariantMap tags;               ///< in small letters, such as its language
+        int bitRate = 0; ///< in bits a second; 0 if unknown
+        /// The beginning and the length of a sound in frames; -1 if unknown.
+        int64_t first = 0, frames = -1;
+        double seconds = 0; ///< 0 if unknown
+        QVariantMap tags;   ///< with keys in small letters, such as the language
 
         bool isChapters() const { return kind == "data" && tag == "text"; }
-        /// What a camera stored beside a film, but for a clock. Chapters may be subtitles, too.
+        /// Returns true for data that a camera stored with a film, but not for time codes, and not for
+        /// subtitles, which may be chapters.
         bool isOwnData() const {
             return kind == "data" && !QStringList{"text", "tx3g", "tmcd"}.contains(tag);
         }
@@ -35,27 +37,28 @@ struct Media {
     };
     std::vector<Stream> streams;
     std::vector<Chapter> chapters;
-    QVariantMap tags; ///< in small letters
+    QVariantMap tags; ///< with keys in small letters
     double seconds = 0;
 
-    /// As openingOnly().
+    /// The demuxer is that of openingOnly().
     static platform::Result<Media> read(const QString &path, QMProcessing &task,
                                         const QStringList &demuxer = {});
 
-    /// Those that are heard: as far as a film has several, the enabled ones.
+    /// Returns the sounds that are played. If a film has several, these are the enabled ones.
     std::vector<Stream> sounds() const;
-    /// All others.
+    /// Returns all sounds that aren't in sounds().
     std::vector<Stream> otherSounds() const;
     bool hasPicture() const;
-    /// Has ffmpeg write what the file says of how it was made, and no other tags: TagLib puts these in.
+    /// Returns arguments that make ffmpeg write the facts about the encoding, but no other tags. TagLib adds
+    /// those.
     QStringList factArguments() const;
 };
 
-/// What ffmpeg and ffprobe get before any other argument. They open nothing but that one file, whatever it
-/// holds and whatever it is called. They find out by themselves what it is, unless they get its demuxer.
+/// Returns the first arguments for ffmpeg and ffprobe. They make them open only that file, whatever its
+/// content and name are. The format is detected unless a demuxer is given.
 QStringList openingOnly(const QString &path, const QStringList &demuxer = {});
-/// The same for a file of chapters that the editor wrote.
+/// Returns the same for a file of chapters that the editor has written.
 QStringList openingChapters(const QString &path);
 
-/// Has ffmpeg do what it is told, until it ends.
+/// Runs ffmpeg, and waits until it ends.
 platform::Result<> runFFMpeg(const QStringList &arguments, QMProcessing &task);

@@ -3,40 +3,40 @@
 #include "framework/formats/QMCodecFormat.h"
 #include "platform/audio/StreamDescription.h"
 
-/// What a file can hold its sound as, by the codes that metadata keeps.
+/// The codecs for sound, by their codes in the metadata.
 namespace codec {
 constexpr uint32_t Pcm = platform::StreamDescription::LinearPcm, Aac = platform::fourChars("aac "),
                    Alac = platform::fourChars("alac"), Ima = platform::fourChars("ima4"),
                    ULaw = platform::fourChars("ulaw"), ALaw = platform::fourChars("alaw");
 }
 
-/// A kind of file that ffmpeg reads, and most of them writes.
+/// A kind of file that ffmpeg can read, and in most cases write.
 struct MediaKind {
     enum class Tags { None, Mp4, Asf, Adts, Caf };
 
     CFormatDescriptor format;
     Tags tags = Tags::None;
-    QStringList muxer = {};            ///< how ffmpeg is told to write it
-    QStringList demuxer = {};          ///< the same for reading, where it wouldn't recognise a short file
-    std::vector<uint32_t> codecs = {}; ///< the user's choice; the first is proposed
+    QStringList muxer = {};   ///< the arguments by which ffmpeg writes it
+    QStringList demuxer = {}; ///< the arguments for reading, if ffmpeg wouldn't recognise short files
+    std::vector<uint32_t> codecs = {}; ///< those that the user can choose; the first one is the default
     QString codecKey = {},
-            rateKey = {}; ///< where metadata has that choice, and its bit rate in bits a second
-    /// Whether a file begins like this one.
+            rateKey = {}; ///< the keys of the metadata for the codec, and for the bit rate in bits a second
+    /// Returns whether a file with this beginning is of this kind.
     bool (*recognises)(QByteArrayView beginning) = nullptr;
 
-    /// In metadata, among the settings of WMA files: their sound is kept without loss.
+    /// A key of the metadata, among the settings of WMA files: the sound is encoded without loss.
     static constexpr char LosslessWma[] = "QMWMALossless";
-    /// In metadata: what the file says of the sound alone, such as its language.
+    /// A key of the metadata: the tags of the sound stream, such as its language.
     static constexpr char SoundTags[] = "QMSoundTags";
-    /// In metadata: how long the sound was that came with the picture of a film.
+    /// A key of the metadata: the duration of the sound that belonged to a film's picture.
     static constexpr char SecondsInFilm[] = "QMSecondsInFilm";
 
     bool isMp4() const { return tags == Tags::Mp4; }
-    /// Which one to write, whatever the file before had.
+    /// Returns the codec for writing, whatever the codec of the original file was.
     uint32_t codecFor(const QVariantMap &settings) const;
-    /// The rate that a sound gets: codecs don't know all of them.
+    /// Returns the sample rate for writing, because codecs don't support every rate.
     double rateFor(const QVariantMap &settings, double rate) const;
 
-    /// In the order in which they are asked whose a file is.
+    /// Returns all kinds, in the order in which they are tried for a file.
     static std::vector<MediaKind> all();
 };

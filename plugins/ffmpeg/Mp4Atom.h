@@ -18,35 +18,35 @@ constexpr quint32 Movie = platform::fourChars("moov"), Tags = platform::fourChar
                   Samples = platform::fourChars("mdat");
 }
 
-/// A piece of the head of an MPEG-4 file or a QuickTime film, with the pieces in it. What nobody here knows
-/// stays as it is.
+/// An atom of the head of an MPEG-4 file or a QuickTime film, with the atoms inside it. Atoms of unknown
+/// types stay unchanged.
 struct Mp4Atom {
     quint32 type = 0;
-    QByteArray content = {}; ///< stands before the atoms in it, if there are any
+    QByteArray content = {}; ///< the bytes before the first inner atom
     std::vector<Mp4Atom> atoms = {};
-    QByteArray rest = {}; ///< stands behind them
+    QByteArray rest = {}; ///< the bytes behind the last inner atom
 
-    /// Takes the content apart.
+    /// Parses the content of an atom.
     static Mp4Atom from(quint32 type, const QByteArray &content, int depth = 0);
     QByteArray bytes() const;
 
-    /// The first one on a way down, such as "mdia" and "minf". Null: there is none.
+    /// Returns the first atom on a path, such as "mdia" and "minf", or null if there is none.
     Mp4Atom *find(std::initializer_list<quint32> path);
     const Mp4Atom *find(std::initializer_list<quint32> path) const {
         return const_cast<Mp4Atom *>(this)->find(path);
     }
-    /// Of the atom there; nothing where it is missing.
+    /// Returns the content of the atom on a path, or an empty array if there is none.
     QByteArray contentOf(std::initializer_list<quint32> path) const;
     void remove(quint32 type);
 };
 
-/// Numbers one behind the other, as such files have them.
+/// Returns the bytes of several numbers in their order, as big-endian integers.
 template <StreamNumber... T> QByteArray packed(T... numbers) {
     CIOHandle stream;
     (stream << ... << numbers);
     return stream.GetDatas();
 }
-/// 0: the bytes end before it.
+/// Returns 0 if the bytes end before the number.
 template <StreamNumber T> T numberAt(const QByteArray &bytes, qsizetype place) {
     return place + qsizetype(sizeof(T)) <= bytes.size() ? qFromBigEndian<T>(bytes.data() + place) : T();
 }

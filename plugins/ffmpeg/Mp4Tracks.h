@@ -5,21 +5,21 @@
 
 #include <QImage>
 
-// Tracks that tell players something about the sound of an MPEG-4 file.
+// Tracks of an MPEG-4 file that contain information about its sound for players.
 
-/// Puts chapters in the place of those that the head has. Markers are counted at that rate.
+/// Replaces the chapters. The positions of markers are at that rate.
 void setChapters(Mp4Head &head, const QMMarkerList::Markers &markers, double rate, double seconds);
 
-/// Puts into a new file what cameras have stored beside a film, such as places, which ffmpeg leaves out. What
-/// lies in fragments can't be had.
+/// Copies data that cameras have stored with a film, such as places, into a new file, because ffmpeg leaves
+/// it out. Data in fragments can't be copied.
 void addDataTracks(Mp4Head &head, const Mp4Head &film, const QString &path);
 
-/// Whether there is a film to be seen: more than pictures that stand still beside the sound.
+/// Returns whether the file contains a film, and not only still pictures beside the sound.
 bool hasFilm(const Mp4Head &head);
 
-// Players that show no tags show a cover that is a picture track, with one picture for the whole sound.
+// A cover is also stored as a picture track with a single picture, for players that don't show the tag.
 
-/// The picture as it lies in the file. Empty: there is none.
+/// Returns the picture as it is stored in the file, or an empty array if there is none.
 QByteArray coverTrackOf(const Mp4Head &head, const QString &path);
-/// Puts a picture in its place, or none.
+/// Replaces the picture, or removes it if the cover is null.
 void setCoverTrack(Mp4Head &head, const QImage &cover, double seconds);

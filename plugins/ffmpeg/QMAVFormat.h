@@ -2,7 +2,7 @@
 
 #include "plugins/ffmpeg/MediaKind.h"
 
-/// A kind of file that ffmpeg reads and writes. Its tags can be changed without encoding anything anew.
+/// A kind of file that ffmpeg reads and writes. Its tags can be changed without encoding the sound again.
 class QMAVFormat : public QMCodecFormat {
     Q_DECLARE_TR_FUNCTIONS(QMAVFormat)
 public:

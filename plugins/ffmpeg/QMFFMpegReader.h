@@ -6,7 +6,7 @@
 
 #include <QCoreApplication>
 
-/// Reads what ffmpeg can decode. The sounds of a film are mixed, and more than two channels become stereo.
+/// Reads files by ffmpeg. The sounds of a film are mixed, and more than two channels become stereo.
 class QMFFMpegReader : public QMSoundFormatReader {
     Q_DECLARE_TR_FUNCTIONS(QMFFMpegReader)
 public:
@@ -14,7 +14,7 @@ public:
 
     platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                QMProcessing &task) override;
-    /// The same metadata without the sound.
+    /// Returns the same metadata without reading the sound.
     platform::Result<QVariantMap> readMetadata(const QString &path, QMProcessing &task) const;
 
 private:

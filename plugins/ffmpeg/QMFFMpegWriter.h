@@ -4,7 +4,7 @@
 #include "framework/model/CTempFile.h"
 #include "plugins/ffmpeg/FileTags.h"
 
-/// Writes what ffmpeg can encode. The sound of a film goes under the picture of that film, which is copied.
+/// Writes files by ffmpeg. The sound of a film is combined with a copy of the film's picture.
 class QMFFMpegWriter : public QMToolWriter {
     Q_DECLARE_TR_FUNCTIONS(QMFFMpegWriter)
 public:
@@ -39,17 +39,16 @@ private:
     QString _path;
     QVariantMap _metadata;
     QMSoundQuality _quality;
-    double _rate = 0;         ///< in the file
-    QStringList _otherSounds; ///< what ffmpeg is told about those of the film
+    double _rate = 0;         ///< of the file
+    QStringList _otherSounds; ///< arguments for ffmpeg about the other sounds of the film
     bool _holdsFloats = false;
-    int64_t _silence = 0; ///< frames that were written around the sound
+    int64_t _silence = 0; ///< the number of silent frames that were added around the sound
     std::unique_ptr<CTempFile> _chapters;
-    std::unique_ptr<CTempFile>
-        _aac; ///< what ffmpeg writes where it doesn't know the kind of file that is wanted
+    std::unique_ptr<CTempFile> _aac; ///< the file that ffmpeg writes if it doesn't support the wanted kind
 };
 
-/// What ffmpeg is told to write a file of that kind, for sound at that rate.
+/// Returns ffmpeg's arguments for writing a file of that kind, with sound at that rate.
 QStringList muxerArguments(const MediaKind &kind, double rate);
 
-/// Puts chapters where ffmpeg can read them. Null: there are none.
+/// Creates a file of chapters for ffmpeg, or returns null if there are none.
 std::unique_ptr<CTempFile> chaptersFor(const QVariantMap &metadata, double rate, int64_t frames);

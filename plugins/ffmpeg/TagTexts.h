@@ -4,11 +4,11 @@
 #include <QString>
 #include <taglib/tstringlist.h>
 
-// Between the texts and bytes of TagLib and those of Qt.
+// Conversions between the texts and bytes of TagLib and Qt.
 
 inline QString textFrom(const TagLib::String &text) { return QString::fromStdString(text.to8Bit(true)); }
 
-/// Several artists or genres are one text in metadata.
+/// Several artists or genres become one text, as in the metadata.
 inline QString textFrom(const TagLib::StringList &texts) { return textFrom(texts.toString("; ")).trimmed(); }
 
 inline TagLib::String textFor(const QString &text) {

@@ -2,12 +2,13 @@
 
 #include <QVariantMap>
 
-// A FLAC file may hold all that was in the WAV or AIFF file from which it was made, so that this can be had
-// back. Each chunk is a block of the program "riff", which stands among the others (ApplicationsKey).
+// A FLAC file can contain all other data of the WAV or AIFF file from which it was made, so that this file
+// can be restored. Each chunk is stored in a block of the program "riff", among those of other programs
+// (ApplicationsKey).
 
-/// Puts the chunks of a WAV file where metadata has them, and says when the sound began.
+/// Copies the chunks of a WAV file to their keys in the metadata, and sets the time at which the sound began.
 void readArchivedChunks(QVariantMap &metadata, double rate);
 
-/// The blocks of all programs, for a sound that is encoded anew: with the chunks that metadata has, and
-/// without what held for the old sound alone.
+/// Returns the blocks of all programs for a sound that is encoded again: with the chunks from the metadata,
+/// and without data that only applied to the old sound.
 QVariantList applicationsFor(const QVariantMap &metadata, double rate);

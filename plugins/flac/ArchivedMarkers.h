@@ -4,11 +4,11 @@
 
 #include <QVariantList>
 
-// The markers of a WAV or AIFF file from which a FLAC file was made. They lie in the chunks that came with it
-// (ArchivedHeader.h), and have notes that only such files know.
+// The markers of the WAV or AIFF file from which a FLAC file was made. They are stored in that file's chunks
+// (ArchivedHeader.h), and have notes that only such files support.
 
-/// None: the blocks hold no such file, or one without markers.
+/// Returns no markers if the blocks contain no such file, or one without markers.
 QMMarkerList::Markers archivedMarkers(const QVariantList &applications);
 
-/// Puts others in their place, as far as the blocks hold such a file.
+/// Replaces the markers, if the blocks contain such a file.
 QVariantList withArchivedMarkers(const QVariantList &applications, const QMMarkerList::Markers &markers);

@@ -9,7 +9,7 @@
 #include <QCoreApplication>
 #include <optional>
 
-/// Reads a FLAC file as floats, also one in an Ogg file. Of a damaged one it reads what is whole.
+/// Reads FLAC files as floats, also inside an Ogg file. Of a damaged file, it reads the intact parts.
 class CFLACDecoder : public CSoundDecoder {
     Q_DECLARE_TR_FUNCTIONS(CFLACDecoder)
 public:
@@ -35,21 +35,22 @@ private:
     CFile &_file;
     FLAC__StreamDecoder *const _decoder;
     bool _isOgg = false;
-    VorbisComments _comments;   ///< with the pictures
-    QVariantList _applications; ///< blocks of other programs
+    VorbisComments _comments;   ///< including the pictures
+    QVariantList _applications; ///< the blocks of other programs
     std::optional<FLAC__StreamMetadata_StreamInfo> _info;
-    std::optional<QMSoundQuality> _quality; ///< what the file says, or else its first frame
-    QVariantMap _disc;                      ///< what a cue sheet says beside its tracks
-    QMMarkerList::Markers _tracks;          ///< of a disc
-    std::optional<ChannelMix> _mix;         ///< of all frames from the first on that has another one
-    QMSoundQuality _mixed;                  ///< of the last of these
-    std::vector<float> _samples;            ///< of the next frame; none at the end
-    std::vector<float> _block;              ///< of the last one
-    int64_t _start = 0;                     ///< where the next frame belongs, by its own account
-    int64_t _position = 0;                  ///< behind the last frame that was decoded. Files that were cut
-                                            ///< without being encoded again begin somewhere, but are whole
-    bool _damaged = false;                  ///< since then
-    bool _broken = false;                   ///< the next frame is, and comes as silence
-    int64_t _missingNext = 0;               ///< before the next frame
-    int64_t _missing = 0;                   ///< before the last block
+    std::optional<QMSoundQuality> _quality; ///< from the header, or else from the first frame
+    QVariantMap _disc;                      ///< the data of a cue sheet about the whole disc
+    QMMarkerList::Markers _tracks;          ///< the tracks of the cue sheet
+    std::optional<ChannelMix> _mix;         ///< set from the first frame on whose format differs
+    QMSoundQuality _mixed;                  ///< the format of the last frame that was mixed
+    std::vector<float> _samples;            ///< of the next frame; empty at the end
+    std::vector<float> _block;              ///< the last block that was returned
+    int64_t _start = 0;                     ///< the position of the next frame according to its header
+    /// The position behind the last decoded frame. A file that was cut without encoding it again is intact,
+    /// although its first position isn't 0.
+    int64_t _position = 0;
+    bool _damaged = false;    ///< damage was found after that position
+    bool _broken = false;     ///< the next frame is damaged, and is replaced by silence
+    int64_t _missingNext = 0; ///< the number of frames missing before the next frame
+    int64_t _missing = 0;     ///< the number of frames missing before the last block
 };

@@ -7,7 +7,7 @@
 #include <QCoreApplication>
 #include <optional>
 
-/// Writes a FLAC file. Samples of up to 24 bits come back as they were.
+/// Writes FLAC files. Samples of up to 24 bits stay exact.
 class CFLACEncoder : public CSoundEncoder {
     Q_DECLARE_TR_FUNCTIONS(CFLACEncoder)
 public:
@@ -27,9 +27,10 @@ private:
     platform::Result<> result(bool done) const;
 
     CFile &_file;
-    FLAC__StreamEncoder *const _encoder; ///< of an Ogg file; else it writes only what comes first
+    /// The encoder of an Ogg file. For other files, it only writes the blocks before the sound.
+    FLAC__StreamEncoder *const _encoder;
     std::optional<FlacRuns> _runs;
-    std::vector<FLAC__StreamMetadata *> _blocks; ///< which the encoder uses
+    std::vector<FLAC__StreamMetadata *> _blocks; ///< in use by the encoder
     uint32_t _speakers = 0;
     int _channels = 0;
     int _bits = 0;
@@ -37,6 +38,6 @@ private:
     double _rate = 0;
     int64_t _frames = 0;
     QVariantMap _metadata;
-    qsizetype _sheetBytes = 0;         ///< of a cue sheet, which has its place before the sound
-    std::vector<FLAC__int32> _samples; ///< a block
+    qsizetype _sheetBytes = 0; ///< the size of the cue sheet, for which space is reserved before the sound
+    std::vector<FLAC__int32> _samples; ///< a buffer for one block
 };

@@ -5,14 +5,15 @@
 #include <FLAC/format.h>
 #include <QVariantMap>
 
-// The tracks of a disc in a FLAC file are markers, whose notes have what else is known of each. A track ends
-// where the pause before the next one begins, and so does its marker's length.
+// The tracks of a disc in a FLAC file become markers, whose notes contain all other data of the tracks. A
+// track ends at the pause before the next one, and so does the region of its marker.
 
-/// Answers the tracks. What holds for the whole disc goes into metadata.
+/// Returns the tracks, and adds the data about the whole disc to the metadata.
 QMMarkerList::Markers readCueSheet(const FLAC__StreamMetadata_CueSheet &sheet, QVariantMap &metadata);
 
-/// The contents of the block for a sound of that length, if it came with a cue sheet: their size doesn't
-/// depend on the length. Empty: there is none, or none of its tracks is left.
+/// Returns the content of the block for a sound of that length, if the sound came with a cue sheet. The size
+/// doesn't depend on the length. Returns an empty array if there is no cue sheet, or none of its tracks is
+/// left.
 QByteArray cueSheetFor(const QVariantMap &metadata, double rate, int64_t frames);
-/// How long the sound is, as such a block says.
+/// Returns the length of the sound in frames that such a block contains.
 int64_t framesIn(const QByteArray &cueSheet);

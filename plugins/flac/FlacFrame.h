@@ -3,5 +3,5 @@
 #include <QByteArray>
 #include <cstdint>
 
-/// Puts another number into an encoded FLAC frame, which had one below 128, and adds it to others.
+/// Appends an encoded FLAC frame with another frame number. The frame's present number must be below 128.
 void appendFlacFrame(QByteArray &frames, const uint8_t *frame, size_t bytes, uint64_t number);

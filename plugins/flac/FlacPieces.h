@@ -5,5 +5,5 @@
 #include <FLAC/format.h>
 #include <QString>
 
-/// The sound of a whole FLAC file, mono or stereo, whose first block tells how long it is.
+/// Returns the sound of an undamaged FLAC file in mono or stereo, if its first block contains the length.
 std::optional<SoundPieces> flacPieces(const QString &path, const FLAC__StreamMetadata_StreamInfo &info);

@@ -11,26 +11,26 @@
 
 class CFile;
 
-/// Encodes the frames of a FLAC file on all cores. Runs of them have an encoder each; here they get their
-/// numbers and come into the file, behind what is there.
+/// Encodes the frames of a FLAC file on all cores. Each run of frames has an encoder of its own; this class
+/// then numbers the frames and appends them to the file.
 class FlacRuns {
 public:
-    /// The function says to an encoder how the file is to be.
+    /// The function sets the parameters of an encoder.
     FlacRuns(CFile &file, const std::function<void(FLAC__StreamEncoder *)> &configure);
     ~FlacRuns();
 
-    /// Interleaved frames. Both return false when an encoder failed.
+    /// Both take interleaved frames, and return false if an encoder has failed.
     bool add(std::span<const FLAC__int32> samples);
     bool finish();
 
-    /// The file's first block, once all is finished.
+    /// Returns the first block of the file. Call this after finish().
     QByteArray streamInfo() const;
 
 private:
     struct Run {
         std::vector<FLAC__int32> samples;
         QByteArray frames;
-        size_t smallest = SIZE_MAX, largest = 0; ///< bytes of a frame
+        size_t smallest = SIZE_MAX, largest = 0; ///< the smallest and the largest frame in bytes
         uint64_t number = 0;                     ///< of the next frame
         bool failed = false;
         platform::Completion done;
@@ -48,10 +48,11 @@ private:
     unsigned _channels, _bits, _rate, _blockFrames;
     size_t _runSamples;
 
-    std::vector<Run> _runs;        ///< used in turn: one is filled, while those before it are encoded
-    size_t _next = 0;              ///< the one that is filled
-    platform::Completion _checked; ///< of the run before that: all its samples are in the checksum
+    std::vector<Run> _runs; ///< used in turn: one is filled while earlier ones are encoded
+    size_t _next = 0;       ///< the run that is being filled
+    /// Completed when the samples of the previous run are included in the checksum.
+    platform::Completion _checked;
     QCryptographicHash _checksum{QCryptographicHash::Md5};
-    uint64_t _samples = 0; ///< of the runs that were started
+    uint64_t _samples = 0; ///< in all runs that were started
     size_t _smallest = SIZE_MAX, _largest = 0;
 };

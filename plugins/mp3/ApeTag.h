@@ -4,27 +4,29 @@
 #include <QVariantMap>
 #include <vector>
 
-/// The other kind of tag that MP3 files may have, behind the sound: programs that measure loudness write it,
-/// and some players believe it more than ID3.
+/// The second kind of tag that MP3 files can have, behind the sound. Programs that measure loudness write it,
+/// and some players prefer it to ID3.
 class ApeTag {
 public:
-    static constexpr char Key[] = "QMApeTag"; ///< of metadata: the tag, for when the file is written anew
+    /// The key of the metadata that stores the tag for when the file is written again.
+    static constexpr char Key[] = "QMApeTag";
 
-    /// Nothing: the bytes don't end with one.
+    /// The tag is empty if the bytes don't end with one.
     explicit ApeTag(const QByteArray &bytes);
-    /// How many bytes a tag has that ends with these. 0: none does.
+    /// Returns the size of a tag from its last bytes, or 0 if there is none.
     static int64_t sizeFrom(const QByteArray &footer);
     static constexpr int64_t FooterBytes = 32;
 
     QVariantMap metadata() const;
-    /// Takes over what metadata says in another way now, and nothing that the tag doesn't speak of.
+    /// Applies the values that differ between before and metadata, but only to items that the tag already
+    /// has.
     void update(const QVariantMap &metadata, const QVariantMap &before);
-    /// By their names: those that have no keys.
+    /// Returns the texts without a metadata key, by their names.
     QMap<QString, QStringList> otherTexts() const;
     bool hasCueSheet() const { return find(CueSheet); }
-    /// For a sound that is encoded anew: without its loudness, and without times.
+    /// For a sound that is encoded again: removes its loudness, and all times.
     void removeWhatWasMeasured();
-    /// Empty: it says nothing.
+    /// Returns an empty array if the tag has no items.
     QByteArray bytes() const;
 
 private:

@@ -6,7 +6,7 @@
 
 struct MpegFrames;
 
-/// The sound of a whole MP3 file. Nothing where decoders that begin anywhere don't agree in the last bit:
-/// below 32 kHz, and in other kinds of MPEG audio.
+/// Returns the sound of an undamaged MP3 file. Returns no value below 32 kHz, and for other kinds of MPEG
+/// audio, because there the last bit depends on where a decoder begins.
 std::optional<SoundPieces> mp3Pieces(const QString &path, const QMSoundQuality &quality,
                                      const MpegFrames &frames);

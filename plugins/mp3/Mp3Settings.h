@@ -4,29 +4,29 @@
 #include <QVariantMap>
 #include <array>
 
-// How the user wants MP3 files: "QMMp3Settings" in the user defaults holds what was chosen last, a document's
-// metadata what holds for it.
+// The settings for MP3 files. The user's last choice is stored in the user defaults under "QMMp3Settings",
+// that for a document in its metadata.
 
-/// The rates that MP3 knows, by their numbers in "QMLamesamplerate".
+/// The sample rates of MP3. "QMLamesamplerate" is an index into this list.
 inline constexpr std::array<int, 9> Mp3Rates = {8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000};
 
-/// What is in "QMLameencodingtype": by what lame decides how many bits each moment gets.
+/// The values of "QMLameencodingtype": how lame chooses the bit rate.
 enum Mp3EncodingType { Constant, Average, Variable };
 
-/// Those of the settings that say how the sound is encoded.
+/// Returns the keys of the settings that determine how the sound is encoded.
 QStringList mp3EncodingKeys();
 
 struct MpegFrames;
-/// Those that encode sound in the way of a file with these frames. What a file doesn't tell is guessed from
-/// its mean rate once: what is written then tells.
+/// Returns the settings that encode sound like a file with these frames. If the file doesn't contain them,
+/// they are estimated from its mean bit rate; files that are then written do contain them.
 QVariantMap mp3EncodingOf(const MpegFrames &frames);
 
-/// Adds the settings that a document has no own ones for, and takes out arguments for lame.
+/// Adds the user's settings where the document has none, and removes arguments for lame.
 QVariantMap withMp3Settings(const QVariantMap &metadata);
 
-/// Further arguments for lame, and whether they are to be used, alone or with the others. They are always the
-/// user's: a document from somebody else could bring along its own.
+/// Returns the additional arguments for lame, and whether to use them, alone or with the others. They always
+/// come from the user's settings: a document from somebody else could contain dangerous ones.
 QVariantMap lameArguments();
 
-/// Shows the dialog. No: the user cancelled.
+/// Shows the dialog. Returns false if the user cancels.
 bool editMp3Settings(QVariantMap &metadata);

@@ -2,7 +2,7 @@
 
 #include "framework/formats/QMCodecFormat.h"
 
-/// MPEG audio, mostly MP3, which lame writes and mpg123 reads.
+/// MPEG audio, mostly MP3. Files are written by lame and read by mpg123.
 class QMMp3Format : public QMCodecFormat {
     Q_DECLARE_TR_FUNCTIONS(QMMp3Format)
 public:

@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Reads MPEG audio of all layers through mpg123, to the frame where a file tells how long it is.
+/// Reads MPEG audio of all layers by mpg123. The length is exact to the frame if the file contains it.
 class QMMp3Reader : public QMSoundFormatReader {
     Q_DECLARE_TR_FUNCTIONS(QMMp3Reader)
 public:

@@ -4,7 +4,7 @@
 
 struct mpg123_handle_struct;
 
-/// Streams of MPEG audio, such as MP3. They may begin in the middle of a frame.
+/// Decodes streams of MPEG audio, such as MP3. They may begin in the middle of a frame.
 class QMMp3StreamDecoder : public QMStreamDecoder {
 public:
     static QMStreamDecoderManager::Answer canDecodeStream(const QMStreamDecoderManager::Beginning &beginning);
@@ -22,7 +22,7 @@ private:
     void noteBitrate();
 
     const std::unique_ptr<mpg123_handle_struct, Delete> _decoder;
-    int64_t _untilFrame = 0;     ///< bytes that may still come before the first one; 0: nothing came
-    double _rate = 0;            ///< 0: no frame came yet
-    std::optional<int> _bitrate; ///< of all frames up to now; 0: they differ
+    int64_t _untilFrame = 0; ///< bytes that may still come before the first frame; 0 before the first data
+    double _rate = 0;        ///< 0 before the first frame
+    std::optional<int> _bitrate; ///< of all frames so far; 0 if they differ
 };

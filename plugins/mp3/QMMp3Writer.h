@@ -2,7 +2,7 @@
 
 #include "framework/formats/CodecTools.h"
 
-/// Writes MP3 files through lame. Markers and artwork are in their ID3 tags.
+/// Writes MP3 files by lame. Markers and artwork are stored in their ID3 tags.
 class QMMp3Writer : public QMToolWriter {
 public:
     platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;

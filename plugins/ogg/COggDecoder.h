@@ -8,8 +8,8 @@
 #include <optional>
 #include <vorbis/vorbisfile.h>
 
-/// Reads an Ogg Vorbis file as floats. Several files may lie one behind the other in it: those that follow
-/// are converted to what the first one is.
+/// Reads Ogg Vorbis files as floats. A file may be a chain of several files: the later ones are converted to
+/// the format of the first.
 class COggDecoder : public CSoundDecoder {
     Q_DECLARE_TR_FUNCTIONS(COggDecoder)
 public:
@@ -28,10 +28,10 @@ private:
     OggVorbis_File _vorbis = {};
     bool _open = false;
     QMSoundQuality _quality;
-    int _link = -1;                 ///< the file of the chain from which the last samples came
-    std::optional<ChannelMix> _mix; ///< of that file
+    int _link = -1;                 ///< the index in the chain of the file from which the last samples came
+    std::optional<ChannelMix> _mix; ///< for that file
     std::vector<float> _block;
-    int64_t _missing = 0; ///< before the block
-    /// Something is missing before the block, and not yet known how much.
+    int64_t _missing = 0; ///< the number of frames missing before the block
+    /// Whether frames are missing before the block, but their number isn't known yet.
     bool _hasHole = false;
 };

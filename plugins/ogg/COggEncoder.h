@@ -10,11 +10,11 @@
 class COggEncoder : public CSoundEncoder {
     Q_DECLARE_TR_FUNCTIONS(COggEncoder)
 public:
-    /// What decides how much is kept of the sound ("QMOggencodingtype").
+    /// The values of "QMOggencodingtype": the setting that determines the quality.
     enum EncodingType { AverageBitRate, VariableBitRate, Quality };
 
-    /// The quality ("QMOggquality") at which files of that kind get the nominal bit rate of this one.
-    /// Nothing: it was encoded in another way.
+    /// Returns the quality ("QMOggquality") that gives similar files the same nominal bit rate as this one,
+    /// or no value if the file was encoded in another way.
     static std::optional<int> qualityOf(const vorbis_info &file);
 
     explicit COggEncoder(CFile &file);
@@ -32,7 +32,7 @@ private:
 
     CFile &_file;
     vorbis_info _info;
-    std::vector<int> _order; ///< where the stream has each channel
+    std::vector<int> _order; ///< the position of each channel in the stream
     vorbis_dsp_state _analysis = {};
     vorbis_block _block = {};
     ogg_stream_state _stream = {};

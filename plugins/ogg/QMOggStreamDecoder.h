@@ -4,7 +4,7 @@
 
 #include <ogg/ogg.h>
 
-/// Streams of Ogg Vorbis. Stations begin a new part with each title, which may have another rate.
+/// Decodes streams of Ogg Vorbis. Stations begin a new part with each title, possibly with another rate.
 class QMOggStreamDecoder : public QMStreamDecoder {
 public:
     static QMStreamDecoderManager::Answer canDecodeStream(const QMStreamDecoderManager::Beginning &beginning);
@@ -18,5 +18,5 @@ public:
 private:
     class Part;
     ogg_sync_state _sync;
-    std::unique_ptr<Part> _part; ///< null: none has begun yet
+    std::unique_ptr<Part> _part; ///< null before the first part
 };

@@ -4,5 +4,5 @@
 
 #include <QString>
 
-/// The sound of a file with one mono or stereo stream.
+/// Returns the sound of a file with a single mono or stereo stream.
 std::optional<SoundPieces> vorbisPieces(const QString &path, const QMSoundQuality &quality);

@@ -5,7 +5,7 @@
 #include "platform/system/FileTypes.h"
 #include "plugins/shared/OggComments.h"
 
-/// Ogg Opus, which opusenc writes and opusdec reads.
+/// Ogg Opus. Files are written by opusenc and read by opusdec.
 class QMOpusFormat : public QMCodecFormat {
     Q_DECLARE_TR_FUNCTIONS(QMOpusFormat)
 public:
@@ -18,13 +18,14 @@ public:
 
     static constexpr int MostChannels = 8;
     static constexpr platform::FileType FileType = {platform::fourChars("Opus"), platform::fourChars("VLPR")};
-    /// At which a file is opened: that of the original, if it can be.
+    /// Returns the sample rate for opening a file: that of the original, if it is supported.
     static double rateOf(const OggSound &sound);
 
-    /// Of those that the user can choose, in kbit/s. Whatever is below the lowest one counts as not chosen.
+    /// Returns the nearest bit rate that the user can choose, in kbit/s. Values below the lowest one count as
+    /// not set.
     static int bitRateNearestTo(int wanted);
-    /// For sound with that mean rate, of which nothing else is known: a variable rate stays below its
-    /// setting.
+    /// Returns the setting for a sound of which only the mean bit rate is known: with a variable rate, the
+    /// mean is lower than the setting.
     static int bitRateWithMean(double mean);
 
 protected:

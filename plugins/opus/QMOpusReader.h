@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Reads Ogg Opus files through opusdec, and asks opusinfo which streams follow each other in them.
+/// Reads Ogg Opus files by opusdec, after opusinfo has listed the consecutive streams in them.
 class QMOpusReader : public QMSoundFormatReader {
     Q_DECLARE_TR_FUNCTIONS(QMOpusReader)
 public:

@@ -4,7 +4,7 @@
 #include "framework/formats/QMCodecFormat.h"
 #include "framework/model/CTempFile.h"
 
-/// Writes Ogg Opus files through opusenc. Their comments are added to what it has written.
+/// Writes Ogg Opus files by opusenc, and then adds their comments.
 class QMOpusWriter : public QMToolWriter {
 public:
     explicit QMOpusWriter(const CFormatDescriptor &format) : _format(format) {}
@@ -16,7 +16,7 @@ public:
     platform::Result<> endWrite() override;
 
 private:
-    int bitRateFor(int channels) const; ///< in kbit/s
+    int bitRateFor(int channels) const; ///< returns kbit/s
 
     const CFormatDescriptor _format;
     QString _path;

@@ -2,6 +2,6 @@
 
 #include <vector>
 
-/// Where Ogg files have the channels that a WAV file lists, one after the other: they put the centre between
-/// left and right, and the deep tones last.
+/// Returns for the channels in the order of a WAV file their positions in an Ogg file, which has the centre
+/// between left and right, and the low frequencies last.
 std::vector<int> channelsInOgg(int channels);

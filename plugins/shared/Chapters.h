@@ -4,10 +4,11 @@
 
 #include <vector>
 
-// Markers as other programs know them: chapters in the comments of a file, "CHAPTER001=00:01:30.500" and
-// "CHAPTER001NAME=Verse". Two comments more tell the exact frame and the colour.
+// Markers in the form that other programs understand: chapters in the comments of a file,
+// "CHAPTER001=00:01:30.500" and "CHAPTER001NAME=Verse". Two additional comments contain the exact frame and
+// the colour.
 
-/// The first is what stands before the "=", the second what stands behind it.
+/// Pairs of the texts before and behind the "=".
 using ChapterComments = std::vector<std::pair<QString, QString>>;
 
 bool isChapter(const QString &name);

@@ -5,13 +5,14 @@
 #include <QString>
 #include <QVariantMap>
 
-// Programs that copy whole discs put their cue sheet into a comment, as a text. Its tracks are markers, whose
-// notes have what else the text says of each, so that it can be written anew when the sound has changed.
+// Programs that copy whole discs store the cue sheet as text in a comment. Its tracks become markers, whose
+// notes contain all other data of the tracks, so that the text can be written again after the sound has
+// changed.
 
-/// Adds the tracks to the markers that the other comments tell. Where these have any, a track only adds its
-/// notes to the marker at its place. What isn't said of a track goes into metadata. No: the text can't be
-/// understood, or is about several files.
+/// Adds the tracks to the markers from the other comments. If there are any, a track only adds its notes to
+/// the marker at its position. Data about the whole disc is added to the metadata. Returns false if the text
+/// is invalid, or refers to several files.
 bool readCueText(const QString &text, double rate, QMMarkerList::Markers &markers, QVariantMap &metadata);
 
-/// Returns the text for the markers as they are now. Empty: none of them is such a track.
+/// Returns the text for the present markers, or an empty text if none of them is such a track.
 QString cueTextFor(const QVariantMap &metadata, double rate);

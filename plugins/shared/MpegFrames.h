@@ -11,35 +11,37 @@ class CFile;
 class CTempFile;
 class QMProcessing;
 
-// MP3 and plain AAC files: nothing but frames, which have no numbers.
+// MP3 and plain AAC files consist of frames without numbers.
 
-inline constexpr int64_t TrailingTagBytes = 128; ///< of an ID3v1 tag
-/// Of the ID3v2 tag at the start of these bytes, as it says itself. 0: there is none.
+inline constexpr int64_t TrailingTagBytes = 128; ///< the size of an ID3v1 tag
+/// Returns the size of the ID3v2 tag at the beginning, as stated in the tag, or 0 if there is none.
 int64_t bytesOfLeadingTag(QByteArrayView bytes);
 
-/// The frames of a file, and where some are missing.
+/// The frames of a file, and the gaps between them.
 struct MpegFrames {
     struct Gap {
-        int64_t start, end; ///< bytes that are no frames, in the middle of the sound
-        int64_t frames;     ///< that are missing there
+        int64_t start, end; ///< the bytes in the middle of the sound that aren't frames
+        int64_t frames;     ///< the number of missing frames
     };
-    int64_t start = 0, end = 0; ///< of the part of the file
+    int64_t start = 0, end = 0; ///< the part of the file with frames
     std::vector<Gap> gaps;
-    std::optional<MpegInfo> info; ///< from before the first
+    std::optional<MpegInfo> info; ///< from the frame before the first one with sound
     int64_t count = 0;
-    std::vector<int64_t> places; ///< of all frames, if they have one form and nothing lies between them
-    double seconds = 0;          ///< with what is missing
+    std::vector<int64_t> places; ///< of all frames, if they have the same format and no gaps
+    double seconds = 0;          ///< including the missing frames
     double bitRate = 0;          ///< of the sound alone, in kbit/s
-    double busyRate = 0; ///< likewise, where it isn't silent: the more bits a frame has, the more it counts
-    bool haveOneRate = true; ///< all are as long as the first
+    /// The bit rate of parts that aren't silent: the mean, weighted by the size of each frame.
+    double busyRate = 0;
+    bool haveOneRate = true; ///< all frames have the same size as the first
 
-    /// Looks through a part. Tags in the middle, as in files that were put together, are no damage.
+    /// Finds the frames in a part of a file. Tags between them, as in files that were joined, don't count as
+    /// damage.
     static MpegFrames find(CFile &file, int64_t start, int64_t end);
 
-    /// Fails with a text for the user where none begin soon: any file may have the name of a sound.
+    /// Fails with a text for the user if no frames begin soon: any file may have the ending of a sound.
     static platform::Result<> checkSound(CFile &file, int64_t start);
 
-    /// That part with silence in its gaps, so that what is behind them stays in its place. Null: there are no
-    /// gaps. Throws a QMStorageError where there is no room.
+    /// Returns a copy of the part with silence in its gaps, so that the sound behind them keeps its position,
+    /// or null if there are no gaps. Throws a QMStorageError if there is no space.
     platform::Result<std::unique_ptr<CTempFile>> mendedCopy(CFile &file, QMProcessing &task) const;
 };

@@ -3,23 +3,24 @@
 #include <QByteArray>
 #include <optional>
 
-/// What an MP3 file tells about itself in a first frame without sound.
+/// The information in the first frame of an MP3 file, which contains no sound.
 struct MpegInfo {
     enum Method { Unknown, Constant, Average, Variable }; ///< how the encoder chose the bit rate
 
-    int64_t frames = 0; ///< those that follow. 0: it doesn't say
+    int64_t frames = 0; ///< the number of frames that follow; 0 if unknown
     Method method = Unknown;
-    int averageRate = 0;           ///< that the encoder was to reach, in kbit/s. 0: it doesn't say
-    std::optional<int> vbrQuality; ///< lame's -V
+    int averageRate = 0;           ///< the target in kbit/s; 0 if unknown
+    std::optional<int> vbrQuality; ///< the value of lame's option -V
 
     static std::optional<MpegInfo> in(QByteArrayView firstFrame);
 };
 
-/// Sound of a constant rate, as lame wrote it: so many frames and bytes, and samples of each channel.
+/// A sound with a constant bit rate that lame has written: its numbers of frames, bytes, and samples of each
+/// channel.
 struct EncodedSound {
     int64_t frames, bytes, samples;
 
-    /// A first frame that tells how much of the sound the encoder has added. lame leaves it out where it
-    /// would be longer than the others.
+    /// Returns a first frame that contains how many samples the encoder has added around the sound. lame
+    /// omits it if it would be longer than the others.
     QByteArray infoFor(QByteArrayView firstFrame) const;
 };

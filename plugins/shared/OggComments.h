@@ -9,31 +9,31 @@
 #include <functional>
 #include <optional>
 
-/// How the first packet of a FLAC stream begins in an Ogg file.
+/// The beginning of the first packet of a FLAC stream in an Ogg file.
 inline constexpr char FlacInOgg[] = "\x7F"
                                     "FLAC";
 
-/// Whether an Ogg file that begins so has a stream whose header begins with that name.
+/// Returns whether an Ogg file with this beginning contains a stream whose header begins with the name of
+/// that codec.
 bool isOggOf(QByteArrayView beginning, QByteArrayView codec);
 
-/// What a file of Ogg Vorbis or Opus says about its sound.
+/// The information about the sound of an Ogg Vorbis or Opus file.
 struct OggSound {
-    double rate = 0; ///< of Opus: that of the original
+    double rate = 0; ///< for Opus, that of the original sound
     VorbisComments comments;
-    std::vector<FilePart> others; ///< that lie beside it, as in a film
+    std::vector<FilePart> others; ///< other parts of the file, such as those of a film
 
-    /// Nothing: something else lies in the file.
+    /// Returns no value if the file has another format.
     static std::optional<OggSound> read(const QString &path);
 };
 
-/// Copies a file of Ogg Vorbis or Opus with those comments that a function makes of the old ones. The sound
-/// stays as it is. Fails where something else lies in the file. The other function hears how much is done,
-/// and answers whether to stop.
+/// Copies an Ogg Vorbis or Opus file with the comments that change returns. The sound stays unchanged. Fails
+/// if the file has another format. Progress is called with the part that is done, and returns true to cancel.
 platform::Result<> copyWithComments(const QString &path, const QString &copy, platform::FileType type,
                                     const std::function<VorbisComments(const OggSound &)> &change,
                                     const std::function<bool(double)> &progress);
 
-/// The same for all packets before the sound. The function answers whether it could change them.
+/// Does the same for all packets before the sound. Change returns false if it can't change them.
 platform::Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::FileType type,
                                       const std::function<bool(std::vector<QByteArray> &)> &change,
                                       const std::function<bool(double)> &progress);

@@ -4,14 +4,14 @@
 
 #include <ogg/ogg.h>
 
-/// The pages of an Ogg file, from the marker on. Damaged ones are left out.
+/// Reads the pages of an Ogg file, beginning at the marker. Damaged pages are left out.
 class OggPages {
 public:
     explicit OggPages(CFile &file) : _file(file) { ogg_sync_init(&_sync); }
     ~OggPages() { ogg_sync_clear(&_sync); }
     Q_DISABLE_COPY_MOVE(OggPages)
 
-    /// No: that was the last one.
+    /// Returns false if there are no more pages.
     bool next(ogg_page &page);
 
 private:
@@ -19,10 +19,10 @@ private:
     ogg_sync_state _sync;
 };
 
-/// Whether the end of the file is missing: a part of the last page, and whatever followed.
+/// Returns whether a file ends in the middle of a page, so that its end is missing.
 bool endsInsidePage(CFile &file);
 
-/// Makes packets of pages, or pages of packets.
+/// Converts pages to packets, or packets to pages.
 struct OggStream : ogg_stream_state {
     explicit OggStream(int serial) { ogg_stream_init(this, serial); }
     ~OggStream() { ogg_stream_clear(this); }

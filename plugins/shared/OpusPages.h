@@ -4,25 +4,27 @@
 #include <cstdint>
 #include <vector>
 
-/// What the pages of an Ogg Opus file tell about its sound, in frames at 48 kHz, as Opus counts them.
+/// The information that the pages of an Ogg Opus file contain about its sound, in frames at 48 kHz, which
+/// Opus always uses.
 struct OpusPages {
-    /// A place where a damaged file has lost sound.
+    /// A place where sound is missing in a damaged file.
     struct Hole {
-        int64_t position; ///< in what the decoder delivers, which leaves it out
+        int64_t position; ///< in the decoder's output, which doesn't contain the missing frames
         int64_t frames;
     };
-    /// The start of a page, and of a packet.
+    /// The beginning of a page and a packet.
     struct Place {
         int64_t byte;
-        int64_t frame; ///< from the file's first one on, of which the decoder leaves some out
+        int64_t frame; ///< counted from the file's first frame, including those that the decoder skips
     };
 
     std::vector<Hole> holes;
-    /// Where decoders can begin; the first one is the start of the sound. None, unless the file is one whole
-    /// stream that begins at 0, and decoders forget what came before.
+    /// The places where a decoder can begin; the first one is the beginning of the sound. It is empty unless
+    /// the file has a single undamaged stream that begins at 0, and whose decoding doesn't depend on earlier
+    /// packets for long.
     std::vector<Place> places;
-    int64_t skipped = 0; ///< frames that the decoder leaves out at the start
-    int64_t frames = 0;  ///< that it delivers
+    int64_t skipped = 0; ///< the number of frames that the decoder skips at the beginning
+    int64_t frames = 0;  ///< the number of frames that the decoder delivers
 
     static OpusPages read(const QString &path);
 };
