@@ -3,19 +3,20 @@
 #include "platform/events/ClockTimer.h"
 #include "platform/system/WakeupDates.h"
 
-/// Has the editor run when a planned recording is due. The editor starts this program again whenever its
-/// dates have changed, and each login does: it then takes the place of the one that runs, whose desktop may
-/// be gone.
+/// Starts the editor when a planned recording is due. The editor runs this program each time its dates have
+/// changed, and each login does, too. A new process replaces the one that is running, whose desktop may have
+/// ended.
 class QMVelmoraScheduler : public QObject {
     Q_OBJECT
 public:
-    /// Planned times of day are those of a time zone: the dates are right there, and elsewhere the editor has
-    /// to tell new ones. Empty: any.
+    /// Planned times of day refer to a time zone. In any other zone the stored dates are wrong, and the
+    /// editor has to write new ones. If timeZone is empty, the dates are valid everywhere.
     explicit QMVelmoraScheduler(const QByteArray &timeZone);
 
-    /// Ends the one that runs. No: it doesn't go.
+    /// Ends the running scheduler. Returns false if it doesn't end.
     bool takeItsPlace();
-    /// Starts the editor if it is needed now, and waits for when it is needed next. No: it never is.
+    /// Starts the editor if it is needed now, and sets the timer for the next time. Returns false if there is
+    /// none.
     bool reloadAndArmTimer();
 
 private:

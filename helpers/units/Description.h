@@ -7,7 +7,7 @@
 #include <optional>
 #include <vector>
 
-/// Collections are all of one type.
+/// LilvNodes stands for all types of collections.
 struct LilvFree {
     void operator()(LilvNode *node) const { lilv_node_free(node); }
     void operator()(LilvNodes *nodes) const { lilv_nodes_free(nodes); }
@@ -16,7 +16,7 @@ struct LilvFree {
 };
 template <class T> using Lilv = std::unique_ptr<T, LilvFree>;
 
-/// What the text files say that come with a unit. None of its code runs for that.
+/// The description in the text files of a unit. Reading it runs none of the unit's code.
 class Description {
 public:
     struct Port {
@@ -25,12 +25,14 @@ public:
         bool isInput = false;
         bool isSideChain = false;
         bool isLatency = false;
-        bool takesMessages = false;        ///< about the unit's properties, such as a file that it works with
-        uint32_t bytes = 0;                ///< that messages need at least
-        platform::UnitParameter parameter; ///< of a control port
+        /// Whether the port accepts messages about the unit's properties, such as the file with which it
+        /// works.
+        bool takesMessages = false;
+        uint32_t bytes = 0;                ///< the least size of the buffer for messages
+        platform::UnitParameter parameter; ///< for control ports
     };
 
-    /// Of all units that are installed.
+    /// Returns the descriptions of all installed units.
     static Lilv<LilvWorld> world();
 
     Description(LilvWorld *world, const LilvPlugin *plugin) : _world(world), _plugin(plugin) {}
@@ -40,16 +42,16 @@ public:
     QString uri() const;
     QString name() const;
     QString maker() const;
-    /// The end of its class's URI: "ReverbPlugin".
+    /// Returns the last part of the URI of its class: "ReverbPlugin".
     QString kind() const;
-    /// Without a rate they come without their parameters, which take long to read.
+    /// Returns the ports. Without a rate, they have no parameters, which take long to read.
     std::vector<Port> ports(std::optional<double> rate = {}) const;
-    /// Parameters without a port: the URIs of properties that hold a file.
+    /// Returns the parameters without a port: properties that name a file, by their URIs.
     std::vector<std::pair<QString, platform::UnitParameter>> files() const;
     QStringList requiredFeatures() const;
 
     Lilv<LilvNode> node(const char *uri) const { return Lilv<LilvNode>(lilv_new_uri(_world, uri)); }
-    /// What is said of something under a name: the first, or all.
+    /// Returns the first value of a predicate as text.
     QString textOf(const LilvNode *subject, const char *predicate) const;
 
 private:

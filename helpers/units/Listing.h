@@ -2,7 +2,7 @@
 
 #include <QVariantMap>
 
-/// The units of this machine that can stand on a track, and a stamp that changes with their files: {"stamp":
-/// …, "units": [{"uri", "name", "maker", "kind", "inputs", "outputs"}]}. Without the units where the stamp is
-/// still the one that was given.
+/// Returns the installed units that can be used on a track, and a stamp that changes with their files:
+/// {"stamp": …, "units": [{"uri", "name", "maker", "kind", "inputs", "outputs"}]}. If the stamp is the same
+/// as the one given, "units" is missing.
 QVariantMap installedUnits(const QString &stamp);

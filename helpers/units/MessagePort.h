@@ -7,45 +7,45 @@
 #include <utility>
 #include <vector>
 
-/// Memory that suits any atom.
+/// Memory with the alignment of any atom.
 using AtomMemory = std::vector<uint64_t>;
 
 inline const LV2_Atom *atomIn(const AtomMemory &memory) {
     return reinterpret_cast<const LV2_Atom *>(memory.data());
 }
 
-/// A port through which a unit gets messages, or tells some.
+/// A port through which a unit receives or sends messages.
 class MessagePort {
 public:
-    /// What a unit gets that doesn't say how much it needs.
+    /// The size for units that don't say how much they need.
     static constexpr uint32_t LeastBytes = 1 << 16;
 
     MessagePort(bool isInput, uint32_t bytes);
 
-    /// The memory that the unit works with. It stays where it is.
+    /// Returns the memory that the unit uses. Its address never changes.
     void *memory() { return _events.data(); }
 
-    /// Has a message come in with the next block.
+    /// Passes a message to the unit with the next block.
     void send(const LV2_Atom *atom);
     /// Prepares the port for a block. Returns whether messages had been sent to it.
     bool begin();
-    /// Calls the function with each message that the unit told during the block.
+    /// Calls a function with each message that the unit has sent during the block.
     void read(const std::function<void(const LV2_Atom *)> &handle) const;
 
 private:
     uint32_t bytes() const { return uint32_t(_events.size() * sizeof(uint64_t)); }
 
     const bool _isInput;
-    AtomMemory _events;  ///< a sequence
-    AtomMemory _waiting; ///< atoms that are to come in
+    AtomMemory _events;  ///< a sequence of events
+    AtomMemory _waiting; ///< atoms for the next block
 };
 
-// Messages about the files that a unit works with, each by the URI of a property:
+// Return messages about the files with which a unit works. The URI of a property identifies each file.
 
 AtomMemory messageWithFile(const QString &property, const QString &path);
 AtomMemory messageAskingForFiles();
-/// Returns the files that a unit tells in a message, by the numbers of their properties.
+/// Returns the files in a message of a unit, by the numbers of their properties.
 std::vector<std::pair<uint32_t, QString>> filesIn(const LV2_Atom *message);
 
-/// Returns whether a unit tells that it would be kept otherwise now.
+/// Returns whether a message says that the state of the unit has changed.
 bool saysStateChanged(const LV2_Atom *message);

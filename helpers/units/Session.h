@@ -5,20 +5,20 @@
 #include "platform/audio/units/UnitBlocks.h"
 #include "platform/audio/units/UnitMessages.h"
 
-/// The life of a unit's process: from the message that opens the unit on, it works on blocks of sound,
-/// carries out messages, and tells what has changed.
+/// Controls a unit's process: opens the unit at the first message, processes blocks of sound, carries out
+/// messages, and reports changes.
 class Session {
 public:
     Session(const Description &description, const platform::UnitFiles &files);
 
-    /// Until the editor has closed the socket.
+    /// Returns when the editor has closed the socket.
     void run();
 
 private:
     void open(const QVariantMap &message);
     void carryOut(const QVariantMap &message);
     void setView(unsigned long window);
-    /// Waits so long for messages, or for sound too. No: there will be no more.
+    /// Waits that long for messages or sound. Returns false if there will be no more messages.
     bool listen(int milliseconds);
 
     bool work();
@@ -31,11 +31,11 @@ private:
     const Description _description;
     const platform::UnitFiles _files;
     platform::UnitBlocks &_blocks;
-    bool _isShown = false; ///< somebody looks at it, and nobody waits for its sound
+    bool _isShown = false; ///< the unit only displays something, and nobody waits for its sound
     std::unique_ptr<Unit> _unit;
-    std::unique_ptr<View> _view; // goes before the unit
+    std::unique_ptr<View> _view; // must be destroyed before _unit
     int64_t _latency = 0;
-    QVariantList _told; ///< the values and files that the editor knows
-    QVariant _change;   ///< the number of the last one that the editor has asked for
+    QVariantList _told; ///< the values and files that were last sent to the editor
+    QVariant _change;   ///< the number of the editor's last change
     QSize _toldSize;
 };

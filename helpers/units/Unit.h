@@ -8,52 +8,53 @@
 #include <functional>
 #include <lv2/worker/worker.h>
 
-/// A unit that runs. Everything happens on one thread; what it wants done beside its work with sound, such as
-/// loading a file, is done at once, so that it always sounds alike.
+/// A running unit. Everything happens on one thread. Work that the unit would do in the background, such as
+/// loading a file, is done at once, so that its output is always the same.
 class Unit {
 public:
-    /// Throws a std::runtime_error with what is missing.
+    /// Throws a std::runtime_error that says what is missing.
     Unit(const Description &description, double rate);
     ~Unit();
     Unit(const Unit &) = delete;
 
     using Block = float (*)[512];
     static constexpr uint32_t Frames = 512;
-    /// Changes a block where it lies. It has as many channels as the unit's wider side.
+    /// Changes a block in place. It has as many channels as the unit has inputs or outputs, whichever is
+    /// more.
     void run(Block block);
 
-    /// How late it is with its settings. It begins anew after that.
+    /// Measures the latency with the present settings. Afterwards the unit begins anew.
     int64_t measuredLatency();
-    /// What it said with its last block.
+    /// Returns the latency that the unit reported with its last block.
     int64_t latencyNow() const;
 
-    /// One for each control port, then the files.
+    /// Returns one parameter for each control port, followed by the files.
     const std::vector<platform::UnitParameter> &parameters() const { return _parameters; }
     double value(size_t parameter) const;
     void setValue(size_t parameter, double value);
     bool isMeter(size_t parameter) const {
         return _parameters[parameter].kind == platform::UnitParameter::Kind::Output;
     }
-    /// Of all: numbers, and paths of files.
+    /// Returns the values of all parameters: numbers, and paths of files.
     QVariantList values() const;
     void setFile(size_t parameter, const QString &path);
 
-    /// The settings as documents keep them: the values exactly, and beside them what else the unit wants to
-    /// have kept, in the words of LV2.
+    /// Returns the settings in the form in which documents store them: the exact values, and the additional
+    /// state of the unit as LV2 text.
     QVariantMap settings();
-    /// What isn't said there becomes as it was at first.
+    /// Applies settings. Missing ones get their initial values.
     void setSettings(const QVariantMap &settings);
-    /// What it keeps besides values may have changed since somebody asked last.
+    /// Returns whether the additional state may have changed since the last call.
     bool takeStateChanged() { return std::exchange(_stateChanged, false); }
 
-    // For its view:
+    // The following functions are for the unit's view.
     LilvInstance *instance() const { return _instance; }
     const Description &description() const { return _description; }
     double rate() const { return _rate; }
     std::optional<uint32_t> portOf(size_t parameter) const;
     std::optional<size_t> parameterOf(uint32_t port) const;
     std::optional<uint32_t> portNamed(const char *symbol) const;
-    /// What the view sends to a port comes with the next block.
+    /// Passes a message of the view to a port with the next block.
     void sendEvent(uint32_t port, const LV2_Atom *atom);
     std::function<void(uint32_t port, const LV2_Atom *atom)> onEvent;
 
@@ -62,7 +63,7 @@ private:
         Description::Port description;
         float value = 0;
         std::vector<float> samples;
-        std::optional<MessagePort> messages = {}; ///< where it is one for them
+        std::optional<MessagePort> messages = {}; ///< has a value if the port is for messages
     };
 
     class Features;
@@ -81,14 +82,15 @@ private:
     const Description _description;
     const double _rate;
     const std::unique_ptr<Features> _features;
-    std::vector<Port> _all;       ///< by their numbers
-    std::vector<uint32_t> _ports; ///< of the parameters that have one
+    std::vector<Port> _all;       ///< by index
+    std::vector<uint32_t> _ports; ///< the port numbers of the parameters that have one
     std::vector<platform::UnitParameter> _parameters;
-    std::vector<QString> _files; ///< of those behind them
+    std::vector<QString> _files; ///< the properties of the parameters after those
     LilvInstance *_instance = nullptr;
     const LV2_Worker_Interface *_worker = nullptr;
-    std::vector<std::vector<std::byte>> _answers; ///< of its work, which it gets after the block
-    QByteArray _state;                            ///< as it was saved or restored last
-    QByteArray _firstState;                       ///< when it was new
+    /// Results of the unit's background work, delivered after the block.
+    std::vector<std::vector<std::byte>> _answers;
+    QByteArray _state;      ///< the state that was saved or restored last
+    QByteArray _firstState; ///< the initial state
     bool _stateChanged = false;
 };

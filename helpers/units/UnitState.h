@@ -5,12 +5,11 @@
 #include <QByteArray>
 #include <QVariantMap>
 
-// What documents keep of a unit: the values of its parameters, and beside them its state, which is what else
-// it wants to have kept, as text in the words of LV2.
+// The data of a unit in documents: the values of its parameters, and its additional state as LV2 text.
 
-/// Returns the state that a running unit is in; empty if it has none.
+/// Returns the state of a running unit, or an empty array if it has none.
 QByteArray stateOf(const Description &description, LilvInstance *unit, const LV2_Feature *const *features);
-/// Puts a running unit into a state. What can't be read changes nothing.
+/// Restores the state of a running unit. Does nothing if the state can't be read.
 void restoreState(const Description &description, LilvInstance *unit, const LV2_Feature *const *features,
                   const QByteArray &state);
 

@@ -6,7 +6,7 @@
 #include <string>
 #include <unordered_map>
 
-/// Numbers for URIs, as units want them. Any thread asks: units may have some.
+/// Assigns numbers to URIs, as units require. Thread-safe, because units may have threads of their own.
 class Uris {
 public:
     static LV2_URID number(const char *uri) {

@@ -5,19 +5,19 @@
 #include <QSize>
 #include <lv2/ui/ui.h>
 
-/// The view that a unit brings, in a window of the editor. It needs an X11 display.
+/// The user interface of a unit, inside a window of the editor. It needs an X11 display.
 class View {
 public:
     static bool isThereFor(const Description &description);
 
-    /// Throws a std::runtime_error when it can't be shown.
+    /// Throws a std::runtime_error if it can't be shown.
     View(Unit &unit, unsigned long window);
     ~View();
     View(const View &) = delete;
 
-    /// Some 30 times a second. No: the view has closed itself.
+    /// Call this some 30 times a second. Returns false if the view has closed itself.
     bool idle();
-    /// In pixels of the screen; empty until it is known.
+    /// Returns the size in pixels of the screen, which is empty until it is known.
     QSize size() const { return _size; }
 
 private:
@@ -34,6 +34,6 @@ private:
     LV2UI_Handle _handle = nullptr;
     LV2UI_Widget _widget = nullptr;
     const LV2UI_Idle_Interface *_idle = nullptr;
-    std::vector<double> _shown; ///< the values that it knows
+    std::vector<double> _shown; ///< the values that the view has received
     QSize _size, _windowSize;
 };
