@@ -10,29 +10,30 @@ class QFileDialog;
 class QMessageBox;
 class QMGenericModalController;
 
-/// Answers the dialogs that open while a line is carried out, also those that the editor waits for, so that
-/// none stays open. Alerts get their default answer, and all others are cancelled, unless they are given
-/// something.
+/// Answers the dialogs that open while a line is carried out, including those for which the editor waits, so
+/// that none stays open. Alerts get their default answer, and other dialogs are cancelled, unless give() has
+/// set something else.
 class Dialogs {
 public:
     Dialogs();
 
-    /// Gives the dialogs to come what a dictionary says, or a list of one for each form. Forms get their
-    /// settings, and OK. "file" is for a file dialog, a path or several, and "answer" is the title of an
-    /// alert's button, or several.
+    /// Sets the values for the next dialogs: a dictionary, or a list with one for each form. Forms get the
+    /// settings, and are closed with OK. "file" is for file dialogs, one path or several, and "answer" for
+    /// alerts, the title of one button or several.
     void give(const QVariant &given);
 
-    /// What the first dialog showed that was cancelled: "form NAME SETTINGS". Refuses the line if a dialog
-    /// did not take what it was given, or none came.
+    /// Returns the content of the first dialog that was cancelled, as "form NAME SETTINGS". Refuses the line
+    /// if a dialog didn't accept its values, or if none opened.
     QString outcome();
 
-    /// No: there is none, or it has its answer.
+    /// Returns false if there is no dialog, or if it has been answered.
     bool answerNext();
-    /// Cancels a dialog that is still open though it has its answer, and nothing is at work any more. No:
-    /// there is none.
+    /// Cancels a dialog that is still open after its answer, when no work is running any more. Returns false
+    /// if there is none.
     bool giveUp();
 
-    void setPaused(bool paused) { paused ? _timer.stop() : _timer.start(); } ///< somebody else answers
+    /// Stops answering dialogs while other code does it.
+    void setPaused(bool paused) { paused ? _timer.stop() : _timer.start(); }
 
     const QString &lastAlert() const { return _alert; }
     void forgetAlert() { _alert.clear(); }
@@ -47,7 +48,7 @@ private:
     void fail(const QString &why);
 
     QTimer _timer;
-    int _idle = 0; ///< looks at a dialog since the last answer
+    int _idle = 0; ///< how often a dialog was seen since the last answer
     QList<QPointer<QDialog>> _answered;
     QPointer<QDialog> _givenUp;
 

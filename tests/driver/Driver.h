@@ -8,28 +8,29 @@ class Document;
 class QMSoundDocument;
 class QMTrack;
 
-/// Does what a line says in the editor, by the roads that its menus, keys and panels take, and waits for the
-/// work that this starts. What it can do is in Lines.
+/// Carries out a line in the editor, in the same way as its menus, keys and panels, and waits for the work
+/// that this starts. Lines contains all that it can do.
 class Driver {
 public:
     Driver();
 
-    /// "ok", "ok VALUE" or "error TEXT". Lines in front of that begin with a blank.
+    /// Returns "ok", "ok VALUE" or "error TEXT". Additional lines before it begin with a blank.
     QString answer(const QString &line);
     int errors() const { return _errors; }
 
-    /// The document that lines are about: the one chosen, until it closes. Null: none is open.
+    /// Returns the document to which lines apply: the chosen one, until it is closed, or null if none is
+    /// open.
     const std::shared_ptr<Document> &chosen() const { return _document; }
     void choose(const std::shared_ptr<Document> &document);
 
-    Document &anyDocument() const;     ///< refuses the line where there is none
-    QMSoundDocument &document() const; ///< the same where it is no sound
-    QMTrack &track() const;            ///< the current one; the same
+    Document &anyDocument() const;     ///< refuses the line if there is none
+    QMSoundDocument &document() const; ///< also refuses it if the document isn't a sound
+    QMTrack &track() const;            ///< the current track, or refuses the line
 
-    /// Until nothing is left to do, and no dialog open. For lines that want to see what came of something.
+    /// Waits until no work is left and no dialog is open. For lines that need the result of an action.
     void waitForWork();
     Dialogs &dialogs() { return _dialogs; }
-    qint64 milliseconds() const { return _milliseconds; } ///< that the last line took
+    qint64 milliseconds() const { return _milliseconds; } ///< the duration of the last line
 
 private:
     QString carryOut(const QString &line);

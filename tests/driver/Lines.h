@@ -6,13 +6,13 @@
 
 class Driver;
 
-/// Thrown by a line that can't be carried out. The text becomes its answer.
+/// Thrown by a line that can't be carried out. The text is the answer.
 struct Refusal {
     QString text;
 };
 
-/// A line that is being read: words are parted by blanks, or stand in quotation marks. Each call takes what
-/// it answers; a word that is missing, named by `what`, refuses the line.
+/// Reads the words of a line, which are separated by blanks, or enclosed in quotation marks. Each call
+/// removes the word that it returns. If a word is missing, the line is refused with the name in `what`.
 class Words {
 public:
     explicit Words(const QString &line) : _rest(line.trimmed()) {}
@@ -22,17 +22,17 @@ public:
 
     QString next(const QString &what);
     qint64 number(const QString &what);
-    std::optional<int> wholeNumber(); ///< if the next word is one
-    QVariant json();                  ///< all the rest
+    std::optional<int> wholeNumber(); ///< returns no value if the next word isn't a number
+    QVariant json();                  ///< reads the rest of the line
 
 private:
     QString _rest;
 };
 
-/// In one line.
+/// Returns a value as JSON in one line.
 QString jsonText(const QVariant &value);
 
-/// Lines that the driver knows. Each feature adds its own, in a file of its own:
+/// The lines that the driver supports. Each feature adds its own, in a separate file:
 ///
 ///     static QString addMarker(Driver &driver, Words &words) { … }
 ///
@@ -42,7 +42,8 @@ public:
     struct Line {
         QString usage; ///< begins with its name
         QString purpose;
-        QString (*carryOut)(Driver &driver, Words &words); ///< answers a value, lines of " TEXT", or nothing
+        /// Returns a value, lines of " TEXT", or nothing.
+        QString (*carryOut)(Driver &driver, Words &words);
     };
 
     Lines(std::initializer_list<Line> lines);

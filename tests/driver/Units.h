@@ -4,11 +4,12 @@
 
 class QMGenericModalController;
 
-/// Takes the "unit" out of what a line gives to applyAU:, and answers the tag of its entry in the menus.
+/// Removes "unit" from the values for applyAU:, and returns the tag of the unit's menu entry.
 int takeUnit(QVariant &given);
 
-/// Fills the window of a rack with {"effects": [URI or {"unit": URI, "SYMBOL": VALUE}]}. No: this is none.
+/// Fills the window of a rack with {"effects": [URI or {"unit": URI, "SYMBOL": VALUE}]}. Returns false if the
+/// form isn't a rack.
 bool fillRack(QMGenericModalController &form, const QVariantMap &given);
 
-/// The window of a unit is on its way. Waits for a moment then.
+/// Returns true if the window of a unit is about to open, after waiting for a moment.
 bool waitForUnit();

@@ -3,5 +3,5 @@
 #include <QCoreApplication>
 #include <memory>
 
-/// The application object of a test program: the editor's own in tests/app, elsewhere Qt's.
+/// Creates the application object of a test program: the editor's own in tests/app, otherwise Qt's.
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv);

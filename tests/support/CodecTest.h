@@ -19,7 +19,7 @@
 #include <gmock/gmock.h>
 #include <random>
 
-/// Opens and saves files of one kind as the editor does, through what it has loaded.
+/// Opens and saves files of one kind with the formats that the editor uses.
 class CodecTest : public testing::Test {
 protected:
     using Tracks = QMSoundFormat::Tracks;
@@ -40,7 +40,7 @@ protected:
     platform::Result<> save(const Tracks &tracks) {
         return format->writer()->writeTracks(tracks, saved, metadata, *task);
     }
-    /// Saves what is in a file of any kind, with its tags and these settings.
+    /// Saves the sound and the tags of a file of any kind with these settings.
     void convert(const QString &path, const QVariantMap &settings = {}) {
         metadata.clear();
         const auto original = QMSoundFormatManager::sharedInstance().formatForFile(path);
@@ -59,20 +59,20 @@ protected:
         data = tracks->front()->sound()->data();
     }
 
-    /// Of what can be opened of such a file; -1: nothing.
+    /// Returns the length of the sound that can be read from these bytes, or -1 if there is none.
     int64_t lengthOf(const QByteArray &file) {
         EXPECT_TRUE(platform::writeFile(saved, file));
         const platform::Result<Tracks> tracks = open(saved);
         return tracks ? tracks->front()->sound()->length() : -1;
     }
-    /// Whether the user hears that parts of such a file are missing.
+    /// Returns whether the user is told that parts of this file are missing.
     bool missesParts(const QByteArray &file) {
         EXPECT_TRUE(platform::writeFile(saved, file));
         const auto reader = format->reader();
         EXPECT_TRUE(reader->readSoundFromFile(saved, metadata, *task));
         return reader->missesParts();
     }
-    /// Opens it with ever more wrong bytes, most of them near its start.
+    /// Opens the file with an increasing number of wrong bytes, most of them near its start.
     void bearsDamage(const QByteArray &file, int64_t frames, int times = 30) {
         std::mt19937 random;
         for (int faults = 0; faults < times; faults++) {
@@ -85,7 +85,7 @@ protected:
         }
     }
 
-    /// Shows the dialog, has a function look at it and change something, and clicks OK.
+    /// Shows the settings dialog, calls a function that checks and changes it, and clicks OK.
     void editSettings(const std::function<void(QWidget *dialog)> &edit) {
         QTimer::singleShot(0, [&] {
             edit(dialogInFront());
@@ -94,13 +94,13 @@ protected:
         EXPECT_TRUE(format->settingsForMetadata(metadata));
     }
 
-    /// Three seconds with a click at 1.000 s.
+    /// Returns three seconds of sound with a click at 1.000 s.
     static std::shared_ptr<QMTrack> clickSound(double rate, int channels) {
         std::vector<float> samples(size_t(3 * rate) * size_t(channels));
         std::fill_n(samples.begin() + int64_t(rate) * channels, channels, 0.9F);
         return trackOf(dataOf(samples, channels, rate));
     }
-    /// Where the loudest frame is.
+    /// Returns the position of the loudest frame.
     static int64_t loudest(const QMSoundData &data) {
         const int channels = data.quality().channels();
         std::vector<float> samples(size_t(data.length() * channels));
@@ -109,7 +109,7 @@ protected:
         return (std::ranges::max_element(samples, quieter) - samples.begin()) / channels;
     }
 
-    /// What ffprobe says, such as "stream=bit_rate".
+    /// Returns the values that ffprobe finds for entries such as "stream=bit_rate".
     std::string probed(const QString &entries) const {
         return outputOf("ffprobe",
                         {"-v", "error", "-show_entries", entries, "-of", "default=nk=1:nw=1", saved})
@@ -118,14 +118,14 @@ protected:
             .toStdString();
     }
 
-    /// Those that the file says it has: nothing may get lost.
+    /// Writes the tags that were read from the file into the same file. Nothing may get lost.
     void writeTagsAnew() {
         const auto told = format->metadataForFile(saved);
         ASSERT_TRUE(told);
         const platform::Result<> written = format->setMetadata(*told, saved, saved, *task);
         ASSERT_TRUE(written) << written.error().text.toStdString();
     }
-    /// Only the title changes then: no codec has a part in it.
+    /// Changes the title of the file. The encoded sound must stay the same.
     void changeTitle() {
         const auto sound = [&] {
             return outputOf("ffmpeg",
@@ -143,7 +143,7 @@ protected:
         EXPECT_EQ(metadata["QMTitle"], title);
     }
 
-    /// Nothing that was begun is left beside the file.
+    /// Returns all files in the folder, where no unfinished ones may be left.
     QStringList files() const { return QDir(folder.filePath("Üben")).entryList(QDir::Files | QDir::Hidden); }
 
     QTemporaryDir folder;

@@ -3,7 +3,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 
-/// Runs the event loop until it is so. No: not within so many seconds.
+/// Runs the event loop until the condition is true. Returns false if that takes longer than the given time.
 template <class Condition> bool comesTrue(const Condition &condition, double seconds = 10) {
     QElapsedTimer time;
     time.start();

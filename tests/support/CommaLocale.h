@@ -6,7 +6,7 @@
 #include <clocale>
 #include <cstdio>
 
-/// While it lives, the desktop speaks German, and the C library writes 1.5 as 1,5.
+/// While this object exists, the locale is German, and the C library writes 1.5 as 1,5.
 class CommaLocale {
 public:
     CommaLocale() {

@@ -9,8 +9,8 @@
 #include <QProcess>
 #include <gtest/gtest.h>
 
-/// The bus of a test program. It is there from the start, since a program stays with the bus that it has used
-/// first.
+/// Starts a message bus for the test program. It exists from the start, because a program keeps using the
+/// first bus to which it connects.
 class DesktopBus : public testing::Environment {
     void SetUp() override {
         _daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
@@ -25,7 +25,7 @@ class DesktopBus : public testing::Environment {
 };
 inline testing::Environment *const desktopBus = testing::AddGlobalTestEnvironment(new DesktopBus);
 
-/// A desktop for this test alone: it answers what programs ask of one, and remembers it.
+/// A desktop for a single test. It answers the requests of programs, and records them.
 class Desktop : private QDBusVirtualObject {
 public:
     Desktop() {
@@ -34,7 +34,7 @@ public:
         EXPECT_TRUE(bus.registerVirtualObject("/org", this, QDBusConnection::SubPath));
         EXPECT_TRUE(bus.registerService("org.freedesktop.Notifications"));
         EXPECT_TRUE(bus.registerService("org.gnome.SessionManager"));
-        platform::notifyUser("Hello", ""); // comes behind all that earlier tests have asked for
+        platform::notifyUser("Hello", ""); // arrives after all requests of earlier tests
         EXPECT_TRUE(comesTrue([&] { return calls.contains("Notify"); }));
         calls.clear();
         arguments.clear();

@@ -1,16 +1,16 @@
 #pragma once
 
-/// While one lives, its thread must not allocate, free or lock, as a device's thread must not. In the asan
-/// build the test program ends there otherwise, and shows who did it.
+/// While this object exists, its thread must not allocate or free memory, or lock, like a device's thread. If
+/// it does, the test program ends in the asan build, and shows the code that did it.
 class DeviceThread {
 public:
-    static const bool IsWatched; ///< in this build
+    static const bool IsWatched; ///< true if this build checks it
 
     DeviceThread();
     ~DeviceThread();
     DeviceThread(const DeviceThread &) = delete;
     DeviceThread &operator=(const DeviceThread &) = delete;
 
-    /// The same from now on, for a thread that isn't the test's own.
+    /// Applies the same rules from now on to a thread that the test didn't create.
     static void begin();
 };

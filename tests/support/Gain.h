@@ -2,7 +2,7 @@
 
 #include "framework/sources/QMEffectUnit.h"
 
-/// An effect that makes a track louder or quieter.
+/// An effect unit that multiplies the sound by a factor.
 class Gain : public QMEffectUnit {
 public:
     explicit Gain(float factor) : _factor(factor) {}

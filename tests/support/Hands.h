@@ -15,8 +15,8 @@
 #include <QUrl>
 #include <gtest/gtest.h>
 
-/// What a user does with a window, sent to the window as the desktop does it: a button that is covered or
-/// held up by a dialog can't be reached.
+/// The actions of a user in a window. Events are sent to the window, as the desktop does it, so a button that
+/// is covered or blocked by a dialog can't be clicked.
 
 /// Opens a window, or brings it to the front.
 inline void activate(QWidget &window) {
@@ -31,7 +31,7 @@ inline void click(QWidget *widget) {
     QCoreApplication::processEvents();
 }
 
-/// Clicks the visible button with this title; marks of keys don't count.
+/// Clicks the visible button with this title, which is given without mnemonics.
 inline void click(QWidget *window, const QString &title) {
     for (auto *button : window->findChildren<QAbstractButton *>())
         if (button->isVisible() && button->text().remove('&') == title)
@@ -39,14 +39,14 @@ inline void click(QWidget *window, const QString &title) {
     ADD_FAILURE() << "There is no button " << title.toStdString();
 }
 
-/// Chooses from the menu that is open.
+/// Chooses an entry of the open menu.
 inline void choose(const QString &title) {
     static const QRegularExpression mnemonic("&(.)");
     auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
     ASSERT_TRUE(menu);
     QStringList others;
     for (QAction *action : menu->actions()) {
-        others += action->text().section('\t', 0, 0).replace(mnemonic, "\\1"); // its key follows
+        others += action->text().section('\t', 0, 0).replace(mnemonic, "\\1"); // followed by its key
         if (others.last() != title)
             continue;
         const QPointer submenu = action->menu();
@@ -68,13 +68,13 @@ inline void choose(QWidget &window, const QString &menu, const QString &title) {
     choose(title);
 }
 
-/// Chooses from the menu of a button, which waits until somebody has chosen.
+/// Chooses an entry from the menu of a button, which blocks until the menu closes.
 inline void choose(QAbstractButton *button, const QString &title) {
     QTimer::singleShot(0, button, [title] { choose(title); });
     click(button);
 }
 
-/// Drops files onto a widget, as a file manager does: the window finds out what lies there.
+/// Drops files onto a widget. Like a file manager, it sends the events to the window, which finds the widget.
 inline void drop(QWidget *target, const QStringList &paths) {
     QMimeData data;
     QList<QUrl> urls;
@@ -90,7 +90,7 @@ inline void drop(QWidget *target, const QStringList &paths) {
     EXPECT_TRUE(drop.isAccepted());
 }
 
-/// Types into the field with the focus, in place of what it holds.
+/// Replaces the content of the field with the focus by a text.
 inline void type(const QString &text, Qt::Key end = Qt::Key_unknown) {
     QWidget *field = QApplication::focusWidget();
     ASSERT_TRUE(field);
@@ -107,5 +107,5 @@ inline void type(QWidget *field, const QString &text, Qt::Key end = Qt::Key_unkn
     type(text, end);
 }
 
-/// The sheet or alert that came last.
+/// Returns the sheet or alert that was opened last.
 inline QWidget *dialogInFront() { return QApplication::activeModalWidget(); }

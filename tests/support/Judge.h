@@ -3,7 +3,7 @@
 #include <QProcess>
 #include <gtest/gtest.h>
 
-/// What another program makes of the input. The test fails when the program does.
+/// Returns the output of another program for this input. The test fails if the program does.
 inline QByteArray outputOf(const QString &program, const QStringList &arguments,
                            const QByteArray &input = {}) {
     QProcess process;

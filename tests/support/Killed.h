@@ -5,8 +5,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// Lets another process do something until it calls beKilled(). Threads don't come along, as withOwnMounts
-/// says.
+/// Runs a function in another process until it calls beKilled(). As with withOwnMounts, the process has no
+/// other threads.
 template <class F> void untilKilled(const F &work) {
     const pid_t child = fork();
     if (child == 0) {

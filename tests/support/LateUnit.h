@@ -5,8 +5,8 @@
 #include <deque>
 #include <vector>
 
-/// An effect that knows only so many channels and answers late, which an echo doesn't say. The left one comes
-/// out louder by a half, and the right one quieter.
+/// An effect unit that supports only one number of channels and delays the sound. As an echo, it doesn't
+/// report the delay as its latency. The left channel becomes louder by a half, and the right one quieter.
 class LateUnit : public QMEffectUnit {
 public:
     explicit LateUnit(int64_t latency, int channels = 2, bool isEcho = false) :

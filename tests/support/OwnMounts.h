@@ -8,11 +8,11 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// Runs a function in a process that may mount what it likes: nobody else sees it, and it is gone afterwards.
-/// Some machines let only root do that: there the test is skipped.
+/// Runs a function in a process with mounts of its own, which no other process sees, and which disappear
+/// afterwards. On machines where only root may do this, the test is skipped.
 ///
-/// Threads don't come along. So no job may have been given to the background before, not even by a setting:
-/// it would seem to wait for the next one.
+/// The process has no other threads. So no job may have been run in the background before, not even by a
+/// setting: the next job would wait for ever.
 template <class F> void withOwnMounts(const F &function) {
     constexpr int NotAllowed = 77;
     const pid_t child = fork();
@@ -41,7 +41,7 @@ template <class F> void withOwnMounts(const F &function) {
     EXPECT_EQ(status, 0);
 }
 
-/// An empty disk at a path, which may exist.
+/// Mounts an empty disk at a path, which may exist.
 inline void mountDisk(const QString &path, const char *options = "mode=0755") {
     mkdir(QFile::encodeName(path), 0755);
     ASSERT_EQ(mount("test", QFile::encodeName(path), "tmpfs", 0, options), 0) << strerror(errno);

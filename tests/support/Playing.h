@@ -6,7 +6,8 @@
 
 #include <thread>
 
-/// Lets a player play. The main thread does nothing meanwhile. Time passes no faster than the disk is read.
+/// Runs a player for some time, while the main thread does nothing else. Time passes no faster than the disk
+/// is read.
 inline void run(FakeDevices &devices, const QMOutputPlayer &player, double seconds) {
     for (double done = 0; done < seconds; done += 0.1) {
         while (!player.isFilled())
@@ -19,7 +20,7 @@ inline void stop(FakeDevices &devices, QMPlayer &player) {
     devices.runWhile([&] { player.stop(); });
 }
 
-/// Each sample is its place in the sound, from 0 to 1.
+/// Returns a sound in which each sample is its own position, from 0 to 1.
 inline std::shared_ptr<QMTrack> ramp(int64_t frames, double rate = 48000) {
     std::vector<float> samples;
     for (int64_t i = 0; i < frames; i++)

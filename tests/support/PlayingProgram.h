@@ -3,11 +3,11 @@
 #include <QProcess>
 #include <gtest/gtest.h>
 
-/// Another program that plays on the sound server, until the object goes.
+/// Another program that plays on the sound server while this object exists.
 class PlayingProgram {
 public:
-    /// One that goes by that name. Its sound is the same on all channels, and goes on as the last frame was.
-    /// Further arguments are pacat's.
+    /// Starts the program under that name. It plays the samples on all channels, and then repeats the last
+    /// one. Additional arguments are passed to pacat.
     PlayingProgram(const QString &name, const std::vector<float> &samples, const QStringList &more = {}) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("PULSE_PROP_OVERRIDE",

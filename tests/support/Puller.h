@@ -6,10 +6,10 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-/// Pulls all that a recorder source gives, in the background, as a recorder does.
+/// Pulls the whole sound of a recorder source in the background, as a recorder does.
 class Puller {
 public:
-    /// Lets it stream.
+    /// Starts streaming.
     explicit Puller(const std::shared_ptr<QMRecorderSource> &source) : _source(source) {
         const auto started = source->startStreaming();
         EXPECT_TRUE(started) << started.error().text.toStdString();
@@ -23,7 +23,7 @@ public:
         _source->stopStreaming();
         waitForEnd();
     }
-    /// Until there is no more to come.
+    /// Waits until the source has ended.
     void waitForEnd() {
         if (_thread.joinable())
             _thread.join();
@@ -31,7 +31,7 @@ public:
 
     int64_t length() const { return _length; }
 
-    /// Lets time pass, no faster than it pulls.
+    /// Lets time pass, but no faster than sound is pulled.
     void run(FakeDevices &devices, double seconds) {
         for (double done = 0; done < seconds; done++) {
             const int64_t before = _length;
@@ -42,7 +42,7 @@ public:
         }
     }
 
-    std::vector<std::vector<float>> channels; ///< what came; to be read when it has finished
+    std::vector<std::vector<float>> channels; ///< the sound received; read it after finish()
 
 private:
     void pull() {

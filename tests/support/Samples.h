@@ -5,14 +5,14 @@
 
 #include <vector>
 
-/// Interleaved samples, 16-bit integers or floats, as a sound holds them.
+/// Returns a sound with interleaved samples, which are 16-bit integers or floats.
 template <class Sample>
 QMSoundData dataOf(const std::vector<Sample> &samples, int channels = 1, double rate = 44100) {
     return QMSoundData::store(QMSoundQuality(rate, sizeof(Sample), channels), samples.data(),
                               int64_t(samples.size()) / channels);
 }
 
-/// The same 16-bit sample all the time.
+/// Returns a sound in which all samples have the same value.
 inline QMSoundData steady(int16_t value, int64_t frames, int channels = 1) {
     return dataOf(std::vector(size_t(frames * channels), value), channels);
 }
@@ -21,7 +21,7 @@ inline std::shared_ptr<QMTrack> trackOf(const QMSoundData &data) {
     return QMTrack::trackForSound(QMSound::soundWithData(data));
 }
 
-/// All of them, interleaved, of a sound that has 16-bit integers.
+/// Returns all interleaved samples of a sound with 16-bit integers.
 inline std::vector<int16_t> samplesOf(const QMSoundData &data) {
     std::vector<int16_t> samples(size_t(data.length() * data.quality().channels()));
     data.read(samples.data(), 0, data.length());

@@ -3,8 +3,8 @@
 #include "framework/base/QMPasteboard.h"
 #include "platform/system/UserDefaults.h"
 
-/// How long edits fade; 0: they cut hard. Also empties the clipboard, of which the user would be asked
-/// whether it still fits.
+/// Sets the length of crossfades at edits; with 0, edits cut without fades. Also clears the pasteboard,
+/// because the editor would otherwise ask whether its content still fits.
 inline void setSmartEdits(double milliseconds) {
     QMPasteboard::sharedInstance().clear();
     platform::UserDefaults::standard().setValue("QMSmartEdit", milliseconds > 0);

@@ -4,7 +4,7 @@
 
 #include <chrono>
 
-/// As long as it lives, the time of platform::microsecondsSinceBoot() passes only when the test says so.
+/// While this object exists, platform::microsecondsSinceBoot() advances only by calls of pass().
 class StoppedClock {
 public:
     StoppedClock() { platform::setMicrosecondsSinceBoot(platform::microsecondsSinceBoot()); }

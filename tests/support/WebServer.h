@@ -7,19 +7,19 @@
 #include <thread>
 #include <vector>
 
-/// What a WebServer answers for an address.
+/// The answer of a WebServer for a path.
 struct WebPage {
     QByteArray content = {};
-    QByteArrayList headers = {}; ///< "Location: /elsewhere"
-    /// The first line: also an error, or "ICY 200 OK".
+    QByteArrayList headers = {}; ///< such as "Location: /elsewhere"
+    /// The first line, which may be an error, or "ICY 200 OK".
     QByteArray status = "HTTP/1.1 200 OK";
-    bool crumbs = false;  ///< in pieces of 1 to 7 bytes
-    bool endless = false; ///< the content comes again and again, and no length is told
-    bool silent = false;  ///< after the content nothing comes, and the connection stays
-    int64_t missing = 0;  ///< so many bytes more are promised than come
+    bool crumbs = false;  ///< sends the content in pieces of 1 to 7 bytes
+    bool endless = false; ///< repeats the content for ever, without a length
+    bool silent = false;  ///< sends nothing after the content, but keeps the connection open
+    int64_t missing = 0;  ///< the number of bytes that are announced but not sent
 };
 
-/// A web server of the test's own, on a free port of this machine.
+/// A web server for a test, on a free port of this machine.
 class WebServer {
 public:
     explicit WebServer(const QMap<QByteArray, WebPage> &pages);
@@ -29,7 +29,7 @@ public:
 
     struct Request {
         QByteArray method, path, content;
-        QMap<QByteArray, QByteArray> headers; ///< by their names in small letters
+        QMap<QByteArray, QByteArray> headers; ///< by name in lower case
     };
     std::vector<Request> requests() const;
 
