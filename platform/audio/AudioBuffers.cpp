@@ -53,7 +53,8 @@ void AudioBuffers::silence(int64_t offset, int64_t bytes) const {
 AudioBlock::AudioBlock(const StreamDescription &format, int64_t frames) : _frames(frames) {
     const int64_t bytes = frames * format.bytesPerFrame;
     const int count = format.bufferCount();
-    // The system clears pages as they are used: a big block for a short sound costs nothing.
+    // calloc gets zeroed pages from the system only when they are used, so a large block for a short sound
+    // costs nothing.
     _memory.reset(static_cast<std::byte *>(std::calloc(size_t(std::max<int64_t>(bytes * count, 1)), 1)));
     if (!_memory)
         throw std::bad_alloc();

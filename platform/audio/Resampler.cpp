@@ -27,7 +27,7 @@ static unsigned long recipe(Resampler::Quality quality) {
 }
 
 std::optional<Resampler> Resampler::create(double fromRate, double toRate, Quality quality) {
-    // The library hangs or crashes on what is not a number, and far beyond these limits.
+    // The library hangs or crashes with values that aren't a number, and far beyond these limits.
     const double ratio = fromRate / toRate;
     if (!(fromRate > 0 && ratio > 1e-6 && ratio < 1e6))
         return {};
@@ -37,7 +37,7 @@ std::optional<Resampler> Resampler::create(double fromRate, double toRate, Quali
     return error ? std::nullopt : std::optional(Resampler(state, INT64_MAX));
 }
 
-static double limited(double ratio) { // also what is not a number
+static double limited(double ratio) { // also for values that aren't a number
     return std::fmin(std::fmax(ratio, Resampler::LeastRatio), Resampler::MostRatio);
 }
 
@@ -48,7 +48,7 @@ Resampler Resampler::variable(double ratio) {
     if (error)
         throw std::bad_alloc();
     soxr_set_io_ratio(state, limited(ratio), 0);
-    return {state, 256}; // with more, the library clicks where the ratio changes by octaves
+    return {state, 256}; // with larger blocks, the library clicks where the ratio changes by octaves
 }
 
 void Resampler::setRatio(double ratio) { soxr_set_io_ratio(_state.get(), limited(ratio), 512); }

@@ -33,7 +33,7 @@ Ring::Stretch Ring::readable(int64_t most) const {
 
 void Ring::finishWriting(int64_t length) {
     if (length == 0)
-        return; // a signal would wake who just found nothing to do
+        return; // a signal would wake another thread that has just found nothing to do
     _written.store(_written.load(std::memory_order_relaxed) + length, std::memory_order_release);
     signal();
 }

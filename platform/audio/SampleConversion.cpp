@@ -7,8 +7,8 @@
 
 namespace platform {
 
-// The loops are as plain as they are so that the compiler makes vectors of them. They work on so few samples
-// at a time that these stay in the processor's first cache from step to step.
+// These loops are simple so that the compiler can vectorize them. They process so few samples at a time that
+// these stay in the processor's first cache between the steps.
 static constexpr int64_t Most = 2048;
 static_assert(Most >= AudioBuffers::Most);
 
@@ -28,7 +28,8 @@ template <std::endian Order, class Word> static void store(Word word, std::byte 
     std::memcpy(to, &word, sizeof word);
 }
 
-/// Three bytes as the upper ones of four. The fourth, whatever it is, is read as well.
+/// Reads three bytes as the upper ones of a 32-bit integer. Also reads the fourth byte, whose value doesn't
+/// matter.
 template <std::endian Order> static int32_t load24(const std::byte *from) {
     const auto word = load<uint32_t, Order>(from);
     return int32_t(Order == std::endian::little ? word << 8 : word & 0xFFFFFF00);
@@ -72,7 +73,8 @@ static void toFloats(const StreamDescription &format, const std::byte *from, flo
 
 template <int Bits> static int32_t rounded(float sample) {
     constexpr float Full = float(1U << (Bits - 1));
-    constexpr float Highest = Bits == 32 ? 0x7FFFFF80 : Full - 1; // of 32 bits, floats hold the upper ones
+    // The largest float below full scale: floats keep only the upper bits of 32.
+    constexpr float Highest = Bits == 32 ? 0x7FFFFF80 : Full - 1;
     float value = sample * Full;
     value = value == value ? value : 0;
     value = value > -Full ? value : -Full;
@@ -97,7 +99,7 @@ static void fromFloats(const StreamDescription &format, const float *from, std::
         int32_t values[Most];
         for (int64_t i = 0; i < count; i++)
             values[i] = rounded<24>(from[i]) * (Order == std::endian::little ? 1 : 0x100);
-        // each is written with a byte too many, which the next one replaces
+        // Each sample is written with an additional byte, which the next sample overwrites.
         for (int64_t i = 0; i < count - 1; i++)
             store<Order>(uint32_t(values[i]), to + 3 * i);
         std::byte last[4];
@@ -120,7 +122,8 @@ static void fromFloats(const StreamDescription &format, const float *from, std::
     }
 }
 
-/// Frames that lie in several buffers, to or from floats that lie one buffer behind the other.
+/// Reads frames from several buffers into floats that are stored one channel after the other. The following
+/// function does the reverse.
 static void readFrames(const StreamDescription &format, const AudioBuffers &from, int64_t start, float *to,
                        int64_t frames) {
     const auto convert = format.flags & StreamDescription::BigEndian ? toFloats<std::endian::big>
@@ -184,7 +187,7 @@ bool canConvertSamples(const StreamDescription &format) {
 void convertSamples(const StreamDescription &fromFormat, const AudioBuffers &from,
                     const StreamDescription &toFormat, const AudioBuffers &to, int64_t frames) {
     if (frames == 0)
-        return; // there may be no buffers either
+        return; // because there may be no buffers either
     assert(fromFormat.channels == toFormat.channels && from.channels() == to.channels());
     const int channels = int(fromFormat.channels);
     const bool alike = fromFormat.isInterleaved() == toFormat.isInterleaved() || channels == 1;

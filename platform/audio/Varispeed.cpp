@@ -6,10 +6,10 @@
 
 namespace platform {
 
-/// The value at a place between samples is a sum of those around it, with weights that follow a sine that
-/// dies away. It crosses zero so many times on each side, which leaves errors of some -90 dB.
+/// The value at a position between samples is a weighted sum of the samples around it. The weights are a sine
+/// that fades out after this many zero crossings on each side, which leaves errors of about -90 dB.
 static constexpr int Crossings = 32;
-static constexpr int Steps = 512; // of the table between two crossings
+static constexpr int Steps = 512; // table entries between two crossings
 static constexpr int64_t MostReach = Crossings * int64_t(Varispeed::MostSpeed);
 static constexpr int64_t Room = 8 * MostReach;
 
@@ -25,7 +25,7 @@ static std::vector<float> makeWeights() {
     return weights;
 }
 
-/// By the distance from the place.
+/// Returns the weight for a distance in crossings.
 static float weightAt(double distance) {
     static const std::vector<float> weights = makeWeights();
     const double place = std::min(std::abs(distance), double(Crossings)) * Steps;
@@ -38,10 +38,10 @@ Varispeed::Varispeed(int channels, Source source) :
     _frames(StreamDescription::native(0, channels), Room),
     _count(MostReach),
     _at(double(MostReach)) {
-    weightAt(0); // makes the table
+    weightAt(0); // creates the table
 }
 
-/// Frames on both sides that have a part in one that comes out.
+/// Returns the number of frames on each side that contribute to an output frame.
 static int64_t reachAt(double speed) { return int64_t(std::ceil(Crossings * std::max(speed, 1.0))); }
 
 int64_t Varispeed::process(const AudioBuffers &to, int64_t frames, double speed) {
@@ -87,7 +87,7 @@ bool Varispeed::fill() {
 
 void Varispeed::interpolate(const AudioBuffers &to, int64_t frame, double speed) {
     const int64_t reach = reachAt(speed), first = int64_t(_at) - reach + 1;
-    const double scale = 1 / std::max(speed, 1.0); // lets nothing through that the new rate can't hold
+    const double scale = 1 / std::max(speed, 1.0); // removes frequencies that the new rate can't represent
     std::array<float, 2 * MostReach> weights;
     for (int64_t i = 0; i < 2 * reach; i++)
         weights[size_t(i)] = float(scale) * weightAt((double(first + i) - _at) * scale);

@@ -6,9 +6,9 @@
 #include <bit>
 #include <vector>
 
-// The file: "bplist00", the objects, a table of their places, and 32 bytes that describe the table. Numbers
-// are big-endian. An object begins with its type in the high half of a byte; lists and maps name what they
-// hold by its number in the table.
+// The file consists of "bplist00", the objects, a table of their positions, and 32 bytes that describe the
+// table. Numbers are big-endian. The upper half of an object's first byte is its type; lists and maps refer
+// to their items by the indexes in the table.
 
 namespace platform {
 
@@ -17,7 +17,7 @@ namespace {
 constexpr char Magic[] = "bplist00";
 constexpr int TrailerSize = 32;
 
-/// The low half of an object's first byte when its length follows as an integer.
+/// The value of the lower half of an object's first byte if the length follows as an integer.
 constexpr int LongCount = 15;
 
 class BinaryReader {
@@ -78,7 +78,8 @@ private:
         return {};
     }
 
-    /// Eight bytes are signed, fewer are not. Sixteen hold what is too large for eight.
+    /// Integers of eight bytes are signed, shorter ones are unsigned. Sixteen bytes are used for values that
+    /// are too large for eight.
     QVariant integer(quint64 place, int sizeExponent) {
         const int size = 1 << sizeExponent;
         if (size > 16 || !holds(place, size, 1))
@@ -145,8 +146,8 @@ private:
         return object(bigEndian(references + index * _referenceSize, _referenceSize), depth + 1);
     }
 
-    /// How many things of that size an object holds, all of them inside the file. The place moves to the
-    /// first.
+    /// Returns the number of items of that size in an object, which must all lie inside the file, and moves
+    /// the position to the first one.
     std::optional<quint64> takeCount(int detail, quint64 &place, int size) {
         quint64 count = detail;
         if (detail == LongCount) {
@@ -171,11 +172,11 @@ private:
     }
 
     const QByteArray &_bytes;
-    quint64 _end = 0; ///< of the objects, where their table begins
+    quint64 _end = 0; ///< the end of the objects, where their table begins
     int _placeSize = 0;
     int _referenceSize = 0;
     qsizetype _valuesLeft;
-    std::vector<QVariant> _leaves; ///< what was read and holds no other object, by number
+    std::vector<QVariant> _leaves; ///< values without inner objects that were read already, by index
 };
 
 class BinaryWriter {
@@ -196,7 +197,7 @@ public:
     }
 
 private:
-    /// Always the same, so that nothing needs to be counted first.
+    /// A fixed size, so that nothing has to be counted first.
     static constexpr int ReferenceSize = 4;
 
     quint64 add(const QVariant &value, int depth) {
@@ -244,7 +245,7 @@ private:
         return number;
     }
 
-    /// Once for all places: the keys of many maps are the same.
+    /// Adds each text only once, because many maps have the same keys.
     quint64 addText(const QString &text) {
         const auto known = _texts.constFind(text);
         if (known != _texts.constEnd())

@@ -30,7 +30,7 @@ QString textForCode(int code) {
         return Texts::tr("Disk full.");
     case -34:
         return Texts::tr("Directory full.");
-    case ESPIPE: // a pipe or a device, which has no places to go to
+    case ESPIPE: // a pipe or a device, which has no positions
         return Texts::tr("This is not a file.");
     case EIO:
     case -1:

@@ -8,10 +8,9 @@
 #include <QDateTime>
 #include <unordered_map>
 
-// An archive is a property list: under "$objects" all objects, which name each other by their number there,
-// and under "$top" the one that was asked to be kept. Number 0 is nil. Texts, data and numbers are objects as
-// they are, all others maps with their fields and, under "$class", the number of the map that names their
-// class.
+// An archive is a property list. "$objects" contains all objects, which refer to each other by their indexes,
+// and "$top" refers to the root object. Index 0 is nil. Texts, data and numbers are stored directly; all
+// other objects are maps with their fields, and "$class" has the index of the map that names their class.
 
 namespace platform {
 
@@ -107,7 +106,7 @@ private:
     }
 
     template <class F> QVariant addFields(const QStringList &classes, F encode) {
-        const QVariant place = addPlain({}); // before what it holds, which may refer to it
+        const QVariant place = addPlain({}); // reserved first, because inner objects may refer to it
         ArchiveEncoder encoder(*this);
         encode(encoder);
         encoder._fields["$class"] = addClass(classes);
@@ -141,12 +140,12 @@ void ArchiveEncoder::setObjects(const QString &key, const QVariantList &values) 
     _fields[key] = references;
 }
 
-/// An object of an unknown class.
+/// An object whose class is unknown.
 class KeptObject : public Archivable {
 public:
     struct Field {
         QString key;
-        ValueKind kind; ///< as it was stored: a reference, a list of them, or a value
+        ValueKind kind; ///< the stored form: a reference, a list of references, or a value
         QVariant value;
     };
     KeptObject(const QStringList &classes, const std::vector<Field> &fields) :
@@ -185,7 +184,7 @@ public:
         return value;
     }
 
-    /// A field as its object set it: a value, a reference, or a list of references.
+    /// Returns the value of a field, which is stored as a value, a reference or a list of references.
     QVariant resolved(const QVariant &field) {
         switch (kindOf(field)) {
         case ValueKind::Reference:
@@ -202,7 +201,7 @@ public:
 private:
     QVariant damaged() { return fail(ArchiveTexts::tr("The archive is damaged.")); }
 
-    /// The first problem is the one to tell. Afterwards there is nothing more to read.
+    /// Keeps only the first problem, because nothing is read after it.
     QVariant fail(const QString &problem) {
         if (_problem.isEmpty())
             _problem = problem;
@@ -291,7 +290,7 @@ private:
         return map;
     }
 
-    /// Made once for all that refer to it. While it is being made, there is nothing to refer to yet.
+    /// Creates an object once for all references to it. During its creation, it can't be referred to.
     template <class F> QVariant shared(quint64 number, F make) {
         if (!_made.contains(number)) {
             _made.insert(number, {});

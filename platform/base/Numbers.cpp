@@ -38,7 +38,7 @@ QString withPlainDigits(const QString &text) {
     return result;
 }
 
-/// The sign that parts the thousands of this number. None: there is no such sign.
+/// Returns the sign between the thousands of a number, or an empty text if there is none.
 static QString groupSign(const QString &number, bool hasThousands) {
     static const QRegularExpression groups(
         "\\A[+-]?[1-9]\\d{0,2}([.,])\\d{3}(\\1\\d{3})*((?!\\1)[.,]\\d*)?\\z");

@@ -41,7 +41,7 @@ Converter openConverter(Encoding encoding) {
     return Converter(name ? ucnv_open(name, &status) : nullptr);
 }
 
-/// Without a language there is no numeric order either.
+/// Uses English if there is no language, because numeric order needs one.
 QCollator nameCollator() {
     const QLocale locale = QLocale().collation();
     QCollator collator(locale.language() == QLocale::C ? QLocale(QLocale::English) : locale);
@@ -57,7 +57,8 @@ std::optional<QString> decodeText(QByteArrayView bytes, Encoding encoding) {
         return std::nullopt;
     UErrorCode status = U_ZERO_ERROR;
     ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
-    QString text(bytes.size(), Qt::Uninitialized); // no encoding takes less than a byte for a unit
+    // Every encoding takes at least one byte for each UTF-16 unit.
+    QString text(bytes.size(), Qt::Uninitialized);
     const int32_t length = ucnv_toUChars(converter.get(), reinterpret_cast<char16_t *>(text.data()),
                                          int32_t(text.size()), bytes.data(), int32_t(bytes.size()), &status);
     if (U_FAILURE(status))

@@ -9,7 +9,7 @@ namespace platform {
 
 namespace {
 
-/// "+infinity" is how it is written; Qt reads "inf".
+/// Property lists contain "+infinity", but Qt reads "inf".
 double realIn(QString text, bool *isReal) {
     return text.replace(QLatin1String("infinity"), QLatin1String("inf"), Qt::CaseInsensitive)
         .toDouble(isReal);
@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    /// Of the element that has just begun; afterwards it has ended.
+    /// Reads the value of the element that has just begun, up to its end.
     QVariant value(int depth) {
         if (depth > DeepestPropertyList)
             return {};
@@ -144,7 +144,7 @@ private:
 
     void addDate(const QDateTime &date, int depth) {
         const QString text = date.toUTC().toString(Qt::ISODate);
-        _failed |= text.isEmpty(); // before the year 0, or after 9999
+        _failed |= text.isEmpty(); // the date is before the year 0, or after 9999
         addElement(depth, "date", text);
     }
 
@@ -168,7 +168,7 @@ private:
 
     void addElement(int depth, const QByteArray &name, const QString &text) {
         _failed |= std::any_of(text.begin(), text.end(), isUnknownToXml);
-        // A reader takes a bare carriage return for the end of a line.
+        // XML readers treat a plain carriage return as the end of a line.
         const QByteArray escaped = text.toHtmlEscaped().toUtf8().replace('\r', "&#13;");
         addLine(depth, '<' + name + '>' + escaped + "</" + name + '>');
     }

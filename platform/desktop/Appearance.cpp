@@ -16,7 +16,7 @@ namespace platform {
 
 namespace {
 
-/// Draws anew each time, and so follows the palette by itself.
+/// Renders the icon again each time, so that it follows the palette.
 class TintedIcon : public QIconEngine {
 public:
     explicit TintedIcon(const QByteArray &svg) : _svg(svg) {}
@@ -61,7 +61,8 @@ Appearance::Appearance(QObject *application) : QObject(application) {
     completePalette();
 }
 
-/// For hints: that of texts, as faint as can be read well in windows and in fields.
+/// Returns the colour for hints: the text colour, as faint as it can be while it is legible in windows and
+/// fields.
 static QColor hintColour(const QPalette &palette) {
     constexpr double Legible = 4.5;
     constexpr int Faintest = 128, Full = 255, Step = 8;
@@ -78,13 +79,14 @@ static QColor hintColour(const QPalette &palette) {
     return faint;
 }
 
-/// That of KDE has no colour for the texts in empty fields, which stay black on dark. Answers whether there
-/// is another palette now.
+/// KDE's palette has no colour for the hints in empty fields, which stay black on dark. Adds it, and returns
+/// whether the palette has changed.
 bool Appearance::completePalette() {
     const QColor faint = hintColour(QApplication::palette());
     if (QApplication::palette().color(QPalette::Active, QPalette::PlaceholderText) == faint)
         return false;
-    QPalette palette = QApplication::palette(); // in which the desktop goes on to choose the other colours
+    // A copy, in which the desktop can still change the other colours.
+    QPalette palette = QApplication::palette();
     palette.setColor(QPalette::PlaceholderText, faint);
     QApplication::setPalette(palette);
     return true;

@@ -13,10 +13,10 @@ namespace platform {
 
 namespace {
 
-/// Shows all that there is to choose from: first what the strip holds, in its order.
+/// Lists all available items, beginning with those in the bar, in their order.
 void fill(OrderedList &list, const QStringList &items, QList<std::pair<QString, QString>> choice) {
     std::ranges::stable_sort(choice, {}, [&](const auto &entry) {
-        return size_t(items.indexOf(entry.first)); // what isn't found comes last
+        return size_t(items.indexOf(entry.first)); // items that aren't found come last
     });
     for (const auto &[identifier, title] : choice) {
         auto *row = new QListWidgetItem(title, &list);

@@ -17,7 +17,7 @@ QHash<QString, Converter> &converters() {
     return converters;
 }
 
-/// Where one types: null in what is only chosen from.
+/// Returns the text field of a control, or null if one can't type into it.
 QLineEdit *fieldOf(QWidget *widget) {
     const auto *list = qobject_cast<QComboBox *>(widget);
     return list ? list->lineEdit() : qobject_cast<QLineEdit *>(widget);
@@ -86,14 +86,14 @@ bool Binder::enter(const QString &key, const Converter &converter, const QVarian
     if (!_settings)
         return true;
     const QVariant before = _settings->value(key);
-    // A text may say less than the value: it stands for that value for as long as it is the same.
+    // The text may be less exact than the value. If it hasn't changed, the value is kept.
     if (!converter.shown || converter.shown(before) != entered) {
         const QVariant value = converter.entered ? converter.entered(entered) : entered;
         if (!value.isValid())
             return false;
         _settings->setValue(key, inTypeOf(before, value));
     }
-    show(key); // as the settings took it
+    show(key); // the settings may have changed the value
     return true;
 }
 
@@ -102,7 +102,7 @@ bool Binder::commit() {
         if (!field.control || field.control->commit())
             continue;
         auto *widget = static_cast<QWidget *>(field.control->parent());
-        if (!widget->isEnabled()) // what it holds has no meaning, and the user couldn't mend it
+        if (!widget->isEnabled()) // a disabled control has no effect, and the user couldn't correct it
             continue;
         widget->setFocus();
         QMetaObject::invokeMethod(widget, "selectAll");

@@ -17,7 +17,8 @@ QString withoutMnemonic(const QString &text) {
     return QString(text).replace(mnemonic, "\\1");
 }
 
-/// Grey entries would ignore their keys, even when the command has become possible since.
+/// Enables all entries, because a disabled one ignores its key, even if the command has become possible
+/// since.
 void enableAll(const QMenu &menu) {
     for (QAction *action : menu.actions())
         if (dynamic_cast<CommandAction *>(action))
@@ -38,7 +39,7 @@ CommandAction::CommandAction(QWidget *menuOrToolBar, const QString &text, Comman
     _item.title = withoutMnemonic(text.section('\t', 0, 0));
     connect(this, &QAction::triggered, this, [this] { perform(_item, first()); });
     if (_item.inMenu)
-        setShortcutContext(Qt::ApplicationShortcut); // palettes have no menu, but the same keys
+        setShortcutContext(Qt::ApplicationShortcut); // palettes have no menu, but use the same keys
     else
         connect(&Refresh::shared(), &Refresh::due, this, [this, menuOrToolBar] {
             if (menuOrToolBar->isVisible())
@@ -46,7 +47,7 @@ CommandAction::CommandAction(QWidget *menuOrToolBar, const QString &text, Comman
         });
 }
 
-/// A button speaks for its own window, a menu for the one in front.
+/// A button applies to its own window, a menu to the front window.
 CommandTarget *CommandAction::first() const {
     return firstTarget(_item.inMenu ? nullptr : static_cast<QWidget *>(parent())->window());
 }

@@ -11,7 +11,7 @@ namespace {
 
 CommandTarget *application() { return dynamic_cast<CommandTarget *>(QCoreApplication::instance()); }
 
-/// What the road comes to after a widget that has no say, or has had it.
+/// Returns the next widget on the road after this one.
 QWidget *around(const QWidget &widget) {
     if (!widget.isWindow())
         return widget.parentWidget();

@@ -6,7 +6,7 @@
 
 namespace platform {
 
-/// How much light a part of a colour stands for. Waveforms ask for it in each frame.
+/// Returns the linear light of a colour component. The table is for waveforms, which call this in each frame.
 static double light(int part) {
     static const auto lights = [] {
         std::array<double, 256> lights = {};
@@ -17,7 +17,7 @@ static double light(int part) {
     return lights[size_t(part)];
 }
 
-/// What the eye sees of a colour's light.
+/// Returns the luminance as the eye perceives it.
 static double luminance(QRgb colour) {
     return 0.2126 * light(qRed(colour)) + 0.7152 * light(qGreen(colour)) + 0.0722 * light(qBlue(colour));
 }

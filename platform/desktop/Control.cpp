@@ -21,12 +21,12 @@ namespace platform {
 
 namespace {
 
-/// A choice is found by its number, whatever type the settings keep that in.
+/// Compares the values of choices. Numbers are equal whatever type the settings use for them.
 bool sameChoice(const QVariant &a, const QVariant &b) {
     return isNumber(a) && isNumber(b) ? a.toDouble() == b.toDouble() : samePropertyList(a, b);
 }
 
-/// Numbers are as long as they are: 200000, not 2e+05.
+/// Writes numbers in full: 200000, not 2e+05.
 QString textOf(const QVariant &value) {
     const bool isFraction = value.typeId() == QMetaType::Double || value.typeId() == QMetaType::Float;
     const QString text = value.toString();
@@ -35,7 +35,7 @@ QString textOf(const QVariant &value) {
                : text;
 }
 
-/// A check box, or another button that stays pressed.
+/// A check box, or another button that can stay pressed.
 class Switch : public Control {
 public:
     Switch(QAbstractButton *button, const Enter &enter) : Control(button, enter), _button(button) {
@@ -47,7 +47,7 @@ private:
     QAbstractButton *_button;
 };
 
-/// A button that stands for one value of several.
+/// A button that stands for one of several values.
 class Choice : public Control {
 public:
     Choice(QAbstractButton *button, const QVariant &value, const Enter &enter) :
@@ -63,8 +63,8 @@ public:
     }
 
 private:
-    /// Buttons that exclude each other keep one pressed, which is wrong for a value that none of them stands
-    /// for.
+    /// Buttons that exclude each other always keep one pressed. This releases it if no button stands for the
+    /// value.
     void release() {
         QButtonGroup *group = _button->group();
         const bool exclusive = group ? group->exclusive() : _button->autoExclusive();
@@ -80,12 +80,12 @@ private:
     const QVariant _value;
 };
 
-/// An entry's value is the data that it holds, or else its index.
+/// The value of an entry is its data, or else its index.
 class List : public Control {
 public:
     List(QComboBox *list, const Enter &enter) : Control(list, enter), _list(list) {
         connect(list, &QComboBox::activated, this, [this](int index) { this->enter(valueAt(index)); });
-        // A list may be filled later, and anew.
+        // Entries may be added later, or replaced.
         connect(list->model(), &QAbstractItemModel::rowsInserted, this, [this] { show(QVariant(_value)); });
     }
 
@@ -133,8 +133,8 @@ public:
 private:
     using Value = decltype(std::declval<SpinBox>().value());
 
-    /// What was typed arrives when the focus is already gone. A field that has neither was changed by code,
-    /// which may have set another range.
+    /// Typed text arrives when the focus has already left. If the user neither typed nor has the focus here,
+    /// code has changed the field, for example by a new range.
     void changed(Value value) {
         if (!_showing && (_typed || _number->hasFocus()))
             enter(value);
@@ -145,7 +145,7 @@ private:
     bool _showing = false;
 };
 
-/// A date with its time. One that was passed over with the keys counts like one that was chosen.
+/// A date with a time. Each value that the user passes with the keys is entered.
 class Date : public Control {
 public:
     Date(QDateTimeEdit *date, const Enter &enter) : Control(date, enter), _date(date) {
@@ -192,12 +192,12 @@ public:
     }
 
     void show(const QVariant &value) override {
-        // The same text again would move the cursor.
+        // Setting the same text again would move the cursor.
         if (const QString text = textOf(value); text != _line->text())
             _line->setText(text);
         _line->setModified(false);
-        // Until somebody types, nothing can be completed: Return would put the first entry of a list in the
-        // place of a text that is selected.
+        // Prevents completion until the user types: otherwise, Return would replace a selected text by the
+        // first entry of a list.
         if (QCompleter *completer = _line->completer())
             completer->setCompletionPrefix("\n");
     }
@@ -225,7 +225,7 @@ public:
     bool commit() override { return !_text->document()->isModified() || enter(_text->toPlainText()); }
 
     bool eventFilter(QObject *widget, QEvent *event) override {
-        // A widget that is being destroyed loses the focus too, when its text is gone.
+        // A widget that is being destroyed also loses the focus, when its text no longer exists.
         if (event->type() == QEvent::FocusOut && qobject_cast<TextEdit *>(widget))
             commit();
         return false;

@@ -31,8 +31,9 @@ private:
     static void arrange(QFileDialog &dialog) {
         dialog.resize(860, 540);
         restoreFrame(dialog, Key);
-        dialog.setAttribute(Qt::WA_Moved, false);                      // it belongs above its window
-        if (auto *files = dialog.findChild<QTreeView *>("treeView")) { // a desktop's own dialog has none
+        dialog.setAttribute(Qt::WA_Moved, false); // places the dialog over its window
+        // Native dialogs of the desktop have none.
+        if (auto *files = dialog.findChild<QTreeView *>("treeView")) {
             files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
             files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
         }
@@ -42,7 +43,7 @@ private:
 } // namespace
 
 void FilePanel::accept() {
-    auto *name = findChild<QLineEdit *>("fileNameEdit"); // a desktop's own dialog has none
+    auto *name = findChild<QLineEdit *>("fileNameEdit"); // native dialogs of the desktop have none
     const QFileInfo file(directory(), name ? name->text() : QString());
     const QRegularExpression ending("\\*\\." + QRegularExpression::escape(file.suffix()) + "\\b",
                                     QRegularExpression::CaseInsensitiveOption);

@@ -18,7 +18,8 @@ static constexpr std::chrono::milliseconds UntilClicked(50), UntilChosen(300);
 
 namespace {
 
-/// The window that a dialog belongs to; null for what only floats above the user's work.
+/// Returns the document or main window to which a window belongs, or null for windows that only float above
+/// the user's work.
 QWidget *workWindow(QWidget *window) {
     while (window && window->windowType() != Qt::Window)
         window = window->windowType() != Qt::Tool && window->parentWidget() ? window->parentWidget()->window()
@@ -26,7 +27,7 @@ QWidget *workWindow(QWidget *window) {
     return window;
 }
 
-/// An alert of one window is a sheet to Qt.
+/// Qt treats an alert of one window as a sheet.
 bool isDialog(const QWidget &window) {
     return window.windowType() == Qt::Dialog || window.windowType() == Qt::Sheet;
 }
@@ -36,22 +37,22 @@ bool takesFocus(const QWidget &window) {
            !window.testAttribute(Qt::WA_ShowWithoutActivating);
 }
 
-/// Menus have the focus while they are open, but mean what had it before.
+/// Menus have the focus while they are open, but their commands are for the widget that had it before.
 bool isMenu(const QWidget *widget) {
     return qobject_cast<const QMenuBar *>(widget) || qobject_cast<const QMenu *>(widget);
 }
 
-/// The one that a window belongs to in the end.
+/// Returns the outermost window to which a window belongs.
 const QWindow *rootOf(const QWindow *window) {
     while (const QWindow *parent = window->parent(QWindow::IncludeTransients))
         window = parent;
     return window;
 }
 
-/// The dialog that the user has to answer before a window can be used again, or the window itself. As Qt sees
-/// it, the newest dialog blocks older ones, and a sheet all that belongs to the same window.
+/// Returns the dialog that blocks a window, or the window itself if it can be used. As in Qt, the newest
+/// dialog blocks older ones, and a sheet blocks all windows that belong to the same one.
 QWindow *usableWindow(QWindow *window) {
-    const QWindowList windows = QGuiApplication::topLevelWindows(); // the newest is the last
+    const QWindowList windows = QGuiApplication::topLevelWindows(); // the newest one is the last
     for (QWindow *dialog : windows | std::views::reverse) {
         if (!dialog->isVisible() || dialog->modality() == Qt::NonModal)
             continue;
@@ -63,17 +64,17 @@ QWindow *usableWindow(QWindow *window) {
     return window;
 }
 
-/// Many window managers give the focus to a window that is clicked, also where a dialog blocks it. All keys
-/// would be lost until the user clicks on the dialog.
+/// Many window managers give the focus to a window that is clicked, even if a dialog blocks it. All keys
+/// would then be lost until the user clicks the dialog.
 void keepFocusInDialogs() {
     QWindow *window = QGuiApplication::focusWindow();
-    if (!window || window->type() == Qt::Popup) // which would close
+    if (!window || window->type() == Qt::Popup) // a popup would close
         return;
     if (QWindow *usable = usableWindow(window); usable != window)
         usable->requestActivate();
 }
 
-/// From the start, since windows open before anybody asks.
+/// Creates the object at the start, because windows open before anything else needs it.
 void follow() {
     if (qobject_cast<QApplication *>(QCoreApplication::instance()))
         Focus::shared();
@@ -99,13 +100,14 @@ Focus::Focus(QObject *parent) : QObject(parent) {
         if (now)
             _next = nullptr;
     });
-    // Window managers refuse to move it on before the click has arrived here.
+    // Window managers refuse to move the focus on before the click has arrived here.
     connect(qApp, &QApplication::focusWindowChanged, this,
             [this] { QTimer::singleShot(UntilClicked, this, keepFocusInDialogs); });
     qApp->installEventFilter(this);
 }
 
-/// Window managers have ideas of their own about who comes after a dialog: a palette, or another document.
+/// After a dialog has closed, window managers may activate another window than its owner, such as a palette
+/// or another document.
 void Focus::returnFrom(const QWidget &dialog) {
     const QWindow *window = dialog.windowHandle();
     QWidget *owner = dialog.isModal() ? frontWindow() : nullptr;
@@ -115,8 +117,9 @@ void Focus::returnFrom(const QWidget &dialog) {
         !owner->isVisible())
         return;
     _next = usableWindow(owner->windowHandle());
-    // Once the dialog is gone, Qt asks the window manager, which then decides last. Before that, Qt would
-    // give the focus to the owner itself, and the window manager would move it on.
+    // When the dialog has disappeared, Qt asks the window manager for the focus, which is then the last
+    // decision. Earlier, Qt would give the focus to the owner itself, and the window manager would move it
+    // on.
     if (!std::exchange(_heir, _next))
         QTimer::singleShot(0, this, &Focus::activateHeir);
 }
@@ -137,8 +140,8 @@ void Focus::noteClosed(const QWidget &window) {
         _choosing.start(UntilChosen);
 }
 
-/// Window managers may choose one that has opened behind the user's work, and leave it there: what is typed
-/// would go into a window that nobody sees. Yes: another gets the focus.
+/// Window managers may choose a window that has opened behind the user's work, and leave it there: typed text
+/// would go into a hidden window. Returns true if another window gets the focus instead.
 bool Focus::passOn(QWidget &chosen) {
     if (!_choosing.isActive())
         return false;
@@ -170,7 +173,7 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
         if (_heir)
             _heir = widget->windowHandle();
         if (!isDialog(*widget))
-            _next = widget->windowHandle(); // a document that a dialog has opened before it closes
+            _next = widget->windowHandle(); // a document that a dialog has opened before closing
     }
     if (event->type() == QEvent::Hide)
         isDialog(*widget) ? returnFrom(*widget) : noteClosed(*widget);
@@ -181,14 +184,14 @@ void Focus::followFocus(QWidget *now) {
     if (isMenu(now))
         return;
     _widget = now;
-    TextFieldTarget::of(now); // which takes care of the selection
+    TextFieldTarget::of(now); // keeps the selection of the field
 }
 
 void Focus::followWindow() {
     QWidget *window = workWindow(QApplication::activeWindow());
     if (!window || passOn(*window))
         return;
-    window->setAttribute(Qt::WA_ShowWithoutActivating, false); // it has come to the front
+    window->setAttribute(Qt::WA_ShowWithoutActivating, false); // the window has come to the front
     _used.removeIf([window](const QWidget *used) { return !used || used == window; });
     _used.append(window);
 }

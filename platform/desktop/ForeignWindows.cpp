@@ -2,7 +2,7 @@
 
 #include <QGuiApplication>
 
-// Last, as they define names such as Bool and None.
+// These headers come last, because they define names such as Bool and None.
 #include <X11/Xlib.h>
 #include <X11/keysym.h>
 
@@ -19,7 +19,8 @@ void keepKeys(WId window) {
     if (!display())
         return;
     for (const KeySym key : {XK_space, XK_Escape})
-        for (const unsigned locks : {0, LockMask, Mod2Mask, LockMask | Mod2Mask}) // Caps Lock and Num Lock
+        // In all states of Caps Lock and Num Lock.
+        for (const unsigned locks : {0, LockMask, Mod2Mask, LockMask | Mod2Mask})
             XGrabKey(display(), XKeysymToKeycode(display(), key), locks, window, True, GrabModeAsync,
                      GrabModeAsync);
 }

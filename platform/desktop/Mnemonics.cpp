@@ -9,10 +9,11 @@ namespace platform {
 
 namespace {
 
-/// Those that a title may get: its first, those that words begin with, any free one, or one of another title.
+/// The letters that a title may get: its first one, those at the beginning of words, any free one, or one
+/// that another title has.
 enum class Letters { First, OfWords, Free, All };
 
-/// Who has which letter.
+/// Assigns letters to titles.
 class Letting {
 public:
     explicit Letting(const QStringList &titles) : _titles(titles) {
@@ -21,7 +22,7 @@ public:
                 _owners[key.back().toUpper()] = Fixed;
     }
 
-    /// A title that finds all letters taken gets one whose owner finds another.
+    /// If all letters of a title are taken, it gets one whose owner can use another letter.
     bool give(qsizetype title, Letters letters, QString &tried) {
         for (const qsizetype place : places(_titles[title], letters)) {
             const QChar letter = _titles[title][place].toUpper();
@@ -49,7 +50,7 @@ public:
 private:
     static constexpr qsizetype Nobody = -1, Fixed = -2;
 
-    /// A key may follow the title: "Delete\tDel".
+    /// Returns the positions of suitable letters. A key may follow the title: "Delete\tDel".
     static QList<qsizetype> places(const QString &title, Letters letters) {
         const qsizetype end = title.indexOf('\t') < 0 ? title.size() : title.indexOf('\t');
         QList<qsizetype> places;

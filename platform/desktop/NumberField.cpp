@@ -13,7 +13,7 @@ template <class SpinBox> NumberField<SpinBox>::NumberField(QWidget *parent) : Sp
     this->setLocale(numberLocale());
 }
 
-/// Who pastes or types the unit as well has it twice.
+/// Removes the unit, which appears twice if the user also types or pastes it.
 template <class SpinBox> QString NumberField<SpinBox>::withoutUnit(QString text) const {
     const QString unit = this->suffix().trimmed();
     text = text.trimmed();
@@ -26,14 +26,14 @@ template <class SpinBox> bool NumberField<SpinBox>::isPossible(double value) con
     return value >= this->minimum() && value <= this->maximum();
 }
 
-/// The sign of the desktop's thousands may be a decimal one, too: the range decides what was meant.
+/// The sign between thousands may also be a decimal sign: the range determines which meaning is possible.
 template <class SpinBox> std::optional<double> NumberField<SpinBox>::typed(const QString &text) const {
     const QString number = withoutUnit(text);
     const std::optional<double> thousands = typedNumber(number, true);
     return thousands && isPossible(*thousands) ? thousands : typedNumber(number, false);
 }
 
-/// No: with another sign it would be another number, which the field can hold, too.
+/// Returns false if the text could mean another number that the field also accepts.
 template <class SpinBox> bool NumberField<SpinBox>::isSure(const QString &text) const {
     if constexpr (std::is_integral_v<Value>)
         return true;
@@ -70,7 +70,7 @@ template <class SpinBox> void NumberField<SpinBox>::keyPressEvent(QKeyEvent *eve
     const bool wasPossible = this->hasAcceptableInput();
     SpinBox::keyPressEvent(event);
     if (!wasPossible && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
-        event->accept(); // or else the dialog would take a number that nobody has seen
+        event->accept(); // otherwise the dialog would accept a number that the user hasn't seen
 }
 
 template class NumberField<QSpinBox>;

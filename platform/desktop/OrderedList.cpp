@@ -68,10 +68,10 @@ void OrderedList::keyPressEvent(QKeyEvent *event) {
     QListWidget::keyPressEvent(event);
 }
 
-/// After a move, whatever a drag came from would remove it there: another list its rows, a file manager
-/// files.
+/// Changes the drop action to a copy. After a move, the source of the drag would delete its data: another
+/// list its rows, a file manager its files.
 void OrderedList::dropEvent(QDropEvent *event) {
-    QListWidget::dropEvent(event); // which answers what the desktop has proposed
+    QListWidget::dropEvent(event); // accepts the action that the desktop has proposed
     if (event->source() != this)
         event->setDropAction(Qt::CopyAction);
 }

@@ -15,7 +15,7 @@ void OutlinedStyle::installIfNeeded() {
         QApplication::setStyle(new OutlinedStyle);
 }
 
-/// The style makes outlines of the window's colour, a little darker.
+/// Returns a palette for outlines, which the style draws a little darker than the window's colour.
 static QPalette outlined(QPalette palette) {
     const QColor window = palette.color(QPalette::Window);
     if (window.lightness() < 128)
@@ -23,7 +23,7 @@ static QPalette outlined(QPalette palette) {
     return palette;
 }
 
-/// The palette's own, unless that is hard to see on buttons.
+/// Returns the palette's highlight colour, changed if it is hard to see on buttons.
 static QColor focusColour(const QPalette &palette) {
     const QColor ground = palette.color(QPalette::Button);
     QColor colour = palette.color(QPalette::Highlight);

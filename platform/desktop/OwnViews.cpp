@@ -11,7 +11,7 @@ namespace platform {
 
 namespace {
 
-/// Otherwise a plain widget has the role of a mere part of its window, which readers skip.
+/// Qt gives a plain widget the role of a part of its window, which screen readers skip.
 class OwnView : public QAccessibleWidget {
 public:
     using QAccessibleWidget::QAccessibleWidget;
@@ -26,7 +26,7 @@ public:
     }
 };
 
-/// Otherwise it would be a check box.
+/// Qt would present the button as a check box.
 class ExclusiveButton : public QAccessibleWidget {
 public:
     explicit ExclusiveButton(QToolButton *button) :
@@ -49,7 +49,7 @@ private:
     QToolButton &_button;
 };
 
-/// The label is the list's buddy, and says nothing about the field.
+/// Returns the name of a list for its text field, because the label's buddy is only the list.
 QString nameOf(const QComboBox &list) {
     if (!list.accessibleName().isEmpty())
         return list.accessibleName();
@@ -58,7 +58,8 @@ QString nameOf(const QComboBox &list) {
     return label == labels.end() ? list.toolTip() : (*label)->text().remove('&');
 }
 
-/// Later, because a new name has readers ask for the object, which is just being made for them.
+/// Sets the name later, because a new name makes screen readers ask for the object, which is just being
+/// created for them.
 void nameLater(QWidget *field) {
     QTimer::singleShot(0, field, [field] {
         if (const auto *list = qobject_cast<QComboBox *>(field->parent()))
@@ -66,7 +67,8 @@ void nameLater(QWidget *field) {
     });
 }
 
-/// On this desktop readers take what is chosen for the name of a list, and look for a label.
+/// Adds a hidden label, because screen readers of this desktop would otherwise use the current entry as the
+/// name of a list. This happens later, like nameLater().
 void labelLater(QComboBox *list) {
     QTimer::singleShot(0, list, [list] {
         if (list->accessibleName().isEmpty() || !list->parentWidget())
@@ -78,7 +80,8 @@ void labelLater(QComboBox *list) {
     });
 }
 
-/// Asked for each class of an object, from its own one up: what comes to "QWidget" is nothing more special.
+/// Called for each class of an object, beginning with its own. If it is called for "QWidget", no derived
+/// class has a special interface.
 QAccessibleInterface *newInterface(const QString &className, QObject *object) {
     if (className == "QWidget")
         return new OwnView(static_cast<QWidget *>(object));
@@ -88,7 +91,7 @@ QAccessibleInterface *newInterface(const QString &className, QObject *object) {
         labelLater(static_cast<QComboBox *>(object));
     if (auto *button = qobject_cast<QToolButton *>(object); button && button->autoExclusive())
         return new ExclusiveButton(button);
-    return nullptr; // the usual one
+    return nullptr; // uses Qt's default
 }
 
 } // namespace

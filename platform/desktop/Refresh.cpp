@@ -24,7 +24,7 @@ Refresh::Refresh(QObject *parent) : QObject(parent) {
 
 void Refresh::beforeSleep() {
     if (_sinceLast.isValid() && !_sinceLast.hasExpired(ShortestPause - 1)) {
-        // Its end wakes the loop, which then comes by here again.
+        // The end of the timer wakes the event loop, which then calls this function again.
         if (!_wakeUp.isActive())
             _wakeUp.start(int(ShortestPause - _sinceLast.elapsed()));
         return;

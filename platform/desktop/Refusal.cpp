@@ -6,7 +6,7 @@
 
 namespace platform {
 
-/// Red among the colours of the field, light or dark.
+/// Mixes the colours of the field with red, light or dark.
 static QPalette marked(QPalette palette) {
     const QColor base = palette.color(QPalette::Base), red(220, 40, 40);
     const auto mixed = [](int a, int b) { return (3 * a + b) / 4; };
@@ -32,7 +32,7 @@ Refusal::Refusal(QLineEdit *field) : QObject(field), _field(field) {
 
 void Refusal::tell(const QString &help) {
     _field->setAccessibleDescription(help);
-    // Whoever presses a button leaves the field by that: nothing may move from under the mouse.
+    // If the field loses the focus because a button is pressed, nothing may move away from the mouse.
     if (help.isEmpty() || _help || QGuiApplication::mouseButtons() != Qt::NoButton)
         return;
     auto *rows = qobject_cast<QFormLayout *>(_field->parentWidget()->layout());

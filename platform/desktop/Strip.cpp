@@ -25,7 +25,7 @@ Strip::Strip(QWidget *window, const Arrangement &arrangement, const Make &make) 
 QPushButton *Strip::dress(QPushButton *button, const QColor &colour) {
     button->setFocusPolicy(Qt::NoFocus);
     button->setAutoDefault(false);
-    // Of a palette's colour, desktops make a lighter one, on which the title is hard to read.
+    // Desktops would use a lighter version of a palette's colour, on which the title is hard to read.
     if (colour.isValid())
         button->setStyleSheet(QString("QPushButton { background: %1; color: white; border-radius: 3px; "
                                       "min-width: 80px } QPushButton:pressed { background: %2 } "
@@ -56,7 +56,7 @@ void Strip::followArrangement(const Notice &) {
         reload();
 }
 
-/// The window keeps the size of what it shows beside the strip.
+/// The content of the window keeps its size when the strip appears or disappears.
 void Strip::showOrHide() {
     const bool wanted = UserDefaults::standard().boolean("QMShowStrip");
     if (wanted != isHidden())

@@ -27,7 +27,8 @@ static QList<QWidget *> controlsOf(const QWidget &window) {
     return controls;
 }
 
-/// What has its middle above the lower edge of a row's first control belongs to that row.
+/// Sorts controls by rows. A control belongs to a row if its middle is above the lower edge of the row's
+/// first control.
 static QList<QWidget *> controlsAsRead(const QWidget &window) {
     QList<QWidget *> controls = controlsOf(window);
     const auto middle = [&](const QWidget *control) { return placeIn(window, control).center().y(); };
@@ -61,8 +62,9 @@ bool moveFocusAsRead(QWidget &window, bool forwards) {
 
 void useSpace(QWidget &window, const std::function<void()> &act) {
     if (!window.focusWidget())
-        window.setFocus();                               // or the first control would have it
-    auto *space = new QShortcut(Qt::Key_Space, &window); // comes before the keys of a control with the focus
+        window.setFocus(); // otherwise the first control would get the focus
+    // Shortcuts have priority over the keys of a control with the focus.
+    auto *space = new QShortcut(Qt::Key_Space, &window);
     QObject::connect(space, &QShortcut::activated, &window, [act] {
         if (auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget()))
             button->click();

@@ -37,7 +37,7 @@ template <class Field> class Target : public TextFieldTarget {
 public:
     Target(QWidget *widget, Field &field) : TextFieldTarget(widget), _field(field) {}
 
-    /// A field that can't be written to has no steps of its own to undo, so those of the document are meant.
+    /// A read-only field has no undo steps of its own, so undo and redo are left to the document.
     const CommandTable &commands() const override {
         static const CommandTable reading = CommandTable()
                                                 .add("cut:", &Target::cut)
@@ -98,7 +98,7 @@ TextFieldTarget *make(QWidget *widget) {
 
 } // namespace
 
-/// Fields of several lines crash when an empty clipboard is pasted (Qt 6.4).
+/// Returns whether an event pastes an empty clipboard, which makes fields with several lines crash (Qt 6.4).
 static bool pastesNothing(const QEvent &event) {
     std::optional<QClipboard::Mode> mode;
     if (event.type() == QEvent::KeyPress) {
@@ -118,7 +118,8 @@ static bool pastesNothing(const QEvent &event) {
 
 TextFieldTarget::TextFieldTarget(QWidget *widget) : QObject(widget) {
     widget->installEventFilter(this);
-    if (auto *area = qobject_cast<QAbstractScrollArea *>(widget)) // which gets the mouse
+    // The viewport gets the events of the mouse.
+    if (auto *area = qobject_cast<QAbstractScrollArea *>(widget))
         area->viewport()->installEventFilter(this);
 }
 

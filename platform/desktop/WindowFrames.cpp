@@ -32,7 +32,7 @@ qint64 commonArea(const QRect &one, const QRect &other) {
     return qint64(common.width()) * common.height();
 }
 
-/// The nearest place inside the room. What is larger keeps its title bar in sight.
+/// Returns the nearest position inside the room. If the frame is larger, its title bar stays visible.
 static QPoint kept(const QRect &frame, const QRect &room) {
     return {std::max(room.left(), std::min(frame.left(), room.right() + 1 - frame.width())),
             std::max(room.top(), std::min(frame.top(), room.bottom() + 1 - frame.height()))};
@@ -68,8 +68,8 @@ std::optional<QRect> storedFrame(const QString &key) {
     return frame.isEmpty() ? std::nullopt : std::optional(frame);
 }
 
-/// The same where all of it, with its border, lies on screens; else inside the one that shows most of it, or
-/// inside the first.
+/// Returns the frame unchanged if it lies completely on screens, including its border. Otherwise, moves it
+/// into the screen that shows most of it, or the first one.
 QRect inSight(const QRect &inside) {
     const QMargins border = windowBorder();
     QRect frame = inside.marginsAdded(border);
@@ -92,8 +92,8 @@ QRect inSight(const QRect &inside) {
     return frame.marginsRemoved(border);
 }
 
-/// What a new window would hide, or be hidden by: palettes lie above all others, and of a window that it
-/// covers exactly nothing would be left.
+/// Returns how much a new window would hide, or how much of it would be hidden: palettes lie above all
+/// others, and a window that is covered exactly would disappear.
 qint64 costOf(const QRect &place, const QWidget &window) {
     qint64 cost = 0;
     for (const QWidget *other : QApplication::topLevelWidgets()) {
@@ -117,7 +117,7 @@ void placeNew(QWidget &window) {
     moveFrame(window, bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
 }
 
-/// Places all windows that nobody has placed.
+/// Places all new windows that have no position yet.
 class Placer : public QObject {
 public:
     using QObject::QObject;
@@ -131,7 +131,7 @@ public:
     }
 };
 
-/// Saves the frame of its parent.
+/// Saves the frame of its parent when it closes.
 class FrameKeeper : public QObject {
 public:
     FrameKeeper(QWidget *window, const QString &key, bool isPlaced) :
@@ -146,7 +146,7 @@ public:
         auto &window = static_cast<QWidget &>(*object);
         if (event->type() == QEvent::Hide && !event->spontaneous())
             saveFrame(window, _key);
-        // To Qt a window has been moved as soon as it gets other flags.
+        // Qt marks a window as moved as soon as its flags change.
         if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true) && window.pos() == _start) {
             const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
             window.resize(window.size().boundedTo(room.size()));
@@ -191,7 +191,7 @@ void rememberFrame(QWidget *window, const QString &key) {
     new FrameKeeper(window, key, isPlaced);
 }
 
-/// There, heights are measured upwards from the lower edge of the first screen.
+/// Such programs measure heights upwards from the lower edge of the first screen.
 QString frameText(const QWidget &window) {
     const QRect frame = normalFrame(window), screen = QGuiApplication::primaryScreen()->geometry();
     return QString("%1 %2 %3 %4 0 0 %5 %6 ")

@@ -24,7 +24,8 @@ ClockTimer::~ClockTimer() {
 }
 
 void ClockTimer::start(const QDateTime &moment) {
-    const int64_t milliseconds = std::max<int64_t>(moment.toMSecsSinceEpoch(), 1); // 0 would stop it
+    // A value of 0 would stop the timer.
+    const int64_t milliseconds = std::max<int64_t>(moment.toMSecsSinceEpoch(), 1);
     const itimerspec time = {
         .it_interval = {},
         .it_value = {.tv_sec = milliseconds / 1000, .tv_nsec = milliseconds % 1000 * 1'000'000}};
@@ -41,7 +42,7 @@ void ClockTimer::tell() {
     uint64_t times = 0;
     const auto size = read(_file, &times, sizeof times);
     if (size < 0 && errno == EAGAIN)
-        return; // it was stopped meanwhile
+        return; // the timer was stopped meanwhile
     stop();
     Q_EMIT timeout();
 }

@@ -26,7 +26,7 @@ struct Listener {
         return hearsAll || haveOneOwner(object, poster);
     }
 
-    std::weak_ptr<const void> life; ///< the receiver's
+    std::weak_ptr<const void> life; ///< that of the receiver
     const void *receiver;
     std::weak_ptr<const void> object;
     bool hearsAll;
@@ -36,20 +36,20 @@ struct Listener {
 using Listeners = std::vector<std::shared_ptr<const Listener>>;
 
 struct Centre {
-    std::mutex mutex; ///< guards what follows
+    std::mutex mutex; ///< guards the following members
     std::map<QString, Listeners> listeners;
     std::deque<Notice> waiting; ///< for the main thread
 };
 
 } // namespace
 
-/// Never destroyed: threads may outlive main().
+/// This object is never destroyed, because threads may outlive main().
 static Centre &centre() {
     static auto *centre = new Centre;
     return *centre;
 }
 
-/// Weak, so that a listener taken back by the handler of another hears nothing more.
+/// Returns weak pointers, so that a listener that is removed by the handler of another one isn't called.
 static std::vector<std::weak_ptr<const Listener>> listenersFor(const Notice &notice) {
     const std::lock_guard lock(centre().mutex);
     Listeners &all = centre().listeners[notice.name];
@@ -106,7 +106,7 @@ void Notifications::ignore(const void *receiver, const QString &name,
     });
 }
 
-/// Something that lives as long as the receiver: a connection holds it.
+/// Returns a pointer that expires with the receiver: a connection holds the object.
 std::weak_ptr<const void> Notifications::lifeOf(QObject *receiver) {
     const auto life = std::make_shared<char>();
     QObject::connect(receiver, &QObject::destroyed, [life] {});
@@ -118,7 +118,8 @@ void Notifications::add(const std::weak_ptr<const void> &life, const void *recei
                         std::function<void(const Notice &)> handler) {
     const std::lock_guard lock(centre().mutex);
     Listeners &listeners = centre().listeners[name];
-    if (listeners.size() == listeners.capacity()) // before it grows, not each time: there may be thousands
+    // Cleans up only before the list grows, because there may be thousands of listeners.
+    if (listeners.size() == listeners.capacity())
         std::erase_if(listeners, [](const auto &listener) { return listener->isGone(); });
     listeners.push_back(
         std::make_shared<Listener>(Listener{life, receiver, object, !object, std::move(handler)}));

@@ -32,9 +32,8 @@ static void run(const Job &job) {
 
 namespace {
 
-/// The calls that wait for the main thread. Its event loop hears of them through a file descriptor that
-/// counts them: one wake-up for each, so that those behind a call that opens a dialog are served by the
-/// dialog's loop.
+/// The queue of calls that wait for the main thread. The event loop is woken by a file descriptor that counts
+/// them: once for each call, so that calls behind one that opens a dialog are served by the dialog's loop.
 class MainQueue {
 public:
     void add(Job call) {
@@ -44,13 +43,13 @@ public:
         _changed.notify_one();
     }
 
-    /// Has serveUntil look again.
+    /// Makes serveUntil check its condition again.
     void wake() {
         const std::lock_guard lock(_mutex);
         _changed.notify_one();
     }
 
-    /// No: there was none.
+    /// Returns false if there was no call.
     bool serveNext() {
         std::unique_lock lock(_mutex);
         if (_calls.empty())
@@ -64,7 +63,7 @@ public:
         return true;
     }
 
-    /// Serves calls until it is so. No: it took too long.
+    /// Serves calls until the condition is true. Returns false if the deadline has passed.
     template <class Condition> bool serveUntil(const Condition &reached, Clock::time_point deadline) {
         while (!reached() && Clock::now() < deadline) {
             if (serveNext())
@@ -75,7 +74,7 @@ public:
         return reached();
     }
 
-    /// Has the event loop of the application serve the calls.
+    /// Makes the event loop of the application serve the calls.
     void attach() {
         auto *notifier = new QSocketNotifier(_counter, QSocketNotifier::Read, QCoreApplication::instance());
         QObject::connect(notifier, &QSocketNotifier::activated, notifier, [this] { serveNext(); });
@@ -88,22 +87,23 @@ private:
     std::deque<Job> _calls;
 };
 
-/// The threads of the background: as many as there are jobs under way. An idle one ends after some seconds.
+/// The threads for background jobs: as many as there are running jobs. An idle thread ends after some
+/// seconds.
 class Pool {
 public:
     void add(Job job);
     bool isBusy() const { return _unfinished > 0; }
-    /// There is a job for each core already.
+    /// Returns true if there is a job for each core already.
     bool isFull() const { return _unfinished >= int(std::thread::hardware_concurrency()); }
 
-    /// While the program ends.
+    /// True while the program ends.
     std::atomic<bool> finishing = false;
 
 private:
     void work();
 
     std::atomic<int> _unfinished = 0;
-    std::mutex _mutex; ///< guards what follows
+    std::mutex _mutex; ///< guards the following members
     std::condition_variable _added;
     std::deque<Job> _jobs;
     size_t _idle = 0;
@@ -111,7 +111,7 @@ private:
 
 } // namespace
 
-// Neither is ever destroyed: threads may outlive main().
+// These objects are never destroyed, because threads may outlive main().
 static MainQueue &mainQueue() {
     static auto *queue = new MainQueue;
     return *queue;
@@ -170,7 +170,7 @@ struct Completion::State {
 Completion::Completion() : _state(std::make_shared<State>()) {}
 
 void Completion::finish() const {
-    const std::shared_ptr<State> state = _state; // who waits may destroy this object from here on
+    const std::shared_ptr<State> state = _state; // the waiting thread may destroy this object from here on
     {
         const std::lock_guard lock(state->mutex);
         state->finished = true;
@@ -202,7 +202,7 @@ int &heldLocks() {
     return count;
 }
 
-/// Hands a job to who runs it on another thread, waits, and throws what it throws.
+/// Passes a job to a function that runs it on another thread, waits for it, and throws its exception.
 template <class Start> static void runElsewhere(const Job &job, const Start &start) {
     std::exception_ptr exception;
     const Completion done;
@@ -272,12 +272,13 @@ struct ParallelCalls {
         }
     }
 
-    const std::function<void(int)> &function; ///< the caller's, who waits until the last call is done
+    /// Belongs to the caller, which waits until the last call has finished.
+    const std::function<void(int)> &function;
     const int count;
     std::atomic<int> next = 0;
     std::atomic<int> unfinished = count;
     std::atomic<bool> failed = false;
-    std::exception_ptr exception = nullptr; ///< the first
+    std::exception_ptr exception = nullptr; ///< the first one that was thrown
     Completion finished = {};
 };
 
@@ -294,13 +295,14 @@ void parallelCalls(int count, const std::function<void(int)> &function, void (Co
     calls->run();
     (calls->finished.*wait)();
     if (calls->exception)
-        std::rethrow_exception(std::exchange(calls->exception, nullptr)); // no helper is the last to hold it
+        // Moved, so that no helper thread destroys the exception.
+        std::rethrow_exception(std::exchange(calls->exception, nullptr));
 }
 
 struct SerialQueue::State {
     struct Entry {
         Job job;
-        bool awaited; ///< somebody waits for it in sync()
+        bool awaited; ///< a thread waits for the job in sync()
     };
 
     static void add(const std::shared_ptr<State> &state, Entry entry) {
@@ -329,9 +331,9 @@ struct SerialQueue::State {
         return entry;
     }
 
-    std::mutex mutex; ///< guards what follows
+    std::mutex mutex; ///< guards the following members
     std::deque<Entry> waiting;
-    bool running = false; ///< a thread takes one job after another
+    bool running = false; ///< a thread is running the jobs one after another
 };
 
 SerialQueue::SerialQueue() : _state(std::make_shared<State>()) {}
@@ -342,7 +344,8 @@ void SerialQueue::sync(const Job &job) {
     runElsewhere(job, [this](Job call) { State::add(_state, {std::move(call), true}); });
 }
 
-/// Calls may start jobs, and jobs call. No: it took too long.
+/// Serves calls to the main thread until no job runs; either may start the other. Returns false if the
+/// deadline has passed.
 static bool serveJobs(Clock::time_point deadline) {
     const auto idle = [] { return !pool().isBusy(); };
     bool finished = false;
@@ -367,7 +370,7 @@ bool waitForBackground() {
     return serveJobs(Clock::time_point::max()) && served;
 }
 
-/// The main thread's.
+/// Used by the main thread only.
 static std::function<void(const QString &)> exceptionHandler;
 
 void setExceptionHandler(std::function<void(const QString &reason)> handler) {

@@ -53,7 +53,8 @@ void Undo::breakGroup() {
 
 void Undo::dropOldest() {
     while (_levels > 0 && _done.size() > size_t(_levels)) {
-        const Step oldest = std::move(_done.front()); // what it holds goes when the list is in order again
+        // Destroyed at the end of this function, when the list is valid again.
+        const Step oldest = std::move(_done.front());
         _done.pop_front();
     }
 }
@@ -108,14 +109,14 @@ bool Undo::takeBack(Steps &from, Steps &to, Activity activity) {
     return true;
 }
 
-/// Brings back what a step had changed before it failed.
+/// Restores the state before a step that has failed half way.
 void Undo::playBack(Steps &from, Step step) {
     const Step half = std::exchange(_open, {});
     try {
         runBackwards(half.changes);
         from.push_back(std::move(step));
     } catch (...) {
-        // No step leads on from what is there now.
+        // The present state is part of no step any more.
         reportException();
         _state = ++_lastState;
         clear();
@@ -146,8 +147,8 @@ void Undo::endEvent() {
         endGroup();
 }
 
-/// While an event is handled, others are sent: they belong to it. So only those begin a new one that come
-/// from the event loop itself. Real input comes to a window first, and from there to its widgets.
+/// While one event is handled, it may send others, which belong to it. Only events that come from the event
+/// loop itself begin a new step. Real input is sent to a window first, and from there to its widgets.
 bool Undo::eventFilter(QObject *receiver, QEvent *event) {
     switch (event->type()) {
     case QEvent::MouseButtonPress:
@@ -157,7 +158,7 @@ bool Undo::eventFilter(QObject *receiver, QEvent *event) {
         _mouseDown = true;
         break;
     case QEvent::MouseButtonRelease:
-    // After these the release goes elsewhere: to a dialog, to the target of what is dragged.
+    // After these events, the release of the button goes elsewhere: to a dialog, or to the target of a drag.
     case QEvent::WindowBlocked:
     case QEvent::DragEnter:
         _mouseDown = false;

@@ -26,7 +26,7 @@ Error httpError(const QString &text, int status = 0) { return {"HTTP", status, t
 using Connection = std::unique_ptr<CURL, FreeWith<curl_easy_cleanup>>;
 using Connections = std::unique_ptr<CURLM, FreeWith<curl_multi_cleanup>>;
 
-/// Lines that libcurl reads during a transfer.
+/// A list of lines that libcurl reads during a transfer.
 class LineList {
 public:
     void append(const QByteArray &line) {
@@ -38,7 +38,8 @@ private:
     std::unique_ptr<curl_slist, FreeWith<curl_slist_free_all>> _lines;
 };
 
-/// Has the system ask now and then whether the other end is still there: silence alone doesn't tell.
+/// Makes the system check now and then whether the server can still be reached, because a silent connection
+/// doesn't show it.
 int noticeLostServer(void *, curl_socket_t socket, curlsocktype) {
     const int yes = 1, seconds = 5, milliseconds = 15'000;
     setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &yes, sizeof yes);
@@ -88,7 +89,7 @@ private:
         set(CURLOPT_CONNECTTIMEOUT, long(_request.patience.count()));
         set(CURLOPT_NOSIGNAL, 1L);
         set(CURLOPT_SOCKOPTFUNCTION, noticeLostServer);
-        set(CURLOPT_QUICK_EXIT, 1L); // a cancelled call doesn't wait for the name of the server to be found
+        set(CURLOPT_QUICK_EXIT, 1L); // a cancelled call doesn't wait until the server's name is resolved
         const QString agent =
             QCoreApplication::applicationName() + '/' + QCoreApplication::applicationVersion();
         set(CURLOPT_USERAGENT, agent.toUtf8().constData());
@@ -98,14 +99,15 @@ private:
         if (!_form.isEmpty()) {
             set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(_form.size()));
             set(CURLOPT_POSTFIELDS, _form.constData());
-            set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301)); // a form follows what has moved for good
+            // A form is sent again after a permanent redirection.
+            set(CURLOPT_POSTREDIR, long(CURL_REDIR_POST_301));
         }
     }
 
     void prepareAnswer() {
-        _okay.append("ICY 200 OK"); // the word of old streaming servers
+        _okay.append("ICY 200 OK"); // the first line of old streaming servers
         set(CURLOPT_HTTP200ALIASES, _okay.lines());
-        set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L); // of a proxy that leads to the server
+        set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L); // the headers of a proxy
         set(CURLOPT_HEADERDATA, this);
         set(
             CURLOPT_HEADERFUNCTION, +[](char *line, size_t, size_t size, void *self) {
@@ -119,11 +121,11 @@ private:
             });
     }
 
-    /// No: the content isn't wanted.
+    /// Returns false if the receiver doesn't want the content.
     bool takeHeader(const QByteArray &line) {
         _headerBytes += line.size();
         if (line.startsWith("HTTP/") || line.startsWith("ICY "))
-            _answer.headers.clear(); // those of a redirection
+            _answer.headers.clear(); // removes the headers of a redirection
         else if (const qsizetype colon = line.indexOf(':'); colon > 0)
             _answer.headers[line.left(colon).trimmed().toLower()] = line.mid(colon + 1).trimmed();
         return !line.trimmed().isEmpty() || _answered || endHeaders();
@@ -133,7 +135,7 @@ private:
         long status = 0;
         curl_easy_getinfo(_connection.get(), CURLINFO_RESPONSE_CODE, &status);
         if (status / 100 == 1 || (status / 100 == 3 && _answer.headers.contains("location")))
-            return true; // there is more to come
+            return true; // more headers will follow
         if (status / 100 != 2) {
             _refusal = int(status);
             return false;
@@ -144,7 +146,7 @@ private:
         return give({});
     }
 
-    /// No: the receiver has enough.
+    /// Returns false if the receiver wants no more.
     bool give(const QByteArray &piece) {
         _enough = !_receiver(_answer, piece);
         return !_enough;
@@ -159,7 +161,7 @@ private:
             int messages = 0;
             if (const CURLMsg *message = curl_multi_info_read(connections, &messages))
                 return outcome(message->data.result);
-            // libcurl's own limit looks at an average, and strikes late.
+            // libcurl's own limit is based on an average, and reacts late.
             if (const int64_t now = movedBytes(); now != moved) {
                 moved = now;
                 lastByte = Clock::now();
@@ -213,14 +215,14 @@ private:
         case CURLE_SEND_ERROR:
         case CURLE_GOT_NOTHING:
             return Texts::tr("The connection to %1 broke off.");
-        case CURLE_OUT_OF_MEMORY: // for a line without an end
+        case CURLE_OUT_OF_MEMORY: // the reason is a line without an end
         case CURLE_WEIRD_SERVER_REPLY:
             return Texts::tr("%1 gives an answer that makes no sense.");
         case CURLE_TOO_MANY_REDIRECTS:
             return Texts::tr("%1 leads round in circles.");
         case CURLE_PEER_FAILED_VERIFICATION:
             return Texts::tr("%1 can't prove that it is what it says.");
-        case CURLE_UNSUPPORTED_PROTOCOL: // also an old streaming server that refuses
+        case CURLE_UNSUPPORTED_PROTOCOL: // also returned for an old streaming server that refuses
             return Texts::tr("%1 refuses, or is no web server.");
         default:
             return Texts::tr("There is a problem with %1:") + ' ' + curl_easy_strerror(code);
@@ -246,7 +248,7 @@ Result<> receive(const HttpRequest &request, const HttpReceiver &receiver, const
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     (void)ready;
     if (!isHttp(request.url) || request.url.host().isEmpty()) {
-        const QString address = request.url.toDisplayString(); // none, of what is no address at all
+        const QString address = request.url.toDisplayString(); // empty if the address is invalid
         return httpError(address.isEmpty() ? Texts::tr("This is not an address on the web.")
                                            : Texts::tr("%1 is not an address on the web.").arg(address));
     }

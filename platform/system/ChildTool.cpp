@@ -21,7 +21,7 @@
 #include <unistd.h>
 #include <vector>
 
-extern "C" { // which the header itself has only since Debian 12.12
+extern "C" { // missing in the header before Debian 12.12
 #include <sys/pidfd.h>
 }
 
@@ -30,13 +30,13 @@ namespace platform {
 namespace {
 
 constexpr qsizetype MostWords = 8 << 20;
-constexpr int PipeBytes = 1 << 20; ///< that a tool can be ahead with what it delivers
+constexpr int PipeBytes = 1 << 20; ///< output that a tool can write ahead
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ChildTool)
 };
 
-/// No program inherits its ends, except the one that gets them as its standard files.
+/// Neither end is inherited by other programs. The one that needs it gets a copy as a standard file.
 struct Pipe {
     OpenFile out, in;
 
@@ -48,7 +48,8 @@ struct Pipe {
     }
 };
 
-/// Nothing of the user's own settings reaches a tool, such as further arguments for it.
+/// Returns an environment without the user's own settings, which might contain additional arguments for a
+/// tool.
 QByteArrayList environment() {
     QByteArrayList variables = {"LC_ALL=C.UTF-8", "TERM=dumb"};
     for (const char *name : {"PATH", "HOME", "TMPDIR", "LD_LIBRARY_PATH"})
@@ -65,14 +66,15 @@ std::vector<char *> pointersTo(QByteArrayList &texts) {
     return pointers;
 }
 
-/// Some arguments are files, or will be. Their names, and those of their folders, may not be UTF-8.
+/// Converts an argument, which may be the path of a file that exists or will be created. The names of the
+/// file and its folders needn't be valid UTF-8.
 QByteArray bytesOf(const QString &argument) {
     const QByteArray path = systemPath(argument);
     const QByteArray folder = path.left(path.lastIndexOf('/') + 1);
     return access(path, F_OK) == 0 || access(folder, F_OK) == 0 ? path : argument.toUtf8();
 }
 
-/// Where a tool has the end of the pipe by which it learns that the editor has gone.
+/// The file descriptor of the pipe by which a tool notices that the editor has ended.
 constexpr int Leash = 3;
 
 Result<pid_t> spawn(const QString &program, const QStringList &arguments, int input, int output, int words,
@@ -88,7 +90,7 @@ Result<pid_t> spawn(const QString &program, const QStringList &arguments, int in
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setflags(&attributes,
                              POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGDEF | POSIX_SPAWN_SETSIGMASK);
-    posix_spawnattr_setpgroup(&attributes, 0); // one of its own
+    posix_spawnattr_setpgroup(&attributes, 0); // the tool gets a process group of its own
     sigset_t signals;
     sigemptyset(&signals);
     posix_spawnattr_setsigmask(&attributes, &signals);
@@ -109,16 +111,16 @@ Result<pid_t> spawn(const QString &program, const QStringList &arguments, int in
     return process;
 }
 
-/// The system kills a tool and all that it has started as soon as nobody holds the other end of this pipe:
-/// that is, even if the editor was killed itself.
+/// Makes the system kill a tool, and all programs that it has started, when the other end of this pipe is
+/// closed: even if the editor itself is killed.
 void endWithEditor(pid_t process, int leash) {
     fcntl(leash, F_SETOWN, -process);
     fcntl(leash, F_SETSIG, SIGKILL);
     fcntl(leash, F_SETFL, O_ASYNC);
 }
 
-/// The last line that a tool has told, where it says what went wrong. Progress that overwrites itself counts
-/// as lines.
+/// Returns the last line of a tool's messages, which tells what went wrong. Progress messages that overwrite
+/// each other count as lines.
 QString lastWords(QString words) {
     const QStringList lines = words.replace('\r', '\n').split('\n');
     for (auto line = lines.rbegin(); line != lines.rend(); ++line)
@@ -129,7 +131,7 @@ QString lastWords(QString words) {
 
 } // namespace
 
-/// What a tool tells is always listened to: it would stop and wait otherwise.
+/// The messages of a tool. They are always read, because the tool would otherwise stop and wait.
 struct ChildTool::Words {
     OpenFile process; ///< readable when the tool has ended
     OpenFile pipe;
@@ -143,7 +145,7 @@ struct ChildTool::Words {
         for (;;) {
             if (poll(waited, 2, -1) < 0)
                 continue;
-            if (!waited[0].revents) // what the tool left may keep the pipe open
+            if (!waited[0].revents) // processes that the tool has left may keep the pipe open
                 break;
             const ssize_t size = ::read(pipe, some, sizeof some);
             if (size <= 0)
@@ -175,10 +177,10 @@ Result<std::unique_ptr<ChildTool>> ChildTool::start(const QString &program, cons
     for (const Result<Pipe> *pipe : {&input, &words, &bytes, &leash})
         if (!*pipe)
             return pipe->error();
-    // A write takes what there is room for, so that waiting for more can be cancelled.
+    // Writing returns when the pipe is full, so that waiting for space can be cancelled.
     fcntl(input->in, F_SETFL, O_NONBLOCK);
     if (output == Output::Bytes)
-        fcntl(bytes->out, F_SETPIPE_SZ, PipeBytes); // as far as the system allows it
+        fcntl(bytes->out, F_SETPIPE_SZ, PipeBytes); // the system may allow less
 
     const Result<pid_t> process =
         spawn(program, arguments, input->out, output == Output::Bytes ? bytes->in : words->in, words->in,
@@ -235,7 +237,8 @@ Result<> ChildTool::write(const void *bytes, int64_t count) {
 
 void ChildTool::closeInput() { _input = OpenFile(); }
 
-/// Tools write in small pieces, and to be woken for each of them costs more than to copy it.
+/// Waits a little between the reads: tools write in small pieces, and waking up for each one costs more than
+/// copying it.
 Result<int64_t> ChildTool::read(void *to, int64_t count) {
     int64_t done = 0;
     while (done < count) {
@@ -267,14 +270,14 @@ Result<> ChildTool::finish() {
     return errorWithText(reason.isEmpty() ? failure : failure + '\n' + reason);
 }
 
-/// Ends what still runs of the tool and of what it has started. Answers how the tool ended.
+/// Kills the tool and all programs that it has started. Returns the exit status of the tool.
 int ChildTool::end() {
     kill(-_process, SIGKILL);
     int status = 0;
     while (waitpid(_process, &status, 0) < 0 && errno == EINTR) {}
     _process = 0;
     _words->heard.wait();
-    // The thread that listened may keep the words for a moment, but no open files.
+    // The thread that reads the messages may still keep the text for a moment, but no open files.
     _words->process = OpenFile();
     _words->pipe = OpenFile();
     return status;

@@ -24,7 +24,7 @@ namespace {
 constexpr const char *FirstWord = "Signal:         ";
 constexpr int MostCalls = 200;
 
-// What the handler uses, ready before anything goes wrong.
+// Data for the signal handler, prepared in advance.
 OpenFile logFile;
 QByteArray logPath;
 
@@ -39,12 +39,12 @@ void writeNumber(uintptr_t number, unsigned base) {
     append(first);
 }
 
-/// Calls nothing that locks or allocates: the crash may have come from there. The system ends the program
-/// when it repeats what went wrong.
+/// Writes the log without functions that lock or allocate memory, in which the crash may have happened.
+/// Afterwards the system repeats the instruction, and ends the program.
 void writeCrash(int signal, siginfo_t *info, void *) {
     append(FirstWord);
     writeNumber(unsigned(signal), 10);
-    if (info->si_code > 0) { // of the system, which knows what the program wanted to reach
+    if (info->si_code > 0) { // the signal comes from the system, which knows the address
         append(" at 0x");
         writeNumber(reinterpret_cast<uintptr_t>(info->si_addr), 16);
     }
@@ -72,7 +72,7 @@ static QString aboutProgram() {
              QDateTime::currentDateTime().toString(Qt::ISODate));
 }
 
-/// None: its program still runs.
+/// Returns no value if the program is still running.
 static std::optional<QByteArray> logOfEndedProgram(const QString &path) {
     const OpenFile lock = lockFile(path, IfFree);
     return lock < 0 ? std::nullopt : std::optional(readFile(path).value_or(QByteArray()));
@@ -101,7 +101,7 @@ Result<> startCrashLog() {
     std::atexit(removeLog);
 
     void *call = nullptr;
-    backtrace(&call, 1); // the first one allocates
+    backtrace(&call, 1); // the first call allocates memory
     static const CrashStack ofThisThread;
     struct sigaction action = {};
     action.sa_sigaction = writeCrash;

@@ -12,7 +12,7 @@ namespace {
 
 const char Attribute[] = "user.com.apple.FinderInfo";
 
-/// Type and creator, then what else a Mac keeps about the file.
+/// The type and the creator, followed by other data of the Mac about the file.
 using Facts = std::array<char, 32>;
 
 Facts factsOf(const QByteArray &path) {

@@ -22,7 +22,7 @@ namespace platform {
 
 namespace {
 
-constexpr int NameBytes = 200; ///< of the target's name in that of its replacement
+constexpr int NameBytes = 200; ///< the most bytes that a replacement's name takes from its target's name
 constexpr int MostLinks = 40;
 constexpr const char *FolderEnding = ".files";
 
@@ -40,7 +40,7 @@ Result<QString> createFile(const std::function<QString()> &nextPath, mode_t mode
     }
 }
 
-/// Pipes and devices have no end, or wait for somebody.
+/// Fails for pipes and devices, which have no end, or block.
 Result<> checkIsFile(const struct stat &found) {
     if (S_ISREG(found.st_mode))
         return {};
@@ -57,7 +57,7 @@ Result<> writeAll(int file, QByteArrayView content) {
     return {};
 }
 
-/// Tags, types, and the access list that some folders give to their files.
+/// Copies tags, types, and the access list that some folders pass on to their files.
 void copyAttributes(const QByteArray &from, const QByteArray &to) {
     QByteArray names(XATTR_LIST_MAX, 0);
     names.truncate(std::max<ssize_t>(listxattr(from, names.data(), size_t(names.size())), 0));
@@ -69,7 +69,8 @@ void copyAttributes(const QByteArray &from, const QByteArray &to) {
     }
 }
 
-/// A link to a file that is being written, which tells the next start of it. Empty: there can't be one.
+/// Creates a link to an unfinished file, by which the next start finds it. Returns an empty text if that
+/// isn't possible.
 QString noteUnfinished(const QString &path) {
     const Result<QString> folder = temporaryFolder();
     if (!folder)
@@ -78,7 +79,7 @@ QString noteUnfinished(const QString &path) {
     return symlink(systemPath(path), QFile::encodeName(note)) == 0 ? note : QString();
 }
 
-/// The name under which a folder holds an entry that looks so as a text.
+/// Returns the path of the entry in a folder whose name looks like this text.
 std::filesystem::path entryOf(const std::filesystem::path &folder, const QString &text) {
     std::error_code failure;
     if (text.contains(QChar::ReplacementCharacter))
@@ -88,8 +89,8 @@ std::filesystem::path entryOf(const std::filesystem::path &folder, const QString
     return QFile::encodeName(text).toStdString();
 }
 
-/// In a folder that all share, such as /tmp, others could lay a link to any file of the user's. Systems that
-/// protect links have the same rule.
+/// Returns whether a link may be followed. In a folder that everybody shares, such as /tmp, other users could
+/// create links to any of the user's files. Systems that protect links apply the same rule.
 bool mayFollow(const std::filesystem::path &link) {
     constexpr mode_t Shared = S_ISVTX | S_IWOTH;
     struct stat found, folder;
@@ -98,7 +99,7 @@ bool mayFollow(const std::filesystem::path &link) {
     return (folder.st_mode & Shared) != Shared || found.st_uid == geteuid() || found.st_uid == folder.st_uid;
 }
 
-/// Where the file lies that a path leads to, or would lie.
+/// Returns the path of the file to which a path leads; the file needn't exist.
 Result<QByteArray> placeOf(const QString &path) {
     std::filesystem::path place = systemPath(QFileInfo(path).absoluteFilePath()).toStdString();
     std::error_code failure;
@@ -144,7 +145,7 @@ OpenFile::~OpenFile() {
 OpenFile lockFile(const QString &path, Locking when) {
     if (!hasSharedLocks(path))
         return OpenFile();
-    OpenFile file = openFile(path, O_RDWR); // NFS locks nothing that is only read
+    OpenFile file = openFile(path, O_RDWR); // NFS can't lock files that are opened only for reading
     return file >= 0 && flock(file, when == WhenFree ? LOCK_EX : LOCK_EX | LOCK_NB) == 0 ? std::move(file)
                                                                                          : OpenFile();
 }
@@ -180,7 +181,7 @@ void copyPermissions(const QString &from, const QString &to) {
     struct stat found;
     if (stat(old, &found) != 0)
         return;
-    // A file in a shared folder can belong to somebody else.
+    // A file in a shared folder may belong to another user.
     (void)(chown(path, found.st_uid, found.st_gid) == 0 || chown(path, uid_t(-1), found.st_gid) == 0);
     chmod(path, found.st_mode & 0777);
     copyAttributes(old, path);
@@ -192,7 +193,7 @@ Result<> moveToFreePath(const QString &from, const QString &to) {
         return {};
     if (errno != EINVAL && errno != ENOSYS)
         return lastSystemError();
-    struct stat found; // the file system doesn't look by itself
+    struct stat found; // checked here, because the file system doesn't
     if (lstat(path, &found) == 0)
         return errorWithCode(EEXIST);
     return rename(old, path) == 0 ? Result<>() : lastSystemError();
@@ -242,7 +243,7 @@ Result<FileReplacement> FileReplacement::begin(const QString &target) {
     if (exists && access(*path, W_OK) != 0)
         return lastSystemError();
 
-    // Nobody else reads the new content of a private file.
+    // The new content of a private file must not be readable for others.
     return begin(*path, exists ? 0600 : 0666);
 }
 
@@ -256,7 +257,7 @@ Result<FileReplacement> FileReplacement::begin(const QByteArray &target, mode_t 
         const QString number = QString::number(QRandomGenerator::global()->generate(), 36);
         return place.path() + "/.velmora-" + number + "-" + endOfName(place.fileName(), NameBytes);
     };
-    const auto created = createFile(beside, mode); // a new file gets what is usual in its folder
+    const auto created = createFile(beside, mode); // a new file gets the usual permissions of its folder
     if (!created)
         return created.error();
     OpenFile lock = lockFile(*created, WhenFree);
@@ -280,7 +281,7 @@ void removeUnfinished() {
     for (const QFileInfo &note : QDir(*folder).entryInfoList({"Unfinished-*"}, QDir::Files | QDir::System)) {
         const QFileInfo file(note.symLinkTarget());
         const QByteArray path = systemPath(file.filePath());
-        const bool isAway = access(systemPath(file.path()), F_OK) != 0; // a disk may come back
+        const bool isAway = access(systemPath(file.path()), F_OK) != 0; // its disk may come back
         if (isAway || (access(path, F_OK) == 0 && lockFile(file.filePath(), IfFree) < 0))
             continue;
         if (file.fileName().startsWith(".velmora-")) {

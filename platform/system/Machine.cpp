@@ -16,7 +16,7 @@ int physicalCores() {
     cpu_set_t allowed;
     if (sched_getaffinity(getpid(), sizeof allowed, &allowed) != 0)
         return std::max(1, int(std::thread::hardware_concurrency()));
-    QSet<QByteArray> cores; // by the numbers of their threads
+    QSet<QByteArray> cores; // each identified by the list of its threads
     for (int thread = 0; thread < CPU_SETSIZE; ++thread) {
         if (!CPU_ISSET(thread, &allowed))
             continue;

@@ -12,16 +12,16 @@ namespace platform {
 namespace {
 
 const char Program[] = "Velmora Pro";
-const char DesktopFile[] = "velmora-pro"; ///< by which a session manager finds the name and the icon
+const char DesktopFile[] = "velmora-pro"; ///< identifies the name and the icon for the session manager
 
-/// Even the way to the bus may take long, so all of it happens in the background. Never destroyed, as threads
-/// may outlive main().
+/// Even connecting to the bus may take long, so everything happens in the background. The queue is never
+/// destroyed, because threads may outlive main().
 SerialQueue &bus() {
     static auto *queue = new SerialQueue;
     return *queue;
 }
 
-/// What keeps a desktop from something. Each has one of those for it.
+/// The services of desktops that can prevent an action. Each desktop supports one of them.
 struct Guard {
     const char *service;
     const char *path;
@@ -63,13 +63,13 @@ void notifyUser(const QString &title, const QString &text) {
         const QString service = "org.freedesktop.Notifications";
         QDBusMessage call =
             QDBusMessage::createMethodCall(service, "/org/freedesktop/Notifications", service, "Notify");
-        const QString plain = text.toHtmlEscaped(); // desktops take it for markup
+        const QString plain = text.toHtmlEscaped(); // desktops interpret the text as markup
         call.setArguments({Program, 0u, "", title, plain, QStringList(), QVariantMap(), -1});
         QDBusConnection::sessionBus().send(call);
     });
 }
 
-/// Used in the queue only.
+/// Used only in the queue.
 struct Inhibitor::Request {
     const Guard *guard = nullptr;
     QVariant number;

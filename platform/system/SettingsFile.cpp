@@ -22,14 +22,15 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(SettingsFile)
 };
 
-/// Keeps other programs from writing settings while it lives. Should one be stuck, we don't wait for ever.
+/// Locks the settings against other programs while the returned file exists. If another program hangs, this
+/// fails after some time.
 Result<OpenFile> lockSettings() {
     if (const Result<> created = createPrivateFolder(settingsFolder()); !created)
         return created.error();
     OpenFile lock(open(QFile::encodeName(settingsFolder() + "/.lock"), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
     if (lock < 0)
         return lastSystemError();
-    // Any other error means that there are no locks on this file system.
+    // Any other error means that the file system doesn't support locks.
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     while (flock(lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         if (std::chrono::steady_clock::now() > end)
@@ -96,7 +97,7 @@ Result<QVariantMap> SettingsFile::remove() const {
     return QVariantMap();
 }
 
-/// Answers what is left in its place: nothing.
+/// Returns the new content, which is empty.
 Result<QVariantMap> SettingsFile::keepDamaged() const {
     const QString kept = _path + ".damaged-" + QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss-zzz");
     if (rename(QFile::encodeName(_path), QFile::encodeName(kept)) != 0)

@@ -15,11 +15,12 @@ namespace platform {
 
 namespace {
 
-constexpr int GatherTime = 200;   ///< milliseconds, so that a slider that moves doesn't keep the disk busy
-constexpr int RetryTime = 30'000; ///< after a failure
+/// In milliseconds, so that moving a slider doesn't write to the disk all the time.
+constexpr int GatherTime = 200;
+constexpr int RetryTime = 30'000; ///< in milliseconds, after a failure
 
-/// Whether one of the files that are watched changed. Names with a dot are those of locks and of files that
-/// are still being written.
+/// Returns whether one of the settings files has changed. Names with a dot belong to locks and unfinished
+/// files.
 bool hasNews(int watch) {
     alignas(inotify_event) char buffer[4096];
     bool news = false;
@@ -35,7 +36,8 @@ bool hasNews(int watch) {
 
 } // namespace
 
-/// Never destroyed: threads may outlive main(). What they set after that is lost.
+/// This object is never destroyed, because threads may outlive main(). Settings that they change afterwards
+/// are lost.
 SettingsKeeper &SettingsKeeper::shared() {
     static auto *keeper = new SettingsKeeper;
     return *keeper;
@@ -45,7 +47,7 @@ SettingsKeeper::SettingsKeeper() :
     _changed(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)),
     _ending(eventfd(0, EFD_CLOEXEC)),
     _watch(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)) {
-    (void)createPrivateFolder(settingsFolder()); // a failure shows when something is to be written
+    (void)createPrivateFolder(settingsFolder()); // a failure is reported when something has to be written
     watchFolder();
     _thread = std::thread([this] { run(); });
     std::atexit([] { shared().end(); });
@@ -59,7 +61,7 @@ std::shared_ptr<SettingsStore> SettingsKeeper::store(const QString &domain) {
     return store;
 }
 
-/// Again and again: it may have been removed, and made anew.
+/// Called repeatedly, because the folder may have been removed and created again.
 void SettingsKeeper::watchFolder() const {
     inotify_add_watch(_watch, QFile::encodeName(settingsFolder()), IN_CLOSE_WRITE | IN_MOVE | IN_DELETE);
 }

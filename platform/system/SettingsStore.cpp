@@ -6,7 +6,7 @@
 
 namespace platform {
 
-/// With the types that it has when it comes back from the file.
+/// Returns a value with the type that it will have when it is read from the file.
 static Result<QVariant> asStored(const QVariant &value) {
     if (!value.isValid())
         return value;
@@ -19,7 +19,7 @@ SettingsStore::SettingsStore(const QString &domain, std::function<void()> onChan
     if (const auto stored = _file.read())
         _stored = *stored;
     else
-        _onChange(); // reports it
+        _onChange(); // reports the error
 }
 
 QVariant SettingsStore::value(const QString &key) const {

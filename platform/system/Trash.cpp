@@ -11,8 +11,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// The layout is that of the desktops' common Trash. QFile::moveToTrash of Qt 6.4 drops files into the current
-// folder where it can't make a Trash, and never returns where it can't write into one.
+// This follows the common layout of the desktops' Trash. QFile::moveToTrash of Qt 6.4 moves files into the
+// current folder if it can't create a Trash, and never returns if it can't write into one.
 
 namespace platform {
 
@@ -22,7 +22,8 @@ QString trashOfUser() {
     return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash";
 }
 
-/// An administrator can offer one Trash for all users of a volume, who have folders of their own in it.
+/// Returns whether a folder is a Trash that an administrator has created for all users of a volume. Each user
+/// has a folder of his own inside it.
 bool isShared(const QString &trash) {
     struct stat found;
     return lstat(QFile::encodeName(trash), &found) == 0 && S_ISDIR(found.st_mode) &&
@@ -45,13 +46,13 @@ Result<> createTrash(const QString &trash) {
     return done;
 }
 
-/// What file managers need to put it back.
+/// Returns the information by which file managers can restore a file.
 QByteArray noteFor(const std::filesystem::path &path) {
     return "[Trash Info]\nPath=" + QByteArray(path.c_str()).toPercentEncoding("/") +
            "\nDeletionDate=" + QDateTime::currentDateTime().toString("yyyy-MM-ddThh:mm:ss").toLatin1() + "\n";
 }
 
-/// A place for a file in the Trash, with a note that tells where it was.
+/// A free place for a file in the Trash, with a note that contains the original path.
 struct Place {
     QByteArray origin, path;
     QString note;
@@ -63,7 +64,7 @@ struct Place {
     }
 };
 
-/// Where a file lies, be it a link itself. No part of the path before it is one.
+/// Returns the path of a file, which may itself be a link, after resolving the links before it.
 Result<std::filesystem::path> originOf(const QString &path) {
     const std::filesystem::path given =
         systemPath(QDir::cleanPath(QDir::current().absoluteFilePath(path))).toStdString();
@@ -121,7 +122,7 @@ Result<> replaceAndTrash(const QString &newFile, const QString &path) {
     const Result<Place> place = makePlace(path);
     if (!place)
         return place.error();
-    // With a second name in the Trash the file can be replaced in one step. Not all file systems have that.
+    // With a hard link in the Trash, the file can be replaced in one step. Not all file systems support this.
     const bool isLinked = link(place->origin, place->path) == 0;
     if (!isLinked)
         if (Result<> moved = place->moveThere(); !moved)

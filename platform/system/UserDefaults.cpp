@@ -20,7 +20,7 @@ QVariant UserDefaults::value(const QString &key) const { return _store->value(ke
 
 QVariant UserDefaults::defaultValue(const QString &key) const { return _store->defaultValue(key); }
 
-/// Of a text the number that it begins with.
+/// Reads a number. For a text, this is the number at its beginning.
 static std::optional<double> numberIn(const QVariant &value) {
     double number = 0;
     if (value.typeId() == QMetaType::QString) {

@@ -26,8 +26,8 @@ struct Mount {
     QStringList options;
 };
 
-/// What the kernel lists, so that a server that doesn't answer holds nobody up. Of two mounts at one place
-/// only the later is to be seen.
+/// Reads the list of the kernel, so that a server that doesn't answer can't block this. If two volumes are
+/// mounted at one path, only the later one is visible.
 QList<Mount> mounts() {
     QList<Mount> found;
     const std::unique_ptr<FILE, int (*)(FILE *)> table(setmntent("/proc/self/mounts", "re"), endmntent);
@@ -49,21 +49,24 @@ bool isIn(const QString &path, const QString &folder) {
 
 bool isDisk(const Mount &mount) { return mount.device.startsWith("/dev/"); }
 
-/// Servers are named as "//server/share", "server:/folder" or by an address, and not at all by GNOME.
+/// Returns whether a volume isn't on a server. Servers have names like "//server/share", "server:/folder" or
+/// an address, and GNOME's have none.
 bool isLocal(const Mount &mount) {
     if (mount.type == "fuse.gvfsd-fuse")
         return false;
     return isDisk(mount) || !(mount.device.startsWith("//") || mount.device.contains(':'));
 }
 
-/// The only servers that surely hear of locks, and let the owner go on writing, are those of NFS.
+/// Among servers, only those of NFS are certain to share locks, and to let the owner of a lock continue
+/// writing.
 bool hasSharedLocks(const Mount &mount) {
     if (mount.type.startsWith("nfs"))
         return !mount.options.contains("local_lock=all") && !mount.options.contains("local_lock=flock");
     return isLocal(mount);
 }
 
-/// What the kernel tells about itself. Changed roots and containers have it anywhere.
+/// Returns whether this is a file system with information about the kernel. Changed roots and containers
+/// mount them anywhere.
 bool isOfKernel(const Mount &mount) {
     static const QStringList types = {"binfmt_misc", "bpf",       "cgroup",     "cgroup2",  "configfs",
                                       "debugfs",     "devpts",    "devtmpfs",   "efivarfs", "fusectl",
@@ -80,7 +83,7 @@ bool isBrowsable(const Mount &mount) {
     for (const char *ofSystem : {"/boot", "/dev", "/etc", "/proc", "/run", "/snap", "/sys", "/usr", "/var"})
         if (isIn(mount.path, ofSystem))
             return false;
-    return !isLocal(mount) || QFileInfo(mount.path).isDir(); // containers mount single files, too
+    return !isLocal(mount) || QFileInfo(mount.path).isDir(); // containers also mount single files
 }
 
 QString uuidOf(const Mount &mount) {
@@ -151,7 +154,7 @@ QList<Volume> mountedVolumes() {
 
 QString volumePath(const QString &path) { return mountOf(path).path; }
 
-/// The kernel says it of the whole disk, in whose folder those of its partitions lie.
+/// The kernel stores this for the whole disk, whose folder contains those of its partitions.
 bool isRemovable(const QString &path) {
     struct stat device;
     if (stat(QFile::encodeName(mountOf(path).device), &device) != 0 || !S_ISBLK(device.st_mode))

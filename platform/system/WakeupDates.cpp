@@ -49,7 +49,7 @@ Result<QList<QDateTime>> readWakeupDates() {
 
 PlannedRecordingsLock::PlannedRecordingsLock() :
     _file(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/velmora-pro-planned.lock") {
-    _file.setStaleLockTime(0); // it holds as long as its process lives
+    _file.setStaleLockTime(0); // the lock is valid as long as its process runs
 }
 
 bool PlannedRecordingsLock::take() { return _file.isLocked() || _file.tryLock(); }

@@ -26,7 +26,7 @@ void ServerChannel::info(void *self, const pw_port_info *info) {
 
 void ServerChannel::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, const spa_pod *value) {
     auto *channel = static_cast<ServerChannel *>(self);
-    // It tells the delays on both of its sides.
+    // The parameter contains a delay for each side of the channel.
     const spa_direction deviceSide = channel->isEntry ? SPA_DIRECTION_INPUT : SPA_DIRECTION_OUTPUT;
     spa_latency_info latency;
     if (id != SPA_PARAM_Latency || spa_latency_parse(value, &latency) < 0 || latency.direction != deviceSide)

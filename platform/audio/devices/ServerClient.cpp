@@ -15,7 +15,8 @@ void ServerClient::info(void *self, const pw_client_info *info) {
     const QString binary = textOf(info->props, PW_KEY_APP_PROCESS_BINARY);
     QString &id = client->program.id;
     id =
-        textOf(info->props, "pipewire.access.portal.app_id"); // programs in a sandbox may all have one binary
+        // Programs in a sandbox may all have the same binary.
+        textOf(info->props, "pipewire.access.portal.app_id");
     if (id.isEmpty())
         id = binary.isEmpty() ? name : binary;
     client->program.name = name.isEmpty() ? id : name;

@@ -74,14 +74,14 @@ static int bitsOf(const spa_pod *format) {
         return 0;
     const QString name = spa_debug_type_find_short_name(spa_type_audio_format, samples);
     static const QRegularExpression Bits("\\d+");
-    return Bits.match(name).captured().toInt(); // "S24_32LE" has 24
+    return Bits.match(name).captured().toInt(); // returns 24 for "S24_32LE"
 }
 
 static int channelsOf(const spa_pod *format) {
     const spa_pod_prop *property = spa_pod_find_prop(format, nullptr, SPA_FORMAT_AUDIO_channels);
     int32_t channels = 0;
     uint32_t count, choice;
-    if (property) // a stream's format may still be a choice, of one
+    if (property) // a stream's format may be a choice with a single value
         spa_pod_get_int(spa_pod_get_values(&property->value, &count, &choice), &channels);
     return channels;
 }
@@ -109,7 +109,7 @@ void ServerNode::parameter(void *self, int, uint32_t id, uint32_t, uint32_t, con
 }
 
 void ServerNode::addRates(uint32_t choice, std::span<const int32_t> rates) {
-    // The first is the usual one.
+    // The first value is the default.
     if ((choice == SPA_CHOICE_Range || choice == SPA_CHOICE_Step) && rates.size() > 2)
         _rates.emplace_back(rates[1], rates[2]);
     else

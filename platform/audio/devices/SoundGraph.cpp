@@ -76,8 +76,8 @@ QString SoundGraph::value(const QString &name, const QString &key) const {
     return found == _values.end() ? QString() : found->second.value(key);
 }
 
-/// As an input the server may name an output, which gives what it plays. Unless the user has chosen that, a
-/// microphone goes before it, and where there is none, there is no input.
+/// The server may name an output as the default input, which records what that output plays. Unless the user
+/// has chosen this, a microphone is preferred, or else there is no default input.
 QString SoundGraph::defaultDevice(bool isInput) const {
     const auto named = [&](const char *key) {
         return QJsonDocument::fromJson(value("default", key).toUtf8())["name"].toString();
@@ -162,7 +162,7 @@ std::vector<AudioProgram> SoundGraph::programs() const {
     return programs;
 }
 
-/// Whether a speaker is on a side, or in the middle.
+/// Returns whether a speaker is on that side, or in the middle.
 static bool isOnSide(size_t side, const ServerChannel &speaker) {
     if (speaker.name.startsWith("AUX"))
         return speaker.number == side;
@@ -177,7 +177,8 @@ bool SoundGraph::isHeardOn(size_t side, const ServerChannel &exit, const ServerN
             return from == exit.id && speaker != _channels.end() && _nodes.contains(speaker->second.node) &&
                    isOnSide(side, speaker->second);
         });
-    // The device's other speakers only repeat what those in front play, unless the sound is made for them.
+    // The other speakers of a device only repeat the sound of the front ones, unless the sound has channels
+    // for them.
     static const QStringList Others = {"FC", "SL", "SR", "RL", "RR", "RC"};
     return isOnSide(side, exit) && (player.hasSurround || !Others.contains(exit.name));
 }

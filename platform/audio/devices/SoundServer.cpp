@@ -46,10 +46,10 @@ void SoundServer::tend(void *data, uint64_t) {
 }
 
 void SoundServer::connect() {
-    if (!_context) { // with real-time priority for the devices' thread
+    if (!_context) { // includes real-time priority for the devices' thread
         auto *properties = pw_properties_new(PW_KEY_CONFIG_NAME, "client-rt.conf", nullptr);
         _context = pw_context_new(pw_thread_loop_get_loop(_loop), properties, 0);
-        // Where its configuration is missing, the library says so in each try: once is enough.
+        // If its configuration is missing, the library logs this at each attempt, so later ones are silent.
         static const auto usualLevel = pw_log_level;
         pw_log_set_level(_context ? usualLevel : SPA_LOG_LEVEL_NONE);
     }
@@ -94,13 +94,13 @@ void SoundServer::answered(void *data, uint32_t id, int) {
 }
 
 void SoundServer::failed(void *data, uint32_t id, int, int result, const char *message) {
-    if (result == -ENOENT) // an object went while this program gave it back
+    if (result == -ENOENT) // an object was removed while this program released it
         return;
     auto *self = static_cast<SoundServer *>(data);
     qCWarning(logger) << "The sound server reports about" << id << message << result;
     if (id == PW_ID_CORE && result == -EPIPE) {
         self->_isLost = true;
-        self->tendIn(1ns); // the connection can't be given up while it calls
+        self->tendIn(1ns); // the connection can't be closed from its own callback
     }
 }
 

@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 namespace platform {
 
-/// A fade takes a hundredth of a second, or the turn if that is shorter.
+/// Fades take a hundredth of a second, or the whole turn if it is shorter.
 constexpr double FadesInSecond = 100;
 
 static pw_filter *makeFilter(pw_core *core, const StreamEnds &ends, const AudioRoute &wish) {
@@ -19,7 +19,7 @@ static pw_filter *makeFilter(pw_core *core, const StreamEnds &ends, const AudioR
     const QByteArray name = QCoreApplication::applicationName().toUtf8();
     auto *properties = pw_properties_new(PW_KEY_NODE_NAME, name.constData(), PW_KEY_MEDIA_TYPE, "Audio",
                                          PW_KEY_MEDIA_CATEGORY, category, nullptr);
-    if (ends.input.program()) // which may be silent for now: time passes all the same
+    if (ends.input.program()) // time has to continue while these programs are silent
         pw_properties_set(properties, PW_KEY_NODE_ALWAYS_PROCESS, "true");
     if (wish.rate > 0)
         pw_properties_setf(properties, PW_KEY_NODE_RATE, "1/%d", int(wish.rate));
@@ -45,7 +45,7 @@ StreamNode::StreamNode(pw_core *core, const StreamEnds &ends, const AudioRoute &
 }
 
 StreamNode::~StreamNode() {
-    pw_filter_destroy(_filter); // waits for the device's thread to leave it
+    pw_filter_destroy(_filter); // waits until the device's thread has left the node
 }
 
 void StreamNode::addPorts(Ports &ports, size_t count, pw_direction direction) {
@@ -120,8 +120,8 @@ void StreamNode::linkChanged(void *data, const pw_link_info *info) {
     link->node->startWhenLinked();
 }
 
-/// What is played before the last link works would be lost on its channel. Programs may start and pause
-/// whenever they like, and nobody waits for them.
+/// Starts when all links are active, because sound played earlier would be lost on some channels. Links from
+/// programs don't count, since programs may start and pause at any time.
 void StreamNode::startWhenLinked() {
     State linking = State::Linking;
     if (_ends.input.program() || std::ranges::all_of(_links, &Link::isActive))
@@ -136,7 +136,8 @@ void StreamNode::fadeOut() {
 
 void StreamNode::process(void *data, spa_io_position *position) {
     auto *self = static_cast<StreamNode *>(data);
-    const spa_io_clock clock = position->clock; // a device that doesn't wait may write it meanwhile
+    // Copied, because a device that doesn't wait may change it meanwhile.
+    const spa_io_clock clock = position->clock;
     const auto frames = uint32_t(clock.duration);
     std::array<float *, AudioBuffers::Most> outputs, inputs;
     const auto take = [frames](void *port) {
@@ -167,7 +168,7 @@ static AudioBuffers buffersOf(std::span<float *const> channels, std::vector<floa
     return buffers;
 }
 
-/// Lets the sound rise from silence, or fall to it, within length frames.
+/// Fades the sound in or out over length frames.
 static void fade(std::span<float *const> channels, int64_t from, int64_t length, bool in) {
     for (float *samples : channels)
         for (int64_t i = 0; samples && i < length; i++)
@@ -196,7 +197,7 @@ void StreamNode::giveTurns(const spa_io_clock &clock, std::span<float *const> in
     AudioTurn turn;
     turn.rate = rate;
     turn.position = _user.position.of(int64_t(clock.position), frames, rate, now);
-    // No device plays a turn before that is complete, though virtual ones say so.
+    // No device plays a turn before it is complete, though virtual devices report that.
     turn.heard = now + duration(std::max(frames, delays.output.frames(double(frames), rate)));
     turn.captured = now - duration(delays.input.frames(double(frames), rate));
     for (int64_t done = 0; done < frames; done += turn.frames) {

@@ -16,7 +16,7 @@ namespace platform {
 
 namespace {
 
-/// To read what thousands of units say, from a slow disk.
+/// Enough to read the descriptions of thousands of units from a slow disk.
 constexpr int ListingPatience = 60'000; // milliseconds
 
 std::vector<InstalledUnit> unitsIn(const QVariantMap &list) {
@@ -92,7 +92,7 @@ private:
         UnitProcess::forgetUnits();
     }
 
-    std::mutex _mutex; // guards what follows
+    std::mutex _mutex; // guards the following members
     bool _isKnown = false;
     std::vector<InstalledUnit> _units;
     std::atomic<bool> _isChecked = false;
@@ -104,7 +104,7 @@ private:
 std::vector<InstalledUnit> InstalledUnits::all() { return List::shared().units(); }
 
 bool InstalledUnits::areKnown() {
-    all(); // which begins to look
+    all(); // starts the check
     return List::shared().isChecked();
 }
 

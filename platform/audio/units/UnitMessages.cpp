@@ -9,12 +9,12 @@
 
 namespace platform {
 
-/// No unit has that many bytes of settings: the other side is out of order.
+/// No unit has settings of that size, so the other side must be malfunctioning.
 static constexpr uint32_t MostBytes = 256 << 20;
 static constexpr size_t LongestUri = 4096;
 
 union FilesRoom {
-    cmsghdr header; // for its alignment
+    cmsghdr header; // for correct alignment
     char bytes[CMSG_SPACE(sizeof(std::array<int, 4>))];
 };
 
@@ -55,7 +55,7 @@ std::optional<std::pair<QByteArray, UnitFiles>> receiveUnitRequest(int socket) {
     return std::pair(uri, UnitFiles{numbers[0], numbers[1], numbers[2], numbers[3]});
 }
 
-/// A call that moves fewer bytes than asked is repeated for the rest.
+/// Repeats a call until all bytes have been transferred.
 template <class Call> static bool moveAll(char *bytes, size_t size, const Call &call) {
     while (size > 0) {
         const ssize_t moved = call(bytes, size);

@@ -18,15 +18,15 @@
 
 namespace platform {
 
-/// A unit may load files in its first block, and all that while the machine is busy.
+/// A unit may load files in its first block, while the machine is busy.
 static constexpr int FirstPatience = 10'000, Patience = 2'000; // milliseconds
-/// So much less than players read ahead.
+/// In milliseconds: much less than players read ahead.
 static constexpr int LivePatience = 100;
 
 namespace {
 
-/// The program that makes the processes of units. It runs from the first one on, and ends when its socket is
-/// closed.
+/// The program that starts the processes of units. It is started with the first of them, and ends when its
+/// socket is closed.
 class Server {
 public:
     static Server &shared() {
@@ -36,7 +36,8 @@ public:
 
     Result<> request(const QString &uri, const UnitFiles &files) {
         const std::lock_guard lock(_mutex);
-        for (int attempt = 0; attempt < 2; attempt++) { // the first may find that it has ended
+        // The first attempt may find that the program has ended.
+        for (int attempt = 0; attempt < 2; attempt++) {
             if (_socket < 0)
                 if (const Result<> begun = begin(); !begun)
                     return begun;
@@ -68,7 +69,8 @@ private:
         return found;
     }
 
-    /// The user's own, since views belong to the desktop, but in the language whose numbers have a point.
+    /// Returns the user's environment, which views need for the desktop, but with a language that has decimal
+    /// points.
     static std::vector<QByteArray> environment() {
         std::vector<QByteArray> variables = {"LC_ALL=C.UTF-8"};
         for (char **variable = environ; *variable; variable++)
@@ -107,7 +109,7 @@ private:
         return {};
     }
 
-    std::mutex _mutex; // guards what follows
+    std::mutex _mutex; // guards the following members
     OpenFile _socket;
     pid_t _process = 0;
 };
@@ -131,9 +133,10 @@ Result<std::shared_ptr<UnitProcess>> UnitProcess::start(const QString &uri) {
         mmap(nullptr, sizeof(UnitBlocks), PROT_READ | PROT_WRITE, MAP_SHARED, process->_files[Sound], 0);
     if (memory == MAP_FAILED)
         return lastSystemError();
-    process->_blocks = static_cast<UnitBlocks *>(memory); // all zero, as they begin
+    // New memory is zeroed, which is the initial state.
+    process->_blocks = static_cast<UnitBlocks *>(memory);
 
-    // Who hangs must not keep the editor.
+    // A process that hangs must not block the editor.
     const timeval patience = {Patience / 1000, 0};
     setsockopt(process->socket(), SOL_SOCKET, SO_SNDTIMEO, &patience, sizeof patience);
     setsockopt(process->socket(), SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
@@ -151,11 +154,12 @@ UnitProcess::~UnitProcess() {
         munmap(_blocks, sizeof *_blocks);
 }
 
-/// After half a message it could understand no other, and each would be waited for.
+/// Closes the connection after a failure: after half of a message, the process couldn't read any other, and
+/// the editor would wait for each.
 bool UnitProcess::send(const QVariantMap &message) {
     if (sendUnitMessage(socket(), message))
         return true;
-    pollfd other = {socket(), 0, 0}; // tells only of its end
+    pollfd other = {socket(), 0, 0}; // reports only that the connection was closed
     _hangs |= poll(&other, 1, 0) == 0;
     shutdown(socket(), SHUT_RDWR);
     return false;
@@ -179,7 +183,7 @@ UnitProcess::Answer UnitProcess::process(const AudioBuffers &buffers) {
     if (_blocks->waiting() >= UnitBlocks::Count)
         return Answer::Hangs;
     write(buffers);
-    // Waking it for every single block would cost more than most units do.
+    // Waking the process for every single block would take more time than most units need.
     if (_blocks->waiting() >= Ahead / 2)
         wakeUnit();
     if (number < Ahead) {
@@ -208,7 +212,7 @@ UnitProcess::Answer UnitProcess::waitFor(uint32_t block) {
         if (isFinished())
             break;
         pollfd waited[] = {{_files[FromUnit], POLLIN, 0}, {socket(), POLLRDHUP, 0}};
-        // Who was kept waiting once has no time left.
+        // After the first late block, there is no time left to wait.
         const int patience = !_isLive ? mostPatience : _late.isValid() ? 0 : LivePatience;
         if (poll(waited, 2, patience) == 0) {
             if (!_late.isValid())
