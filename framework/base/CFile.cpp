@@ -23,13 +23,14 @@ namespace {
 
 constexpr int64_t BufferSize = 1 << 16;
 
-/// Reads as zeros, and gives back the room on the disk. No: not every file system has holes.
+/// Makes a range read as zeros, and frees its space on the disk. Returns false if the file system doesn't
+/// support holes.
 bool leaveHole(int file, int64_t position, int64_t length) {
     struct stat facts = {};
     fstat(file, &facts);
     const int64_t end = position + length;
     const bool holdsAll =
-        facts.st_size >= end || ftruncate(file, end) == 0; // there are no holes beyond its end
+        facts.st_size >= end || ftruncate(file, end) == 0; // a hole can't lie beyond the end
     return holdsAll && fallocate(file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, position, length) == 0;
 }
 
@@ -42,7 +43,8 @@ CFile::~CFile() { CloseFile(); }
 void CFile::OpenFile() {
     CloseFile();
     SetMarker(0);
-    const int flags = _access == ReadOnly ? O_RDONLY | O_NONBLOCK : O_RDWR | O_CREAT; // a pipe would wait
+    // Opening a pipe would block otherwise.
+    const int flags = _access == ReadOnly ? O_RDONLY | O_NONBLOCK : O_RDWR | O_CREAT;
     _file = open(platform::systemPath(_record.GetFullName()), flags | O_CLOEXEC, 0666);
     struct stat facts = {};
     if (!IsValid()) {
@@ -80,12 +82,14 @@ int64_t CFile::GetStreamLength() const {
 void CFile::ExpectData(int64_t bytes) {
     struct statvfs disk = {};
     const bool isKnown = IsValid() && fstatvfs(_file, &disk) == 0 && disk.f_blocks > 0;
-    const int64_t more = bytes - (GetStreamLength() - GetMarker()); // what the file has there takes no more
+    // Data that replaces existing data needs no more space.
+    const int64_t more = bytes - (GetStreamLength() - GetMarker());
     if (!isKnown || more <= 0)
         return;
     if (uint64_t(more) / disk.f_frsize >= disk.f_bavail)
         return SetError(ENOSPC);
-    // Room for all at once is found sooner than bit by bit. Not every file system can do it, nor has to.
+    // Allocating all space at once is faster than bit by bit. Not every file system supports it, and it isn't
+    // required.
     [[maybe_unused]] const int made = fallocate(_file, FALLOC_FL_KEEP_SIZE, GetMarker(), bytes);
     _goesToDisk = true;
 }
@@ -100,7 +104,7 @@ int64_t CFile::ReadBlock(void *data, int64_t position, int64_t length) {
 
 bool CFile::WriteBlock(const void *data, int64_t position, int64_t length) {
     flush();
-    if (!_buffer.isEmpty()) // else other threads may be here
+    if (!_buffer.isEmpty()) // otherwise other threads may be in this function
         _buffer.clear();
     return writeFile(data, position, length);
 }

@@ -53,7 +53,7 @@ void *CObject::DispatchMessage(quint32 message, CObject *sender, void *data) {
     void *answer = ProcessMessage(message, sender, data);
     const std::vector<CObject *> listeners = _listeners;
     for (CObject *listener : listeners) {
-        if (contains(_listeners, listener)) // the message may have unlinked it
+        if (contains(_listeners, listener)) // the message may have removed the listener
             listener->DispatchMessage(message, sender, data);
     }
     _dispatching = false;

@@ -10,7 +10,7 @@ using platform::Encoding;
 
 namespace {
 
-constexpr int64_t ToTheEnd = -1; ///< as the size of a chunk
+constexpr int64_t ToTheEnd = -1; ///< a value for the size of a chunk
 constexpr int64_t Farthest = std::numeric_limits<int64_t>::max();
 constexpr CStream::NumberType OwnOrder =
     Q_BYTE_ORDER == Q_BIG_ENDIAN ? CStream::BigEndian : CStream::LittleEndian;
@@ -89,7 +89,7 @@ CStream &CStream::operator<<(const CString &text) {
     case PaddedString:
     case TerminatedString:
         bytes = text.c_str(_encoding);
-        bytes.truncate(qstrlen(bytes)); // a zero byte of its own would end it
+        bytes.truncate(qstrlen(bytes)); // a zero byte in the text would end it
         bytes.append('\0');
         break;
     }
@@ -127,7 +127,7 @@ CStream &CStream::operator>>(CString &text) {
     return *this;
 }
 
-/// Or until the chunk ends: not every program writes the zero.
+/// Reads up to a zero byte or the end of the chunk, because not every program writes the zero.
 QByteArray CStream::readUntilZero() {
     const int64_t end = _chunks.empty() ? GetStreamLength() : _chunks.back().end;
     QByteArray bytes;

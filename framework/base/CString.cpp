@@ -15,7 +15,7 @@ QByteArray CString::c_str(Encoding encoding, qsizetype mostBytes) const {
     QString text = _text;
     QByteArray bytes = c_str(encoding);
     while (bytes.size() > mostBytes) {
-        text.chop((bytes.size() - mostBytes) / 4 + 1); // no unit takes more than 4 bytes
+        text.chop((bytes.size() - mostBytes) / 4 + 1); // each UTF-16 unit takes at most 4 bytes
         if (!text.isEmpty() && text.back().isHighSurrogate())
             text.chop(1);
         bytes = platform::encodeText(text, encoding);

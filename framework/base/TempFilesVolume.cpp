@@ -24,7 +24,7 @@ QList<Volume> volumesForTempFiles() {
     return volumes;
 }
 
-/// Of those that answer in time. One that didn't isn't waited for again.
+/// Returns the largest volume among those that answer in time. One that didn't answer isn't waited for again.
 static QString largestVolume() {
     std::vector<std::pair<QString, platform::VolumeAnswer>> answers;
     for (const Volume &volume : volumesForTempFiles())

@@ -33,7 +33,8 @@ void ColorButton::enterValue(const QVariant &value) {
 void ColorButton::choose() {
     auto *dialog = new QColorDialog(window());
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setOption(QColorDialog::ShowAlphaChannel, _ground.isValid()); // or it would drop the opacity
+    // Without this option, the dialog would drop the opacity.
+    dialog->setOption(QColorDialog::ShowAlphaChannel, _ground.isValid());
     dialog->setCurrentColor(_color);
     connect(dialog, &QColorDialog::currentColorChanged, this,
             [this](const QColor &color) { enterValue(colorToMap(color)); });

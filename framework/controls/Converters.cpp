@@ -11,7 +11,7 @@
 QVariant rateFromText(const QVariant &entered) {
     const QString text = entered.toString().remove("Hz", Qt::CaseInsensitive).trimmed();
     const double rate = platform::typedNumber(text, true).value_or(0);
-    constexpr double Highest = 512000; // more is a slip of the keys
+    constexpr double Highest = 512000; // a higher rate must be a typing error
     return rate >= 1 && rate <= Highest && rate == std::floor(rate) ? qint64(rate) : QVariant();
 }
 
@@ -45,7 +45,7 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
         return QCoreApplication::translate("Converters", "Type a number such as 44100.");
     };
     const auto recorded = [](const QVariant &text) {
-        constexpr qint64 Lowest = 500; // below, inputs deliver too late
+        constexpr qint64 Lowest = 500; // at lower rates, inputs deliver their sound too late
         const QVariant rate = rateFromText(text);
         return rate.toLongLong() >= Lowest ? rate : QVariant();
     };

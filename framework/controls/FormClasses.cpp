@@ -12,7 +12,7 @@
 
 #include <QCoreApplication>
 
-/// Our controls that forms may name.
+/// Registers our controls that forms use.
 static void addFormClasses() {
     using platform::addFormClass;
     addFormClass<ColorButton>("ColorButton");

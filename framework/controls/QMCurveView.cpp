@@ -78,7 +78,7 @@ static std::vector<double> roundFrequencies() {
     return frequencies;
 }
 
-/// 640, 1.3k, 10k
+/// Returns a short text such as 640, 1.3k or 10k.
 static QString shortFrequency(double frequency) {
     if (frequency < 1000)
         return QString::number(std::lround(frequency));
@@ -99,7 +99,7 @@ void QMCurveView::paintGrid(QPainter &painter) const {
         painter.drawText(QPointF(4, y - 3),
                          (decibels > 0 ? "+" : "") + platform::numberLocale().toString(decibels));
     }
-    double free = 4 + metrics.horizontalAdvance("-000"); // from there on there is room
+    double free = 4 + metrics.horizontalAdvance("-000"); // the labels begin where there is space for them
     for (const double frequency : _points.empty() ? roundFrequencies() : _points) {
         const double x = xOf(frequency), half = metrics.horizontalAdvance(shortFrequency(frequency)) / 2;
         if (x < 0 || x > width())
@@ -135,7 +135,7 @@ void QMCurveView::paintCurve(QPainter &painter) const {
         painter.drawEllipse(QPointF(xOf(frequency), yOf(_curve(frequency))), Knob, Knob);
 }
 
-/// What the curve does at the pointer, or at the point that is dragged.
+/// Shows the value of the curve at the pointer, or at the point that is being dragged.
 void QMCurveView::paintReadOut(QPainter &painter) const {
     const double frequency = _dragged ? _points[size_t(*_dragged)] : frequencyAt(_pointer->x());
     const QString text = tr("%1 Hz, %2 dB")
@@ -158,7 +158,7 @@ void QMCurveView::paintReadOut(QPainter &painter) const {
 
 // --- The mouse
 
-/// One that lies so near that it can be meant.
+/// Returns the point that is close enough to the pointer to be meant.
 std::optional<int> QMCurveView::pointAt(const QPointF &place) const {
     for (size_t i = 0; i < _points.size(); i++)
         if (std::hypot(place.x() - xOf(_points[i]), place.y() - yOf(_curve(_points[i]))) < 4 * Knob)

@@ -24,7 +24,7 @@ static QString exponential(double value) {
 QMDisplaySlider::QMDisplaySlider(QWidget *parent) : QSlider(Qt::Horizontal, parent), _display(exponential) {
     _release.setSingleShot(true);
     connect(&_release, &QTimer::timeout, this, &QMDisplaySlider::releaseDisplayer);
-    // Keys and the wheel: the user has to see the value then, too.
+    // The value is also shown when the slider is moved by keys or the wheel.
     connect(this, &QAbstractSlider::actionTriggered, this, [this] {
         showValue();
         if (!_held)
@@ -47,7 +47,7 @@ QRect QMDisplaySlider::part(QStyle::SubControl which) const {
     return style()->subControlRect(QStyle::CC_Slider, &option, which, this);
 }
 
-/// The value at which the knob's middle is there.
+/// Returns the value at which the middle of the knob is at x.
 int QMDisplaySlider::valueAt(int x) const {
     const QRect groove = part(QStyle::SC_SliderGroove);
     const int knob = part(QStyle::SC_SliderHandle).width();
@@ -68,7 +68,7 @@ void QMDisplaySlider::mousePressEvent(QMouseEvent *event) {
 
 void QMDisplaySlider::mouseReleaseEvent(QMouseEvent *event) {
     QSlider::mouseReleaseEvent(event);
-    if (!event->buttons()) // another one may have been pressed meanwhile
+    if (!event->buttons()) // another button may have been pressed meanwhile
         _release.start(50ms);
 }
 
@@ -79,7 +79,7 @@ void QMDisplaySlider::hideEvent(QHideEvent *event) {
 
 void QMDisplaySlider::changeEvent(QEvent *event) {
     QSlider::changeEvent(event);
-    if (!isEnabled()) // it won't hear of the mouse's release
+    if (!isEnabled()) // a disabled slider isn't told when the button is released
         releaseDisplayer();
 }
 

@@ -18,7 +18,7 @@ void QMPaletteTable::keyPressEvent(QKeyEvent *event) {
     if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
         return event->ignore();
     switch (event->key()) {
-    case Qt::Key_Backspace: // the document would delete sound
+    case Qt::Key_Backspace: // otherwise the document would delete sound
         return void(platform::perform({.command = "clear:"}, this));
     case Qt::Key_Up:
     case Qt::Key_Down:

@@ -15,7 +15,7 @@ QMPopUpButton::QMPopUpButton(QWidget *parent) : QToolButton(parent) {
 }
 
 void QMPopUpButton::openMenu() {
-    setDown(false); // so that letting go is no click
+    setDown(false); // so that releasing the button isn't a click
     showMenu();
 }
 

@@ -19,7 +19,7 @@ QMResizeView::QMResizeView(QWidget *panel) : QWidget(panel) {
 void QMResizeView::setPanelWidth(int width) {
     QWidget *panel = parentWidget();
     const QRect place = panel->geometry();
-    // The right edge stays, and the handle within reach.
+    // The right edge keeps its place, and the handle stays within reach.
     const int right = place.x() + place.width();
     const int possible = std::clamp(width, MinimumPanel, std::max(MinimumPanel, right));
     panel->setGeometry(right - possible, place.y(), possible, place.height());

@@ -26,7 +26,7 @@ int QMSoundLevelIndicator::peakDecibels() const {
     return _peak.held() > NoPeak ? -int(-40 * std::log10(_peak.held() / LevelPeak::FullScale) + 0.5) : 1;
 }
 
-/// It gets one some thirty times a second, and most look like the last.
+/// This is called some thirty times a second, and most values look like the previous one.
 void QMSoundLevelIndicator::setValue(double value) {
     const auto look = [this] { return std::tuple(litPixels(), peakColumn(), peakDecibels()); };
     const auto before = look();
@@ -51,7 +51,7 @@ void QMSoundLevelIndicator::takePeak() {
         _peakEnd.stop();
 }
 
-/// The bar's colour there, from 0 at its left end to 1.
+/// Returns the colour of the bar at a place from 0, its left end, to 1.
 static QColor colourAt(double place) {
     const auto mix = [](const QColor &from, const QColor &to, double share) {
         const auto part = [share](float a, float b) { return float(a + (b - a) * share); };

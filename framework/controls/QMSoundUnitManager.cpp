@@ -20,7 +20,7 @@ static const UnitFormat &currentFormat() {
     return *current;
 }
 
-enum Unit { Seconds = 1, Beats = 2 }; ///< any other: frames
+enum Unit { Seconds = 1, Beats = 2 }; ///< any other value means frames
 
 static qint64 unit() { return UserDefaults::standard().integer("QMDisplayUnit"); }
 
@@ -52,11 +52,11 @@ std::optional<int64_t> QMSoundUnitManager::lengthForString(const QString &text, 
     if (rate < 1 || !currentFormat().isValid())
         return {};
     const double perUnit = framesPerUnit(rate, tempo);
-    // Bars and beats have no other way to be written than that of the format.
+    // Bars and beats can only be typed in the form of the format.
     const std::optional<double> units = currentFormat().units(text, unit() == Seconds ? UnitFormat::Most : 2);
     const std::optional<double> frames =
         units ? *units * perUnit : typedLength(text, {rate, framesPerBeat(rate, tempo), perUnit});
-    constexpr double Longest = 0x1p53; // from there on a double no longer tells one frame from the next
+    constexpr double Longest = 0x1p53; // beyond this, a double can't distinguish consecutive frames
     return frames && std::abs(*frames) < Longest ? std::optional(std::llround(*frames)) : std::nullopt;
 }
 
@@ -67,7 +67,7 @@ QString QMSoundUnitManager::typingHelp() {
                              : tr("Type a number of frames, or a time such as 90 s.");
 }
 
-/// The divisor of a whole number that comes closest to the wanted one. 0: none is near.
+/// Returns the divisor of a whole number that is nearest to the wanted one, or 0 if none is near.
 static int64_t divisorNear(int64_t number, double wanted) {
     int64_t best = 0;
     double smallestError = INFINITY;
@@ -82,12 +82,13 @@ static int64_t divisorNear(int64_t number, double wanted) {
     return best;
 }
 
-/// How many steps of a field, about as many as wanted, fill the next larger field evenly. 0: none do.
+/// Returns how many steps, about as many as wanted, divide the next larger field evenly, or 0 if there is no
+/// such number.
 static int64_t evenSteps(double inLarger, int64_t wanted) {
     const int64_t number = std::llround(inLarger);
     if (std::abs(inLarger - number) > 1e-4)
         return 0;
-    // Among small divisors and their counterparts, so that few have to be tried.
+    // It searches only small divisors and their counterparts, so that few numbers have to be tried.
     if (wanted <= number / wanted)
         return divisorNear(number, wanted);
     const int64_t counterpart = divisorNear(number, double(number) / wanted);
@@ -101,7 +102,7 @@ static Ticks evenTicks(double step, int64_t steps) {
     return {step * steps, subdivisions == 1 ? 5 : int(subdivisions)};
 }
 
-/// 1, 2, 5 or 10 steps, or ten times as many, and so on.
+/// Returns ticks with 1, 2, 5 or 10 steps, or these numbers times a power of ten.
 static Ticks decimalTicks(double step, int64_t wanted) {
     for (; wanted > 10; wanted /= 10)
         step *= 10;

@@ -37,7 +37,7 @@ void QMTableView::selectRows(int first, int count) {
                              QItemSelectionModel::ClearAndSelect);
 }
 
-/// After a move, the view that a drag came from would remove what is selected there.
+/// Changes a move to a copy. Otherwise the source of the drag would delete the rows that are selected there.
 void QMTableView::dropEvent(QDropEvent *event) {
     if (event->source() != this)
         event->setDropAction(Qt::CopyAction);

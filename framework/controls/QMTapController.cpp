@@ -4,7 +4,7 @@
 #include <chrono>
 #include <cmath>
 
-static constexpr int64_t Pause = 1'000'000; ///< after which a new series begins
+static constexpr int64_t Pause = 1'000'000; ///< in microseconds; after a longer one, a new series begins
 static constexpr size_t Fewest = 4, Most = 10;
 
 std::optional<double> QMTapController::tap(int64_t now) {
@@ -30,7 +30,7 @@ std::optional<double> QMTapController::tap(int64_t now) {
     const double deviation = std::sqrt(std::max(0.0, squares / count - mean * mean));
     if (mean <= 10 || mean >= 500 || deviation >= mean / 3)
         return {};
-    return std::floor(mean * 10 + 1e-6) / 10; // steady taps at 120 are no 119.9
+    return std::floor(mean * 10 + 1e-6) / 10; // so that steady taps at 120 don't show 119.9
 }
 
 void tapOn(QAbstractButton *button, const std::function<void(double tempo)> &take) {

@@ -33,16 +33,17 @@ void QMTrashIcon::dropEvent(QDropEvent *event) {
     auto *table = qobject_cast<QAbstractItemView *>(event->source());
     if (!list || !table)
         return;
-    std::set<int, std::greater<>> rows; // from the last, so that the others keep their numbers
+    // Rows are removed from the last one on, so that the others keep their numbers.
+    std::set<int, std::greater<>> rows;
     for (const QVariant &row : list->toList())
         rows.insert(row.toInt());
     for (const int row : rows)
         table->model()->removeRow(row);
-    table->clearSelection(); // a table removes what is selected after a drag that moved something
+    table->clearSelection(); // a table removes its selected rows after a drag that moved something
     event->acceptProposedAction();
 }
 
-/// Nothing happens on a click.
+/// A click does nothing.
 void QMTrashIcon::mousePressEvent(QMouseEvent *event) { event->ignore(); }
 
 #include "moc_QMTrashIcon.cpp"

@@ -11,7 +11,7 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(TypedLength)
 };
 
-/// "1:30" and "1:02:03.5", in seconds. What is behind the last colon may be missing.
+/// Reads "1:30" and "1:02:03.5", and returns seconds. The part behind the last colon may be missing.
 std::optional<double> clockTime(const QString &text) {
     static const QRegularExpression clock(
         "\\A(?:(\\d{1,9}):)?(\\d{1,9}):(\\d{1,9}(?:\\.\\d*)?)?(?:''|\"|\\s*s)?\\z");
@@ -22,7 +22,7 @@ std::optional<double> clockTime(const QString &text) {
            match.captured(3).toDouble();
 }
 
-/// 0: there is no such unit.
+/// Returns the length of a unit in frames, or 0 if it is unknown.
 double worthOf(const QString &unit, const TypedUnits &units) {
     const auto isOneOf = [unit = unit.toLower()](const QString &signs, const QString &words) {
         return (signs + ' ' + words).split(' ').contains(unit);
@@ -42,8 +42,8 @@ double worthOf(const QString &unit, const TypedUnits &units) {
     return 0;
 }
 
-/// One or more numbers, each with a unit smaller than the one before. The last needs none behind hours and
-/// minutes: "2 min 30".
+/// Adds one or more numbers, each with a smaller unit than the one before. The last one needs no unit behind
+/// hours and minutes: "2 min 30".
 std::optional<double> sumOfParts(const QString &text, const TypedUnits &units) {
     static const QRegularExpression part("\\G\\s*([\\d.,]{1,20})\\s*(\\p{L}+|''|'|\"|)\\s*");
     double sum = 0, last = 0;

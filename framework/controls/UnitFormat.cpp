@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Takes a text apart from its beginning.
+/// Reads a text from its beginning.
 class Reader {
 public:
     explicit Reader(QStringView text) : _rest(text) {}
@@ -17,7 +17,7 @@ public:
         return _rest.isEmpty();
     }
 
-    /// A blank stands for any number of them, also none. The text may end before the pattern does.
+    /// A blank in the pattern matches any number of blanks. The text may end before the pattern.
     bool skip(const QString &pattern) {
         for (const QChar character : pattern) {
             if (atEnd())
@@ -52,7 +52,7 @@ private:
 } // namespace
 
 UnitFormat::UnitFormat(const QString &format) : _format(format) {
-    const QStringList parts = format.split('|'); // texts and fields in turn
+    const QStringList parts = format.split('|'); // texts and fields alternate
     const bool closed = parts.size() % 2 == 1;
     if (!closed || parts.size() > qsizetype(2 * Most + 1))
         return;
@@ -100,7 +100,7 @@ std::vector<double> UnitFormat::factors() const {
     return factors;
 }
 
-/// That many of the first fields.
+/// Writes only the first fields.
 QString UnitFormat::text(double units, size_t fields) const {
     const std::vector<double> factors = this->factors();
     int64_t rest = std::llround(std::abs(units) / factors.back());
@@ -118,8 +118,8 @@ QString UnitFormat::text(double units, size_t fields) const {
     return text;
 }
 
-/// Where a colon stands behind a field the next one has to stay, or 5:00 would be 5. Other marks but a point
-/// tell the unit of the field before them.
+/// If a colon follows a field, the next field can't be left out: 5:00 would become 5. Other separators,
+/// except for a point, show the unit of the field before them.
 QString UnitFormat::label(double units, double step) const {
     const auto isEnough = [&](const Field &field) {
         const double count = step / field.factor;

@@ -19,10 +19,10 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-/// Unless the user enlarges it.
+/// The greatest height of the window, unless the user enlarges it.
 static constexpr int HighestWindow = 540;
 
-/// One task in the window.
+/// The view of one task in the window.
 class QMConcreteTaskController::View : public QMTaskView {
 public:
     View(const std::shared_ptr<QMTaskController> &task, QWidget *more);
@@ -89,7 +89,8 @@ void QMConcreteTaskController::View::show(const QMTaskStatus &status) {
     pause.setToolTip(pause.text());
 }
 
-/// That of its type, by its name: the file may not exist yet, or lie on a slow network.
+/// Shows the icon for the file's type, found by its name: the file may not exist yet, or lie on a slow
+/// network.
 void QMConcreteTaskController::View::showIcon(const QString &file) const {
     auto &label = part<QLabel>("icon");
     if (label.toolTip() == platform::asToolTip(file))
@@ -101,7 +102,7 @@ void QMConcreteTaskController::View::showIcon(const QString &file) const {
     label.setHidden(icon.isNull());
 }
 
-/// The names of files can be long: the window doesn't grow with them.
+/// Shortens long texts, such as names of files, so that the window doesn't grow.
 void QMConcreteTaskController::View::showText(const char *name, const QString &text) const {
     auto &label = part<QLabel>(name);
     label.setText(label.fontMetrics().elidedText(text, Qt::ElideMiddle, label.width()));
@@ -118,7 +119,7 @@ QMConcreteTaskController::viewWithWidget(const std::shared_ptr<QMTaskController>
     return std::make_unique<View>(task, widget);
 }
 
-/// Null while no task is in it.
+/// Null while it contains no task.
 static QMConcreteTaskController *shared = nullptr;
 
 QMConcreteTaskController *QMConcreteTaskController::sharedWindow() { return shared; }
@@ -153,12 +154,13 @@ QMConcreteTaskController::QMConcreteTaskController(QWidget *parent) :
     resize(400, 0);
     platform::rememberFrame(this, parent ? "QMVelmoraAttachedActivityViewer" : "QMVelmoraActivityViewer");
     if (parent)
-        setAttribute(Qt::WA_Moved, false); // a sheet keeps its width, and lies on its window
+        setAttribute(Qt::WA_Moved, false); // a sheet keeps its width and its place on its window
     else if (!testAttribute(Qt::WA_Moved))
         moveAside();
 }
 
-/// To the right edge, with room below for more tasks: it may come up while the user does something else.
+/// Moves the window to the right edge of the screen, with room below for more tasks, because it may appear
+/// while the user is working.
 void QMConcreteTaskController::moveAside() {
     constexpr int Margin = 24;
     const QRect room = screen()->availableGeometry();
@@ -184,7 +186,7 @@ void QMConcreteTaskController::removeView(QWidget *view) {
     deleteLater();
 }
 
-/// All tasks are in sight, up to a height from which the rest is scrolled to.
+/// Makes the window high enough for all tasks, up to a limit above which they are scrolled.
 void QMConcreteTaskController::fitHeight() {
     const QLayout &views = *_scrollArea->widget()->layout();
     int total = 0;

@@ -51,7 +51,7 @@ void QMDocumentModalSession::finish() {
     slide(false);
 }
 
-/// Those of the window, which would take keys of the panel.
+/// Turns off the shortcuts of the window, which would handle keys of the panel.
 void QMDocumentModalSession::turnOffShortcuts() {
     for (QShortcut *shortcut : parentWidget()->findChildren<QShortcut *>()) {
         const auto *owner = qobject_cast<QWidget *>(shortcut->parent());
@@ -77,7 +77,7 @@ platform::CommandTarget *QMDocumentModalSession::nextTarget() const {
     return dynamic_cast<platform::CommandTarget *>(QCoreApplication::instance());
 }
 
-/// Views take it when what they show changes.
+/// Returns the focus to the panel, because views take it when their content changes.
 void QMDocumentModalSession::keepFocus(const QWidget *now) {
     if (!_isFinished && now && now->window() == window() && !isAncestorOf(now))
         _panel->setFocus();
@@ -94,7 +94,8 @@ void QMDocumentModalSession::slide(bool in) {
     _sliding.start();
 }
 
-/// All but the menu bar is covered. The panel lies below the toolbar, and a narrow window makes it narrower.
+/// Covers everything except for the menu bar. The panel is placed below the toolbar, and is never wider than
+/// the window.
 void QMDocumentModalSession::place() {
     const auto *window = qobject_cast<QMainWindow *>(parentWidget());
     const int menuBar = window && window->menuWidget() ? window->menuWidget()->geometry().bottom() + 1 : 0;
@@ -119,7 +120,7 @@ bool QMDocumentModalSession::eventFilter(QObject *, QEvent *event) {
     return false;
 }
 
-/// What the panel leaves comes here, and must not reach the window.
+/// Events that the panel doesn't handle arrive here, and must not reach the window.
 bool QMDocumentModalSession::event(QEvent *event) {
     switch (event->type()) {
     case QEvent::Wheel:
@@ -135,7 +136,7 @@ bool QMDocumentModalSession::event(QEvent *event) {
     case QEvent::KeyRelease:
         event->accept();
         return true;
-    case QEvent::LayoutRequest: // of the panel
+    case QEvent::LayoutRequest: // the panel has changed its size
         place();
         return true;
     default:
@@ -143,7 +144,8 @@ bool QMDocumentModalSession::event(QEvent *event) {
     }
 }
 
-/// To what lies below, and up to the first that takes it: Qt does that only with events from outside.
+/// Passes an event to the widget below, and then to its parents until one accepts it. Qt does that only for
+/// events from outside.
 bool QMDocumentModalSession::passOn(QEvent &event) {
     const QPointF place = static_cast<QSinglePointEvent &>(event).globalPosition();
     setAttribute(Qt::WA_TransparentForMouseEvents);
@@ -162,7 +164,7 @@ bool QMDocumentModalSession::passOn(QEvent &event) {
     return true;
 }
 
-/// Within the panel.
+/// Keeps the focus inside the panel.
 bool QMDocumentModalSession::focusNextPrevChild(bool next) {
     QWidget *const from = window()->focusWidget();
     for (QWidget *widget = from; widget;) {

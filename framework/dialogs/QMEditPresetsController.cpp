@@ -5,7 +5,7 @@
 #include <QPushButton>
 #include <QShortcut>
 
-/// Where a row keeps its preset.
+/// The role under which a row stores its preset.
 static constexpr int PresetRole = Qt::UserRole;
 
 QMEditPresetsController::QMEditPresetsController(const QString &form) :
@@ -37,7 +37,7 @@ QVariantList QMEditPresetsController::settings() const {
     QVariantList presets;
     for (int row = 0; row < _list->count(); ++row) {
         QVariantMap preset = _list->item(row)->data(PresetRole).toMap();
-        // One without a name would be in no menu.
+        // A preset without a name would appear in no menu.
         if (const QString name = _list->item(row)->text(); !name.isEmpty())
             preset["name"] = name;
         presets << QVariant(preset);
@@ -62,7 +62,7 @@ void QMEditPresetsController::select(const QString &name) {
 }
 
 bool QMEditPresetsController::validateDialog() {
-    _list->setFocus(); // ends the editing of a name
+    _list->setFocus(); // finishes the editing of a name
     return true;
 }
 

@@ -34,14 +34,14 @@ QMGenericModalController::QMGenericModalController(const QString &form) :
         _footer->addWidget(_buttons, 1);
     }
     if (QPushButton *close = _buttons->button(QDialogButtonBox::Close))
-        close->setAutoDefault(false); // the Enter key only ends what is being typed
+        close->setAutoDefault(false); // the Enter key only confirms the text that is being typed
     connect(_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
-/// The desktop puts the program's name behind it, and buttons around it.
+/// Makes the dialog wide enough for its title, to which the desktop adds the program's name and buttons.
 void QMGenericModalController::makeRoomForTitle() {
-    QFont bold = font(); // as many desktops have it
+    QFont bold = font(); // many desktops write titles in bold
     bold.setBold(true);
     const QString title = windowTitle() + " — " + QApplication::applicationDisplayName();
     _widthOfTitle->changeSize(QFontMetrics(bold).horizontalAdvance(title) + 120, 0);
@@ -99,7 +99,7 @@ static bool takesTab(const QWidget &widget) {
     return widget.focusPolicy() & Qt::TabFocus && !widget.focusProxy();
 }
 
-/// What takes the Tab key in a layout, as it lies there.
+/// Returns the controls of a layout that accept the Tab key, in their visible order.
 static QList<QWidget *> controlsIn(const QLayout &layout) {
     QList<QWidget *> controls;
     for (int i = 0; i < layout.count(); i++) {
@@ -113,8 +113,8 @@ static QList<QWidget *> controlsIn(const QLayout &layout) {
     return controls;
 }
 
-/// For the Tab key, as it is for the eye. What was made after the buttons, such as the presets, follows them,
-/// and so comes before the first field.
+/// Puts the footer at the end of the Tab order, as it is visible. Controls that were created after the
+/// buttons, such as the presets, are placed before the first field.
 static void putBehind(const QWidget &form, const QList<QWidget *> &footer) {
     QWidget *last = nullptr;
     for (QWidget *each = form.nextInFocusChain(); each != &form && !footer.contains(each);
@@ -142,7 +142,7 @@ static bool isField(const QWidget *widget) {
     return widget->focusPolicy() & Qt::TabFocus && !isOfTabs && !qobject_cast<const QPushButton *>(widget);
 }
 
-/// So that one can type at once.
+/// Sets the focus so that the user can type at once.
 void QMGenericModalController::focusFirstField() {
     QWidget *field = _form->nextInFocusChain();
     while (field != _form && !isField(field))

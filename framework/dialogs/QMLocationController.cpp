@@ -13,10 +13,10 @@
 #include <QStyle>
 #include <algorithm>
 
-static constexpr auto Favourites = "QMLocationsList"; // the oldest first
+static constexpr auto Favourites = "QMLocationsList"; // a list with the oldest first
 static constexpr int MostFavourites = 5;
 
-/// What the last entries have in the place of a path.
+/// The data of the last entries, which aren't folders.
 enum Command { Other = 1, Clear };
 
 static void addFormClass() { platform::addFormClass<QMLocationController>("QMLocationController"); }
@@ -35,7 +35,8 @@ static void addFavourite(const QString &path) {
     platform::UserDefaults::standard().setValue(Favourites, paths);
 }
 
-/// A server that doesn't answer would hold up the window: its folders count as there while it is mounted.
+/// Returns whether a folder exists. Folders on a mounted server are assumed to exist, because a server that
+/// doesn't answer would block the window.
 static bool isThere(const QString &path) {
     const QString mount = platform::volumePath(path);
     const QList<platform::Volume> volumes = platform::mountedVolumes();
@@ -120,7 +121,7 @@ void QMLocationController::fill() {
     setToolTip(platform::asToolTip(_location));
 }
 
-/// Folders come and go, and other lists have new favourites.
+/// Updates the list: folders may have disappeared, and other lists may have new favourites.
 void QMLocationController::showPopup() {
     fill();
     QComboBox::showPopup();

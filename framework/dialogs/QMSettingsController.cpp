@@ -20,8 +20,8 @@ using Answer = QMErrorPresenter::Answer;
 static QString nameOf(const QVariant &preset) { return preset.toMap().value("name").toString(); }
 static QVariantMap valueOf(const QVariant &preset) { return preset.toMap().value("value").toMap(); }
 
-/// With numbers in single precision: one from a list and the same one entered may differ beyond that, and a
-/// switch may be kept as 1.
+/// Rounds numbers to single precision, and treats true as 1. A value from a list and the same value typed may
+/// differ by less, and a switch may be stored as a number.
 static QVariant rounded(const QVariant &value) {
     if (value.typeId() == QMetaType::QVariantMap) {
         QVariantMap map = value.toMap();
@@ -42,7 +42,7 @@ static bool isSame(const QVariant &a, const QVariant &b) {
     return platform::samePropertyList(rounded(a), rounded(b));
 }
 
-/// -1: it is not among them.
+/// Returns the index of a preset, or -1 if it isn't in the list.
 static qsizetype indexOf(const QVariantList &presets, const QVariant &preset) {
     const auto place =
         std::ranges::find_if(presets, [&](const QVariant &other) { return isSame(other, preset); });
@@ -53,7 +53,7 @@ QMSettingsController::QMSettingsController(QMSettingsOwner *owner, QPushButton *
     QObject(button), _owner(owner), _button(button) {
     auto *menu = new QMenu(button);
     button->setMenu(menu);
-    button->setAutoDefault(false); // the Enter key is for OK, also after a choice
+    button->setAutoDefault(false); // the Enter key is for OK, also after a preset was chosen
     connect(menu, &QMenu::aboutToShow, this, [this, menu] {
         menu->clear();
         rebuildMenu(*menu);
@@ -75,7 +75,7 @@ QVariantList QMSettingsController::factorySettings() const {
 void QMSettingsController::setSettings(const QVariantList &presets) {
     UserDefaults::standard().setValue(_owner->settingsName(), presets.isEmpty() ? QVariant() : presets);
     if (indexOf(presets, _current) < 0)
-        _current = presetWith(valueOf(_current)); // it may have another name now
+        _current = presetWith(valueOf(_current)); // the preset may have another name now
     followSettings();
 }
 
@@ -96,7 +96,7 @@ void QMSettingsController::saveSettings() const {
     UserDefaults::standard().setValue(_owner->settingsName() + "-Current", _owner->settings());
 }
 
-/// The first one, or one without a name.
+/// Returns the first preset with these settings, or one without a name.
 QVariantMap QMSettingsController::presetWith(const QVariantMap &value) const {
     for (const QVariant &preset : settings())
         if (isSame(valueOf(preset), value))
@@ -220,7 +220,8 @@ void QMSettingsController::editSettings() {
     });
 }
 
-/// An editor may change the values, too. The owner then has the current preset as it is now.
+/// Applies the presets from the editor. If their settings were changed, too, the owner gets the new ones of
+/// the current preset.
 void QMSettingsController::takeEdited(const QVariantList &presets) {
     const QVariantMap before = _current;
     setSettings(presets);

@@ -20,7 +20,8 @@ QMSettingsDialog::QMSettingsDialog(const QString &form, const QString &settingsN
         addPresets();
 }
 
-/// For the Tab key, as it is for the eye. What lies below the form follows the last field.
+/// Sets the Tab order to the visible order: the button comes first, and controls below the form follow the
+/// last field.
 void QMSettingsDialog::putBeforeFields(QPushButton &button) {
     QList<QWidget *> order = {&button};
     for (QWidget *each = form()->nextInFocusChain(); each != form(); each = each->nextInFocusChain())
@@ -31,7 +32,7 @@ void QMSettingsDialog::putBeforeFields(QPushButton &button) {
         setTabOrder(order[i - 1], order[i]);
 }
 
-/// In the first row of the form, where that has rows.
+/// Adds the button to the first row of the form, if the form has rows.
 void QMSettingsDialog::addPresets() {
     auto *button = new QPushButton;
     auto *rows = qobject_cast<QFormLayout *>(form()->layout());
@@ -43,7 +44,7 @@ void QMSettingsDialog::addPresets() {
     connect(_settings.get(), &DictionarySettings::changed, _presets, &QMSettingsController::followSettings);
 }
 
-/// Settings from a time when the dialog had fewer of them get the defaults of the others.
+/// Old settings may lack values that were added later: these get their defaults.
 void QMSettingsDialog::doSetSettings(const QVariantMap &settings) {
     QVariantMap complete = _defaultSettings;
     complete.insert(settings);

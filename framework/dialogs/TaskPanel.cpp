@@ -39,7 +39,7 @@ void TaskPanel::removeView(QWidget *view) {
 }
 
 void TaskPanel::place() {
-    constexpr int Margin = 24, Footer = 64; // of sound windows, whose sliders stay in reach
+    constexpr int Margin = 24, Footer = 64; // the height of the sliders in sound windows, which stay usable
     const QRect inside = parentWidget()->rect().adjusted(Margin, Margin, -Margin, -Footer);
     const QSize size(std::min(400, inside.width()), layout()->sizeHint().height());
     setGeometry(QRect(inside.bottomRight() - QPoint(size.width(), size.height()), size));

@@ -28,7 +28,7 @@ struct VLPreferenceWindowController::Page {
 static QToolButton *makeButton(const VLPreferencePane &pane, bool chooses) {
     auto *button = new QToolButton;
     button->setCheckable(chooses);
-    button->setAutoExclusive(chooses); // which makes it a radio button for screen readers
+    button->setAutoExclusive(chooses); // makes it a radio button for screen readers
     button->setText(pane.label);
     button->setIcon(pane.icon);
     button->setIconSize({IconSize, IconSize});
@@ -50,7 +50,7 @@ VLPreferenceWindowController::VLPreferenceWindowController(const QString &autosa
     _buttons(new QButtonGroup(this)),
     _bar(new QHBoxLayout),
     _content(new QVBoxLayout) {
-    resize(1, 1); // nothing is wide yet
+    resize(1, 1); // the window grows as panes need it
     setCentralWidget(new QWidget);
     auto *column = new QVBoxLayout(centralWidget());
     column->setContentsMargins({});
@@ -117,7 +117,8 @@ bool VLPreferenceWindowController::showAll(Order order) {
     return true;
 }
 
-/// Makes it when it is first shown. The fields of what is fixed come behind those of all panes.
+/// Returns the widget of a page, and creates it at the first call. The controls of the fixed view follow
+/// those of all panes in the Tab order.
 QWidget *VLPreferenceWindowController::view(Page &page) {
     if (page.view)
         return page.view;
@@ -178,7 +179,7 @@ void VLPreferenceWindowController::change(Page *page, QWidget *content, const QS
     if (_shown)
         _shown->hide();
     if (_shown && !_active)
-        _shown->deleteLater(); // the icons, of which one may be what was clicked
+        _shown->deleteLater(); // later, because the icon that was clicked may be part of it
     _active = page;
     _shown = content;
     _buttons->setExclusive(page != nullptr);
@@ -195,12 +196,13 @@ QString VLPreferenceWindowController::sizeKey(const Page &page) const {
     return _autosaveName + '-' + page.pane.identifier;
 }
 
-/// Texts need the more lines the narrower the window is.
+/// Returns the least height for a width: the narrower the window, the more lines its texts have.
 int VLPreferenceWindowController::leastHeightAt(int width) const {
     return std::max(minimumSizeHint().height(), centralWidget()->layout()->minimumHeightForWidth(width));
 }
 
-/// Panes that need more than the present width get what the user gave them.
+/// Gives the window the size for a page. Pages that don't fit the present width get the size that the user
+/// gave them.
 void VLPreferenceWindowController::fitTo(const Page *page) {
     centralWidget()->layout()->activate();
     layout()->activate();
@@ -222,7 +224,7 @@ void VLPreferenceWindowController::fitTo(const Page *page) {
         move(x(), std::max(screen.top(), screen.bottom() + 1 - frameGeometry().height()));
 }
 
-/// The pane that is shown is left: for another one, or because the window closes.
+/// Tells the visible pane that it is left, for another one or because the window closes.
 void VLPreferenceWindowController::leave() {
     if (!_active)
         return;
@@ -232,7 +234,7 @@ void VLPreferenceWindowController::leave() {
         _active->pane.didUnselect();
 }
 
-/// Another one that comes back to the same place.
+/// Returns whether there is another window with the same stored place.
 bool VLPreferenceWindowController::hasTwin() const {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget *window) {
         const auto *other = qobject_cast<const VLPreferenceWindowController *>(window);
@@ -245,10 +247,10 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
     if (event->spontaneous())
         return;
     if (!_shown && !_pages.empty())
-        selectPane(_pages[0]->pane.identifier); // whose size decides where the middle is
+        selectPane(_pages[0]->pane.identifier); // its size determines where the middle is
     else if (_active && _active->pane.didSelect)
         _active->pane.didSelect();
-    if (hasTwin()) // which it would cover exactly
+    if (hasTwin()) // the other window would be covered exactly
         return;
     if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
         move(screen()->availableGeometry().center() - rect().center());

@@ -3,8 +3,8 @@
 #include <array>
 #include <cmath>
 
-// The ziggurat of Marsaglia and Tsang: layers of equal area cover the right half of the bell curve. Nearly
-// all numbers lie where the whole width of their layer is below the curve, and cost no more than a
+// The ziggurat algorithm of Marsaglia and Tsang: layers of equal area cover the right half of the bell curve.
+// Most numbers lie where the whole height of their layer is below the curve, and need only one
 // multiplication.
 
 static constexpr int Layers = 128;
@@ -16,13 +16,13 @@ static double density(double x) { return std::exp(-x * x / 2); }
 namespace {
 
 struct Layer {
-    float width;      ///< for each step of a 32-bit number
-    uint32_t surely;  ///< steps that are below the curve whatever the height
-    double low, high; ///< of the curve, at the layer's outer and its inner end
+    float width;      ///< for one step of a 32-bit number
+    uint32_t surely;  ///< steps that are below the curve at any height
+    double low, high; ///< the values of the curve at the outer and the inner end of the layer
 };
 
 std::array<Layer, Layers> makeLayers() {
-    std::array<double, Layers + 1> edges{}; // from the outside; the first layer holds the tail, too
+    std::array<double, Layers + 1> edges{}; // beginning outside; the first layer also contains the tail
     edges[0] = Area / density(TailStart);
     edges[1] = TailStart;
     for (size_t i = 2; i < Layers; i++)
@@ -38,7 +38,7 @@ std::array<Layer, Layers> makeLayers() {
 
 static const std::array<Layer, Layers> layers = makeLayers();
 
-/// A counter, well stirred: so any seed is as good as another.
+/// A counter whose bits are mixed well, so that every seed is equally good.
 uint64_t Gauss::bits() {
     uint64_t stirred = _state += 0x9E3779B97F4A7C15;
     stirred = (stirred ^ (stirred >> 30)) * 0xBF58476D1CE4E5B9;

@@ -11,10 +11,12 @@
 
 static constexpr int64_t Edge = 128;     ///< frames beside the gap that are compared
 static constexpr int64_t LeastEdge = 16; ///< at the ends of the sound
-static constexpr int64_t Shortest = 512; ///< frames in which to look for others like them, for any gap
-static constexpr int64_t Beside = 512;   ///< frames on each side that say how loud the sound is
-static constexpr float Louder = 1.1F;    ///< than that is still the same to the ear
-static constexpr float Rougher = 1.5F;   ///< than the few frames of the edges any sound is elsewhere
+static constexpr int64_t Shortest = 512; ///< the least range to search, in frames, for a gap of any length
+static constexpr int64_t Beside = 512;   ///< frames on each side that determine the level of the sound
+static constexpr float Louder = 1.1F;    ///< a level up to this factor higher sounds the same
+/// The factor by which a match may be rougher, because the few frames of the edges are smoother than other
+/// sound.
+static constexpr float Rougher = 1.5F;
 
 int64_t interpolationContext(int64_t gap) { return 3 * gap + Shortest + Edge; }
 
@@ -22,13 +24,13 @@ namespace {
 
 using Samples = std::span<const float>;
 
-/// The least is the best: by how much it is louder or rougher than the sound beside the gap, then how badly
-/// it fits.
+/// The quality of a match, where less is better: first, by how much the match is louder or rougher than the
+/// sound beside the gap, then how badly it fits.
 using Cost = std::pair<float, float>;
 
-/// Sound that goes on like that beside the gap, if it is scaled and moved.
+/// A passage that continues like the sound beside the gap, if it is scaled and shifted.
 struct Match {
-    int64_t place = 0; ///< of what belongs into the gap
+    int64_t place = 0; ///< the position of the frames for the gap
     float slope = 1;
     float offset = 0;
     Cost cost = {std::numeric_limits<float>::infinity(), 0};
@@ -38,7 +40,8 @@ struct Fit {
     float slope, offset, cost;
 };
 
-/// How a part becomes like the edge. At the gap it meets it exactly.
+/// Calculates how to scale and shift a part so that it becomes like the edge. It meets the edge exactly at
+/// the gap.
 Fit fit(Samples part, Samples edge, size_t atGap) {
     const auto count = float(edge.size());
     float sumX = 0, sumY = 0, sumXY = 0, sumXX = 0;
@@ -56,13 +59,13 @@ Fit fit(Samples part, Samples edge, size_t atGap) {
         const float difference = part[i] * slope + offset - edge[i];
         error += difference * difference;
     }
-    const float scaling = slope * slope - 1; // sound of about the same level is better
+    const float scaling = slope * slope - 1; // prefers sound of a similar level
     return {slope, offset, (2 * scaling * scaling + 1) * error};
 }
 
 float bend(float before, float sample, float after) { return std::abs(before - 2 * sample + after); }
 
-/// How much the sound bends at each frame: most where it clicks.
+/// Returns the curvature of the sound at each frame, which is greatest at clicks.
 std::vector<float> bendsOf(Samples sound) {
     std::vector<float> bends(sound.size());
     for (size_t i = 1; i + 1 < sound.size(); i++)
@@ -77,10 +80,10 @@ std::vector<float> levelsOf(Samples sound) {
     return levels;
 }
 
-/// The largest of each so many values in a row.
+/// Returns the maximum of each count consecutive values.
 std::vector<float> largestOfEach(const std::vector<float> &values, int64_t count) {
     std::vector<float> result;
-    std::deque<size_t> falling; // those that are larger than all behind them
+    std::deque<size_t> falling; // values that are larger than all behind them
     for (size_t i = 0; i < values.size(); i++) {
         while (!falling.empty() && values[falling.back()] <= values[i])
             falling.pop_back();
@@ -93,7 +96,7 @@ std::vector<float> largestOfEach(const std::vector<float> &values, int64_t count
     return result;
 }
 
-/// What may come into the gap: nothing louder or rougher than the sound beside it.
+/// The limits for sound that is put into the gap: nothing louder or rougher than the sound beside it.
 struct Limits {
     float level = 1e-6F;
     float bend = 1e-6F;
@@ -104,14 +107,14 @@ struct Limits {
         for (const float each : bendsOf(edge))
             bend = std::max(bend, Rougher * each);
     }
-    /// How many times as much something reaches: 1 where it stays below.
+    /// Returns the factor by which a level or a bend exceeds the limits, or 1 if both are within them.
     float excess(float otherLevel, float otherBend) const {
         return std::max({1.0F, otherLevel / level, otherBend / bend});
     }
 };
 
-/// Looks in a part of the sound for a match of an edge and the frames that belong into the gap, which lie
-/// behind it, or before.
+/// Searches for a match of an edge in a part of the sound. The frames for the gap follow the match, or
+/// precede it.
 Match match(Samples sound, Samples edge, int64_t gap, bool gapFollows, const Limits &limits) {
     const auto length = int64_t(edge.size());
     const std::vector<float> levels = largestOfEach(levelsOf(sound), gap);
@@ -171,13 +174,13 @@ private:
         return _samples.subspan(size_t(range.start), size_t(range.length()));
     }
 
-    /// From one to the other over the whole gap.
+    /// Returns the share of the left estimate, which falls from 1 to 0 over the gap.
     float shareOfLeft(int64_t frame) const {
         return float((1 + std::cos(std::numbers::pi * double(frame) / double(frames()))) / 2);
     }
 
-    /// What the sound at one edge leads to, as it went on elsewhere on either side: just behind the start of
-    /// a note, nothing before it is like it.
+    /// Returns the continuation of the sound at one edge, from similar passages on either side: just after
+    /// the beginning of a note, nothing before it is similar.
     std::vector<float> estimate(const Range &edge, std::initializer_list<Range> searched, bool gapFollows,
                                 const Limits &limits) const {
         if (edge.length() < LeastEdge)

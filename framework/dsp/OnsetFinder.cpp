@@ -9,9 +9,9 @@
 #include <cmath>
 #include <complex>
 
-static constexpr int Size = 1024;         // frames of a block at 44.1 and 48 kHz; a hop is a quarter
-static constexpr int64_t Near = 5;        // hops on each side among which an onset rises most
-static constexpr double Least = 0.03;     // seconds between two
+static constexpr int Size = 1024;         // frames in a block at 44.1 and 48 kHz; a hop is a quarter of it
+static constexpr int64_t Near = 5;        // an onset has the greatest rise among that many hops on each side
+static constexpr double Least = 0.03;     // seconds between two onsets
 static constexpr double Compared = 0.002; // seconds before and after an onset
 
 OnsetFinder::OnsetFinder(double rate) :
@@ -53,7 +53,7 @@ std::vector<int64_t> OnsetFinder::findTo(int64_t place, const PulledSound &sound
     return onsets;
 }
 
-/// How strong each band is, as ears compare it.
+/// Returns the strength of each band, on the logarithmic scale of hearing.
 std::vector<float> OnsetFinder::strengths(int64_t hop, const PulledSound &sound) {
     std::vector<float> samples(_window.size()), powers(size_t(_transform->bins()));
     std::vector<std::complex<float>> bins(powers.size());
@@ -73,7 +73,7 @@ std::vector<float> OnsetFinder::strengths(int64_t hop, const PulledSound &sound)
     return strengths;
 }
 
-/// Since two hops before.
+/// Returns how much the sound has risen over the last two hops.
 double OnsetFinder::rise(int64_t hop, const PulledSound &sound) {
     _strengths.push_back(strengths(hop, sound));
     if (_strengths.size() < 3)
@@ -95,11 +95,12 @@ bool OnsetFinder::isOnset() const {
     return *rise > 1.6 * *middle + 0.2;
 }
 
-/// Where the steps from sample to sample grow most; of equal places the last.
+/// Returns the frame at which the differences between samples grow most, and the last of equal ones.
 int64_t OnsetFinder::exactPlace(int64_t hop, const PulledSound &sound) const {
     const int64_t compared = std::llround(Compared * _rate);
     const int64_t first = (hop - 3) * _hop, end = (hop + 2) * _hop, start = first - compared;
-    std::vector<double> energy(size_t(end + compared - start) + 1); // of all steps before
+    // The sum of all differences before each frame.
+    std::vector<double> energy(size_t(end + compared - start) + 1);
     for (size_t i = 1; i < energy.size(); i++) {
         energy[i] = energy[i - 1];
         for (int channel = 0; channel < sound.channels(); channel++) {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-static constexpr float LeastFade = 1e-3F; // quieter ends of pieces aren't made louder than that
+static constexpr float LeastFade = 1e-3F; // the ends of pieces aren't amplified beyond this
 
 static void addTo(std::vector<float> &sum, int64_t position, const std::vector<float> &samples) {
     const auto skipped = size_t(std::clamp<int64_t>(-position, 0, int64_t(samples.size())));

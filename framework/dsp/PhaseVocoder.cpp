@@ -12,8 +12,9 @@
 
 using Bin = std::complex<float>;
 
-static constexpr float HomePerPiece = 0.2F;  // radians that a turn returns while the sound isn't stretched
-static constexpr double CutSeconds = 0.0015; // of the fade before an onset
+// The angle in radians by which phases return with each piece while the sound isn't stretched.
+static constexpr float HomePerPiece = 0.2F;
+static constexpr double CutSeconds = 0.0015; // duration of the fade before an onset
 static constexpr float CutLevel = 0.02F;
 
 float StretchedPiece::levelAt(int64_t at, double rate) const {
@@ -21,12 +22,12 @@ float StretchedPiece::levelAt(int64_t at, double rate) const {
     return CutLevel + (1 - CutLevel) * std::clamp(share, 0.0F, 1.0F);
 }
 
-/// A piece while it is worked on. Spectra hold the bins that are heard.
+/// The data of a piece during processing. Spectra contain only the bins in use.
 struct PhaseVocoder::Frame {
     StretchedPiece piece;
-    bool goesOn = false;           ///< its place is a hop behind the last one
-    std::vector<Spectrum> spectra; ///< of each channel
-    std::vector<Spectrum> before;  ///< the same a hop earlier
+    bool goesOn = false;           ///< the piece follows the previous one at a distance of one hop
+    std::vector<Spectrum> spectra; ///< one for each channel
+    std::vector<Spectrum> before;  ///< the same one hop earlier
     std::vector<Peak> peaks;
     Spectrum turns;
     std::vector<float> fade;
@@ -44,7 +45,7 @@ struct PhaseVocoder::Worker {
     Spectrum bins;
 };
 
-/// Rises from 0 to 1 over a quarter of an octave around the limit.
+/// Returns a factor that rises from 0 to 1 over a quarter of an octave around the limit.
 static double fadeIn(double frequency, double limit) {
     if (limit <= 0)
         return 1;
@@ -76,7 +77,8 @@ void PhaseVocoder::add(std::span<const StretchedPiece> pieces, const PulledSound
                        int threads) {
     while (_frames.size() <= pieces.size())
         _frames.push_back(std::make_unique<Frame>());
-    const int shares = threads > 1 ? 4 * threads : 1; // some threads may be held up
+    // More shares than threads, because some threads may be delayed.
+    const int shares = threads > 1 ? 4 * threads : 1;
     while (int(_workers.size()) < shares)
         _workers.push_back(std::make_unique<Worker>(_size));
     const int count = int(pieces.size());
@@ -135,7 +137,8 @@ void PhaseVocoder::analyse(Frame &frame, const PulledSound &sound, Worker &worke
         frame.peaks = peaksOf(powers);
 }
 
-/// Each has more power than two bins on both sides, and its region ends at the weakest bin before the next.
+/// Returns the peaks: each has more power than the two bins on both sides, and its region ends at the weakest
+/// bin before the next peak.
 std::vector<PhaseVocoder::Peak> PhaseVocoder::peaksOf(const std::vector<float> &powers) const {
     const int count = int(powers.size());
     const auto power = [&](int bin) { return bin < 0 || bin >= count ? -1 : powers[size_t(bin)]; };
@@ -155,13 +158,14 @@ std::vector<PhaseVocoder::Peak> PhaseVocoder::peaksOf(const std::vector<float> &
     return peaks;
 }
 
-// The library's product takes much longer, as it cares for infinite numbers.
+// Multiplies complex numbers. The operator of the library takes much longer, because it handles infinite
+// numbers.
 static Bin turned(const Bin &a, const Bin &turn) {
     return {a.real() * turn.real() - a.imag() * turn.imag(), a.real() * turn.imag() + a.imag() * turn.real()};
 }
 static Bin turnBetween(const Bin &from, const Bin &to) { return turned(to, std::conj(from)); }
 
-/// On the unit circle.
+/// Returns a number scaled to length 1.
 static Bin direction(const Bin &bin) {
     const float length = std::sqrt(std::norm(bin));
     return length > 1e-20F ? bin / length : Bin(1);
@@ -226,8 +230,8 @@ void PhaseVocoder::keepOnset(Frame &frame, const PulledSound &sound) {
             frame.turns[i] = 1;
 }
 
-/// While the sound isn't stretched, turns return to none, so slowly that nobody hears it: soon the samples
-/// are what they were.
+/// Reduces the phase changes while the sound isn't stretched, so slowly that it is inaudible. After some time
+/// the samples equal the original ones.
 void PhaseVocoder::turnHome(Frame &frame) const {
     for (Bin &turn : frame.turns) {
         const float angle = std::arg(turn);
@@ -235,7 +239,7 @@ void PhaseVocoder::turnHome(Frame &frame) const {
     }
 }
 
-/// How well some bins of a frame, as they are turned, go on from the last one: 1 is exactly.
+/// Returns how well some bins of a frame continue those of the last one: 1 for exactly.
 float PhaseVocoder::fit(const Frame &frame, const Frame &last, int first, int end) const {
     float alike = 0, powerThen = 0, powerBefore = 0;
     for (int channel = 0; channel < _channels; channel++)
@@ -248,7 +252,8 @@ float PhaseVocoder::fit(const Frame &frame, const Frame &last, int first, int en
     return std::clamp(alike / std::sqrt(powerThen * powerBefore + 1e-30F), 0.0F, 1.0F);
 }
 
-/// Noise that doesn't go on from piece to piece would get quieter where these overlap. This makes up for it.
+/// Returns gains that compensate for noise, which becomes quieter where pieces overlap because it doesn't
+/// continue from one to the next.
 std::vector<float> PhaseVocoder::gains(const Frame &frame, const Frame &last) const {
     std::vector<float> gains = _levels;
     const StretchedPiece &piece = frame.piece;
@@ -258,7 +263,7 @@ std::vector<float> PhaseVocoder::gains(const Frame &frame, const Frame &last) co
     int first = 0;
     for (const int end : _bands) {
         const float fit = this->fit(frame, last, first, end);
-        // How much the fades of a piece have in common with themselves, and with those one or two hops away.
+        // These are the correlations of a piece's fade with itself, and with the fades one and two hops away.
         const float power = 0.4861F + 0.4721F * fit + 0.0418F * fit * fit;
         for (int i = first; i < end; i++)
             gains[size_t(i)] /= std::sqrt(power);
@@ -287,5 +292,5 @@ void PhaseVocoder::synthesise(Frame &frame, const Frame &last, Worker &worker) c
             samples[i] = frame.fade[i] * worker.samples[i];
     }
     for (size_t i = 0; i < _window.size(); i++)
-        frame.fade[i] *= _window[i]; // which the sound had before
+        frame.fade[i] *= _window[i]; // the sound was multiplied by this window before
 }

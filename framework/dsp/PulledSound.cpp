@@ -23,7 +23,7 @@ void PulledSound::pullTo(int64_t end) {
             samples.resize(known);
 }
 
-/// Moves the others only now and then.
+/// Removes samples only now and then, because the others have to be moved.
 void PulledSound::forgetBefore(int64_t place) {
     const int64_t known = int64_t(_samples.front().size()), count = std::min(place - _kept - _first, known);
     if (count < std::max(AtOnce, known / 2))
@@ -33,7 +33,7 @@ void PulledSound::forgetBefore(int64_t place) {
     _first += count;
 }
 
-/// Damaged samples, which are no numbers, count as silence: they would spread.
+/// Samples that aren't a number are replaced by 0, because they would spread.
 int64_t PulledSound::pullSome(int64_t end) {
     const int64_t frames = std::min(end - _length, AtOnce);
     platform::AudioBuffers buffers;

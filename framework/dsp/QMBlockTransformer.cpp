@@ -46,7 +46,7 @@ int QMBlockTransformer::sizeAt(double rate, int size) {
 
 int64_t QMBlockTransformer::context(double rate) const { return sizeAt(rate, _nominalSize); }
 
-/// Begins anew: a part of the first block lies before the sound.
+/// Begins anew, with a part of the first block before the beginning of the sound.
 void QMBlockTransformer::forget() {
     _size = sizeAt(format().rate, _nominalSize);
     _step = _nominalStep ? std::min(sizeAt(format().rate, _nominalStep), _size / 2) : _size / 2;
@@ -81,7 +81,7 @@ bool QMBlockTransformer::retrieveData(const AudioBuffers &buffers, int64_t &fram
     return frames > 0;
 }
 
-/// No: there is no more sound, or not now.
+/// Returns false if there is no more sound, or none at the moment.
 bool QMBlockTransformer::nextBlock() {
     if (!fill() || std::max<int64_t>(_start + _lead, 0) >= _came)
         return false;
@@ -99,7 +99,7 @@ bool QMBlockTransformer::nextBlock() {
     return true;
 }
 
-/// No: the rest of the block is still to come.
+/// Returns false if the rest of the block isn't available yet.
 bool QMBlockTransformer::fill() {
     _waits = false;
     while (!_ended && _came < _start + _size) {
@@ -116,8 +116,8 @@ bool QMBlockTransformer::fill() {
     return true;
 }
 
-/// Makes the next frames ready, and moves the sound on by as many. Only what the effect changed passes
-/// through the fades: they would round the rest.
+/// Makes the next frames ready, and moves the original sound on by the same number. Only the changes made by
+/// the effect are multiplied by the fades, because this would round the rest of the sound.
 void QMBlockTransformer::join(int channel) {
     float *sound = _sound.buffers().samples<float>(channel);
     float *block = _block.buffers().samples<float>(channel);

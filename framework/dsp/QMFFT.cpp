@@ -12,7 +12,7 @@ using Bin = std::complex<float>;
 
 namespace {
 
-/// One direction. The library wants memory that is aligned for the processor.
+/// One direction of the transform. The library needs memory with the alignment of the processor's vectors.
 class Direction {
 public:
     Direction(int size, bool inverse) {
@@ -69,12 +69,13 @@ void QMFFT::fft(const float *samples, Bin *bins) {
     std::copy_n(samples, size(), transform.samples.data);
     transform.forwards.run(transform.bins.data, transform.samples.data, sizeof(float));
     std::copy_n(transform.bins.data, size() / 2 + 1, bins);
-    bins[size() / 2].imag(0); // which the library leaves as it was
+    bins[size() / 2].imag(0); // the library doesn't set this value
 }
 
 void QMFFT::ifft(const Bin *bins, float *samples) {
     const Transform &transform = *_transform;
-    std::copy_n(bins, this->bins(), transform.bins.data); // the library overwrites them
+    // Copied, because the library overwrites its input.
+    std::copy_n(bins, this->bins(), transform.bins.data);
     transform.backwards.run(transform.samples.data, transform.bins.data, sizeof(Bin));
     const float scale = 1 / float(size());
     std::transform(transform.samples.data, transform.samples.data + size(), samples,

@@ -6,11 +6,12 @@
 #include <bit>
 #include <cmath>
 
-static constexpr int Size = 2 * QMResponseEffect::Large; // of a block: the response is half as long
+// The size of a block; the response is half as long.
+static constexpr int Size = 2 * QMResponseEffect::Large;
 
 static int logSize(int size) { return std::bit_width(unsigned(size)) - 1; }
 
-/// The response to a single sample gets soft ends, so that steep curves don't ring on for ever.
+/// Returns the impulse response, which fades out at both ends, so that steep curves don't ring for ever.
 static std::vector<float> soundOf(const QMResponse::Gain &gain, double rate, int size) {
     QMFFT transform(logSize(size));
     std::vector<std::complex<float>> bins(size_t(transform.bins()));
@@ -20,7 +21,7 @@ static std::vector<float> soundOf(const QMResponse::Gain &gain, double rate, int
     transform.ifft(bins.data(), sound.data());
     const std::vector<float> window = blockWindow(WindowFunction::Hann, size);
     for (size_t i = 0, half = sound.size() / 2; i < sound.size(); i++)
-        sound[i] *= window[(i + half) % sound.size()]; // its middle is the first sample
+        sound[i] *= window[(i + half) % sound.size()]; // the middle of the window is at the first sample
     return sound;
 }
 
@@ -60,16 +61,16 @@ void QMResponseEffect::start() {
 
 void QMResponseEffect::transformData(const platform::AudioBuffers &buffers, int64_t &) {
     if (settings().changes().size() != _spectrum.size())
-        return; // it is for another rate
+        return; // this response is for another rate
     const bool fades = settings() != _heard;
     for (int i = 0; i < buffers.count(); i++)
         transformChannel(buffers.samples<float>(i), fades);
     _heard = settings();
 }
 
-/// Fades over from the response before, if there is a new one.
+/// Filters a block, and fades from the previous response to a new one if fades is true.
 void QMResponseEffect::transformChannel(float *samples, bool fades) {
-    // A damaged sample, which is no number, counts as silence: it would spread over the whole block.
+    // Samples that aren't a number count as 0, because they would spread over the whole block.
     std::transform(samples, samples + blockSize(), _samples.begin(),
                    [](float sample) { return std::isfinite(sample) ? sample : 0; });
     _transform->fft(_samples.data(), _spectrum.data());
@@ -86,7 +87,7 @@ void QMResponseEffect::transformChannel(float *samples, bool fades) {
             fades ? before[size_t(i)] + float(i) / float(count) * (now[i] - before[size_t(i)]) : now[i];
 }
 
-/// What a response adds to the block at hand.
+/// Returns the changes that a response makes to the current block.
 const std::vector<float> &QMResponseEffect::filtered(const QMResponse &response) {
     std::ranges::transform(_spectrum, response.changes(), _product.begin(),
                            [](std::complex<float> bin, float change) { return bin * change; });

@@ -6,7 +6,7 @@
 #include <bit>
 #include <functional>
 
-/// The window before the transform is the other half of it.
+/// The same window is also applied before the transform.
 std::vector<float> QMSpectrumTransformer::fade(int size) const { return sineWindow(size); }
 
 void QMSpectrumTransformer::prepare(int channels, int size) {
@@ -18,8 +18,7 @@ void QMSpectrumTransformer::prepare(int channels, int size) {
     }
 }
 
-/// Only the difference that the effect makes is transformed back: where there is none, the samples stay what
-/// they are.
+/// Only the changes made by the effect are transformed back, so samples without changes stay exact.
 void QMSpectrumTransformer::transformData(const platform::AudioBuffers &buffers, int64_t &frames) {
     prepare(buffers.count(), int(frames));
     for (int i = 0; i < buffers.count(); i++) {

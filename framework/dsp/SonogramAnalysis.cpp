@@ -6,8 +6,8 @@
 #include <bit>
 #include <cmath>
 
-/// The block is transformed as it is, and the higher bins are left out: with fewer samples, the tones there
-/// would show up among the lower ones.
+/// The whole block is transformed, and the higher bins are ignored. If samples were left out instead, high
+/// tones would appear as low ones.
 SonogramBands::SonogramBands(const SonogramAnalysis &analysis) :
     _bands(bandsOf(analysis)),
     _spectrum(std::countr_zero(uint64_t(analysis.frames())), analysis.window),
@@ -29,7 +29,7 @@ std::vector<SonogramBands::Band> SonogramBands::bandsOf(const SonogramAnalysis &
 
 static float decibels(float power) { return 10 * std::log10(std::max(1e-30f, power)); }
 
-/// The mean of the bins that it covers, or what lies between two bins.
+/// Returns the mean of the bins that a band covers, or a value between two bins.
 float SonogramBands::levelOf(const Band &band) const {
     const auto [low, high] = band;
     const size_t first = size_t(low), bins = _powers.size();

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-// Seconds around an onset in which time runs as it did, and those before and after in which it returns.
+// The seconds before and after an onset in which time runs at the original speed, and the time in which it
+// returns to the even speed.
 static constexpr double Before = 0.023, After = 0.012, Return = 0.12;
 
 void TimeMap::moveTo(double time) {
@@ -26,8 +27,8 @@ void TimeMap::setStretch(double stretch, double time) {
     _stretch = stretch;
 }
 
-/// Frames of a gap that may keep their speed, so that the others don't run more than twice as fast or slowly
-/// as all together.
+/// Returns how many frames between two onsets may keep their speed, so that the others don't run more than
+/// twice as fast or slow as the average.
 double TimeMap::mostWithin(double gap) const {
     return _stretch < 1 ? _stretch * gap / (2 - _stretch) : 0.5 * gap / (1 - 0.5 / _stretch);
 }
@@ -44,7 +45,7 @@ TimeMap::Zones TimeMap::zones() const {
     return zones;
 }
 
-/// Where the line through two points is at a time.
+/// Returns the value at a time of the line through two points.
 static double between(double time, double time1, double place1, double time2, double place2) {
     return time2 > time1 ? place1 + (time - time1) / (time2 - time1) * (place2 - place1) : place2;
 }

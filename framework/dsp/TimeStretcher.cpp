@@ -12,13 +12,15 @@
 #include <numeric>
 #include <utility>
 
-// Frames at 44.1 and 48 kHz.
-static constexpr int LowSize = 4096, HighSize = 2048, QuickSize = 512; // of a quick piece a third
+// These sizes are in frames at 44.1 and 48 kHz.
+static constexpr int LowSize = 4096, HighSize = 2048, QuickSize = 512; // QuickSize is a third of a piece
 
-static constexpr double Crossover = 2000; // hertz: below, tones lie closer together
-static constexpr double Compared = 0.03;  // seconds that have to fit
-static constexpr float LeastFit = 0.85F;  // for spectra: else the even place is better
-static constexpr int PiecesAhead = 32;    // for each of several threads
+// The frequency in hertz below which blocks are longer, because tones are closer together there.
+static constexpr double Crossover = 2000;
+static constexpr double Compared = 0.03; // the length in seconds of the parts that are compared
+// The least fit for quality Best: if no place reaches it, the even place is used.
+static constexpr float LeastFit = 0.85F;
+static constexpr int PiecesAhead = 32; // for each thread, if there are several
 static constexpr double Infinite = std::numeric_limits<double>::infinity();
 
 static int hopFor(double rate, TimeStretcher::Quality quality) {
@@ -70,13 +72,14 @@ int64_t TimeStretcher::place() const {
         std::llround(_map.last().place + (double(_taken) - _map.last().time) / _map.stretch()), 0);
 }
 
-/// With several threads, one already looks for the pieces after these.
+/// With several threads, one of them already searches for the following pieces.
 void TimeStretcher::makeNext() {
     const Pieces pieces = _next.empty() ? nextPieces() : std::exchange(_next, {});
     _sound.forgetBefore(pieces.front().place);
     if (_threads > 1) {
         const double frames =
-            double(_hop) * PiecesAhead * _threads; // no place is half a second from the even one
+            // So that no place is more than half a second from the even one.
+            double(_hop) * PiecesAhead * _threads;
         const double even = double(pieces.back().place) + frames / _map.stretch() + 0.5 * _rate;
         _sound.pullTo(int64_t(even + TimeMap::SecondsAhead * _rate) + _onsets.framesAhead());
         platform::parallel(2, [&](int job) { job == 0 ? make(pieces) : void(_next = nextPieces()); });
@@ -86,7 +89,7 @@ void TimeStretcher::makeNext() {
     _ready = pieces.back().time + _hop - (_quality == Quality::Best ? 4 * _hop : _hop);
 }
 
-/// An even number, as tones below the crossover have pieces twice as long.
+/// Returns an even number of pieces, because pieces below the crossover are twice as long.
 TimeStretcher::Pieces TimeStretcher::nextPieces() {
     Pieces pieces(_threads > 1 ? size_t(PiecesAhead * _threads) : 2);
     std::ranges::generate(pieces, [this] { return nextPiece(); });
@@ -103,7 +106,7 @@ void TimeStretcher::make(const Pieces &pieces) {
     _high.add(pieces, _sound, _made[1], _threads);
 }
 
-/// Has the sound around a place, and knows the onsets that matter there.
+/// Makes the sound around a place available, and finds the onsets that matter there.
 void TimeStretcher::hear(int64_t place) {
     const int64_t known = place + std::llround(TimeMap::SecondsAhead * _rate);
     _sound.pullTo(known + _onsets.framesAhead());
@@ -139,7 +142,7 @@ StretchedPiece TimeStretcher::nextPiece() {
 
 namespace {
 
-/// Samples of all channels, each the mean of so many.
+/// Samples of all channels, each of which is the mean of several original ones.
 class Excerpt {
 public:
     Excerpt(const PulledSound &sound, int64_t first, int64_t count, int mean = 1) {
@@ -153,7 +156,8 @@ public:
         }
     }
 
-    /// Where in this one the other fits best, and how well: 1 is the same.
+    /// Returns the position in this excerpt where the other one fits best, and how well: 1 for identical
+    /// sound.
     std::pair<int64_t, float> find(const Excerpt &other) const;
 
 private:
@@ -162,7 +166,7 @@ private:
 
 } // namespace
 
-/// In lanes, which the compiler works on at once.
+/// Uses several sums, so that the compiler can vectorize the loop.
 static float product(const float *a, const float *b, size_t count) {
     constexpr size_t Lanes = 16;
     std::array<float, Lanes> sums = {};
@@ -200,8 +204,8 @@ std::pair<int64_t, float> Excerpt::find(const Excerpt &other) const {
     return best;
 }
 
-/// The sound goes on as it is as long as it can. When it is too far from the even place, it goes on near
-/// that, where it fits best.
+/// Continues the original sound as long as possible. When it is too far from the even place, returns the best
+/// matching place near that.
 int64_t TimeStretcher::placeFor(const TimeMap::Place &even) const {
     const int64_t place = std::llround(even.place), next = _place + _hop;
     const bool best = _quality == Quality::Best;

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-/// From 0 to 1, the ends of the window.
+/// Place is a position from 0 to 1, which are the ends of the window.
 static double valueAt(WindowFunction function, double place) {
     const double turn = std::cos(2 * std::numbers::pi * place);
     switch (function) {

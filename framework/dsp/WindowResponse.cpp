@@ -8,7 +8,7 @@ using std::numbers::pi;
 /// sin(pi x) / (pi x)
 static double sinc(double x) { return std::abs(x) < 1e-9 ? 1 : std::sin(pi * x) / (pi * x); }
 
-/// Of the window a - b cos(2 pi x) + c cos(4 pi x).
+/// Returns the response of the window a - b cos(2 pi x) + c cos(4 pi x).
 static double cosineResponse(double a, double b, double c, double u) {
     return a * sinc(u) + b / 2 * (sinc(u - 1) + sinc(u + 1)) + c / 2 * (sinc(u - 2) + sinc(u + 2));
 }
@@ -41,7 +41,7 @@ double windowResponse(WindowFunction function, double distance) {
 
 double windowMean(WindowFunction function) { return windowResponse(function, 0); }
 
-/// How much of the power of what was measured a tone so far from the middle would explain.
+/// Returns how much of the measured power is explained by a tone at that distance from the middle bin.
 static double explained(double offset, const std::array<double, 5> &magnitudes, WindowFunction function) {
     double product = 0, power = 0;
     for (int i = 0; i < 5; ++i) {
@@ -52,7 +52,7 @@ static double explained(double offset, const std::array<double, 5> &magnitudes, 
     return product * product / power;
 }
 
-/// By golden-section search.
+/// Uses a golden-section search.
 FittedTone fitTone(const std::array<double, 5> &magnitudes, WindowFunction function) {
     constexpr double Section = std::numbers::phi - 1;
     double from = -0.6, to = 0.6; // a tone further away has its peak in another bin
@@ -67,7 +67,7 @@ FittedTone fitTone(const std::array<double, 5> &magnitudes, WindowFunction funct
     double power = 0;
     for (const double magnitude : magnitudes)
         power += magnitude * magnitude;
-    // A peak that is wider than that of a tone, such as noise or a sweep, is as strong as its bin.
+    // A peak that is wider than that of a tone, such as noise or a sweep, gets the level of its bin.
     const bool isTone = explained(offset, magnitudes, function) > 0.9 * power;
     return {offset, magnitudes[2] / windowResponse(function, isTone ? offset : 0)};
 }

@@ -18,7 +18,7 @@ using platform::Result;
 
 static Result<QMTrackPiece> generated(QMEffectSource &source, const QMTrack &track,
                                       const QMSoundSelection &range, QMProcessing &task) {
-    // An empty track has no channels yet of which some could stay.
+    // An empty track has no channels that could be kept.
     const QMSoundQuality quality = track.sound()->quality();
     const Result<QMSoundData> data = renderedSound(
         source, [&](QMEffectSource &generator) { generator.setSelection(range); },
@@ -28,8 +28,8 @@ static Result<QMTrackPiece> generated(QMEffectSource &source, const QMTrack &tra
     return QMTrackPiece{*data};
 }
 
-/// The gaps in a range, as they lie in the sound that comes into its place. Channels that stay have them
-/// where they were, so that clips of which a part gets another length are joined.
+/// Returns the gaps in a range, with their positions in the new sound. If the length of only some channels
+/// changes, the gaps are removed, so the clips are merged.
 static std::vector<QMGap> gapsFor(const QMTrackPiece &piece, const QMTrack &track,
                                   const QMSoundSelection &range, bool reversed) {
     const bool stretched = piece.length() != range.length();
@@ -59,7 +59,7 @@ static Result<QMTrackPiece> changed(QMEffectSource &source, const QMTrack &track
     if (!data)
         return data.error();
 
-    // The sound may have become longer or shorter, with what lies around the range.
+    // The sound, including its context, may have become longer or shorter.
     const double ratio = double(data->length()) / double(source.lengthOf(read.length()));
     const auto made = [&](int64_t frames) { return scaledPosition(source.lengthOf(frames), ratio); };
     const int64_t others = data->length() - made(range.length());
@@ -91,7 +91,7 @@ Result<> applyToTrack(QMEffectSource &source, QMTrack &track, const QMSoundSelec
     const QMSoundSelection range = rangeFor(source, track, selected);
     if (range.isEmpty() && !source.generates())
         return {};
-    // The channels that stay are copied.
+    // The other channels have to be copied.
     QMTaskSplitter steps(task, {1, range.numberSelected(channels) < channels ? 0.3 : 0});
     Result<QMTrackPiece> piece =
         source.generates()
@@ -105,7 +105,7 @@ Result<> applyToTrack(QMEffectSource &source, QMTrack &track, const QMSoundSelec
     try {
         return track.replace(
             range, *piece, name.isEmpty() ? QCoreApplication::translate("Effects", "Effect") : name, &steps);
-    } catch (const QMStorageError &error) { // by the fades, or the channels that stay
+    } catch (const QMStorageError &error) { // thrown by the crossfades, or by copying the other channels
         return platform::errorWithText(error.what());
     }
 }

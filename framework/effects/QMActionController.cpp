@@ -8,7 +8,7 @@
 
 using platform::UserDefaults;
 
-static constexpr qsizetype Depth = 5; // of the list of the last ones
+static constexpr qsizetype Depth = 5; // the number of last actions
 
 static QVariantMap storedArgument(const QVariant &value) {
     if (!value.isValid())
@@ -45,7 +45,7 @@ template <class Number> static QVariant numberIn(const QByteArray &memory) {
     return QVariant::fromValue(number);
 }
 
-/// Favourites of earlier editions hold the memory of a number in place of the number.
+/// Favourites of earlier editions contain the memory of a number instead of the number itself.
 static QVariant numberInMemory(const QByteArray &memory, bool isReal) {
     switch (memory.size()) {
     case sizeof(int8_t):
@@ -61,7 +61,7 @@ static QVariant numberInMemory(const QByteArray &memory, bool isReal) {
     }
 }
 
-/// None: it is none, or the type can't hold it.
+/// Returns no value if this isn't a number, or if the type can't hold it.
 static std::optional<QVariant> numberAs(QMetaType type, QVariant value) {
     const bool isReal = type == QMetaType::fromType<double>() || type == QMetaType::fromType<float>();
     if (value.typeId() == QMetaType::QByteArray)

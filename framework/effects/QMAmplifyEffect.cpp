@@ -17,7 +17,7 @@ void QMAmplifyEffect::start() {
     QMGainEffect::start();
 }
 
-/// Where the range is too short for both ways, the gain turns back halfway.
+/// If the range is too short for both fades, the gain turns back half way.
 double QMAmplifyEffect::gainAt(int64_t frame) const {
     const int64_t fromEnd = length() > 0 ? length() - frame : _fading;
     const int64_t way = std::clamp<int64_t>(std::min(frame, fromEnd), 0, _fading);

@@ -17,7 +17,7 @@ QMFadingsEffect::QMFadingsEffect() :
 
 void QMFadingsEffect::start() {
     const auto longer = double(std::max<int64_t>({_in, _out, 1}));
-    // Without a time of its own the fade begins 60 dB below.
+    // If no time is set, the fade begins at -60 dB.
     _steepness = _fadeTime > 0 ? longer / (_fadeTime * format().rate) : std::log(1000.0);
     QMGainEffect::start();
 }

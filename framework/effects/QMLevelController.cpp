@@ -24,6 +24,6 @@ QMLevelController::QMLevelController(const QString &form, const QString &setting
             field->setRange(0, 100 * std::pow(10, most / 20));
         else
             field->setRange(least, most);
-        Q_EMIT settings->changed("floatValue"); // which the other range may have cut
+        Q_EMIT settings->changed("floatValue"); // the new range may have changed the value
     });
 }

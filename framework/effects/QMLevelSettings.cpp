@@ -12,7 +12,7 @@ QVariant QMLevelSettings::value(const QString &key) const {
     return key == "floatValue" ? shown(value("level"), value("unit")) : DictionarySettings::value(key);
 }
 
-/// With a second decimal only where it has one.
+/// Writes a second decimal only if it isn't 0.
 QString QMLevelSettings::text(const QVariantMap &settings) {
     const QVariant unit = settings["unit"];
     const double level = shown(settings["level"], unit);

@@ -27,7 +27,7 @@ Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &
     return apply(track, selected, task);
 }
 
-/// Has the markers of a sound stay with that of one track, as long as the answer lives.
+/// Moves the markers of a sound with those of one track, while the returned object exists.
 static auto markersFollow(QMBatchSound &sound, const std::shared_ptr<QMTrack> &leader) {
     if (leader)
         leader->setFollower([&sound](const QMTrackEdit &edit) {
@@ -44,7 +44,7 @@ static auto markersFollow(QMBatchSound &sound, const std::shared_ptr<QMTrack> &l
     });
 }
 
-/// Tracks without sound stay as they are beside others.
+/// Tracks without sound stay unchanged, unless all are empty.
 Result<QMBatchSound> QMStandardBatchAction::perform(QMBatchSound sound, QMProcessing &task) const {
     const auto leader = markerTrack(sound.tracks);
     const bool isEmpty = !leader || leader->sound()->length() == 0;

@@ -17,8 +17,8 @@
 using platform::Error;
 using platform::Result;
 
-/// Frames of a part: a multiple of all blocks that effects work in, so that these lie where they would lie
-/// anyway. With many channels it has fewer, since each core holds one.
+/// Returns the number of frames in a part: a multiple of all block sizes of effects, so that the blocks don't
+/// move. Sounds with many channels have shorter parts, because each core holds one in memory.
 static int64_t partFrames(const QMSoundQuality &quality) {
     return std::clamp<int64_t>((4 << 20) / std::bit_ceil(unsigned(quality.sample())), 1 << QMFFT::MostLogSize,
                                1 << 20);
@@ -28,7 +28,7 @@ using Fragment = std::shared_ptr<const QMDataFragment>;
 
 namespace {
 
-/// Works out one part after the other.
+/// Renders one part after another.
 class Worker {
 public:
     Worker(const std::shared_ptr<QMEffectSource> &effect, const QMSoundQuality &quality) :
@@ -41,7 +41,7 @@ public:
     }
     ~Worker() { _source->stop(); }
 
-    /// Frames count from the first that the source delivers.
+    /// Start counts from the first frame of the source.
     Result<Fragment> render(int64_t start, int64_t frames) try {
         const int64_t context = std::min(start, _effect->context(_quality.rate()));
         const int64_t place = start - context;
@@ -57,7 +57,7 @@ public:
 
 private:
     const std::shared_ptr<QMEffectSource> _effect;
-    const std::shared_ptr<QMAudioSource> _source; ///< the same in the quality that is wanted
+    const std::shared_ptr<QMAudioSource> _source; ///< the effect, converted to the wanted quality
     const QMSoundQuality _quality;
     const platform::AudioBlock _block;
     int64_t _first;
@@ -75,7 +75,7 @@ public:
 
     int count() const { return int(_done.size()); }
 
-    /// On several threads at once.
+    /// Called on several threads at once.
     void workWith(Worker &worker) {
         for (int part = _next++; part < count(); part = _next++) {
             const int64_t start = part * _frames;
@@ -96,7 +96,7 @@ public:
     }
 
 private:
-    /// The first reason counts.
+    /// Keeps only the first error.
     void fail(const Error &error) {
         const std::lock_guard lock(_mutex);
         if (!_error)
@@ -106,7 +106,7 @@ private:
 
     const int64_t _length;
     const QMSoundQuality _quality;
-    const int64_t _frames; ///< of a part
+    const int64_t _frames; ///< in a part
     QMProcessing &_task;
     std::vector<Fragment> _done;
     std::atomic<int> _next = 0;

@@ -10,9 +10,9 @@ using platform::ArchiveDecoder;
 using platform::archivedValue;
 using platform::ArchiveEncoder;
 
-// An image has several representations, each in a pair with a number. That of a bitmap is a TIFF file. Beside
-// it lies the file that the picture came from, which is often a tenth of the size and goes into the sounds
-// that are exported.
+// An archived image has several representations, each in a pair with a number. A bitmap is stored as a TIFF
+// file. In addition, the original file of the picture is stored: it is often only a tenth of the size, and is
+// written into exported sounds.
 static constexpr auto Original = "QMOriginalFile";
 
 namespace {

@@ -28,7 +28,7 @@ QImage artworkFromFile(const QByteArray &file) {
     QBuffer buffer;
     buffer.setData(file);
     QImageReader reader(&buffer);
-    const QByteArray kind = reader.format(); // by the bytes
+    const QByteArray kind = reader.format(); // recognised by the content
     if (!artworkKinds().contains(kind))
         return {};
     const QImage artwork = reader.read();

@@ -14,11 +14,11 @@ namespace {
 constexpr int64_t HeaderSize = 10;
 constexpr quint8 Unsynchronised = 0x80;
 constexpr quint8 HasExtendedHeader = 0x40;
-// What frames of version 2.4 may have of their own.
+// Flags of single frames in version 2.4.
 constexpr quint16 FrameUnsynchronised = 0x02;
 constexpr quint16 FrameHasLength = 0x01;
 
-/// Numbers of 28 bits, in which no byte has its highest bit set.
+/// Convert numbers of 28 bits, in which no byte has its highest bit set.
 quint32 fromSynchSafe(quint32 number) {
     return (number & 0x7F) | (number >> 1 & 0x3F80) | (number >> 2 & 0x1FC000) | (number >> 3 & 0xFE00000);
 }
@@ -27,7 +27,7 @@ quint32 toSynchSafe(quint32 number) {
     return (number & 0x7F) | (number << 1 & 0x7F00) | (number << 2 & 0x7F0000) | (number << 3 & 0x7F000000);
 }
 
-/// Tags that must not look like sound have a zero byte put behind each 0xFF.
+/// In tags that must not look like sound, a zero byte follows each 0xFF.
 QByteArray synchronised(const QByteArray &bytes) {
     QByteArray result;
     result.reserve(bytes.size());
@@ -41,7 +41,7 @@ struct ShortName {
     char old[4];
     quint32 id;
 };
-/// What version 2.2 calls them.
+/// The names of frames in version 2.2.
 constexpr ShortName ShortNames[] = {
     {"BUF", fourChars("RBUF")}, {"CNT", fourChars("PCNT")}, {"COM", fourChars("COMM")},
     {"CRA", fourChars("AENC")}, {"ETC", fourChars("ETCO")}, {"EQU", fourChars("EQUA")},
@@ -74,7 +74,7 @@ bool isName(std::string_view name) {
                        [](char c) { return (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9'); });
 }
 
-/// Version 2.2 names the kind of a picture by three letters, the later ones by a MIME type.
+/// Version 2.2 names the type of a picture by three letters, later versions by a MIME type.
 QByteArray withMimeType(const QByteArray &data) {
     const QByteArray letters = data.mid(1, 3);
     return data.left(1) + (letters == "JPG" ? "image/jpeg" : "image/" + letters.toLower()) + '\0' +
@@ -88,7 +88,7 @@ QByteArray withLetters(const QByteArray &data) {
     return data.left(1) + letters.leftJustified(3) + data.mid(end + 1);
 }
 
-/// No: there are no more.
+/// Returns false if there are no more frames.
 bool parseShortFrame(CStream &stream, Cid3Tag &tag) {
     const QByteArray name = stream.ReadBytes(3);
     std::array<quint8, 3> size = {};
@@ -106,7 +106,7 @@ bool parseShortFrame(CStream &stream, Cid3Tag &tag) {
     return true;
 }
 
-/// Whether another frame, or nothing but room, lies so many bytes ahead.
+/// Returns whether another frame, or only padding, follows after that many bytes.
 bool goesOnBehind(CStream &stream, quint32 size) {
     const int64_t start = stream.GetMarker(), rest = stream.GetStreamLength() - start - size;
     if (rest <= 0)
@@ -117,7 +117,7 @@ bool goesOnBehind(CStream &stream, quint32 size) {
     return name.count('\0') == name.size() || isName({name.data(), size_t(name.size())});
 }
 
-/// Version 4 has numbers of 28 bits there, but some programs write plain ones.
+/// In version 2.4, the size is a number of 28 bits, but some programs write a plain one.
 quint32 sizeOfFrame(CStream &stream, quint32 number) {
     const quint32 size = fromSynchSafe(number);
     const bool isPlain = number & 0x80808080 || (!goesOnBehind(stream, size) && goesOnBehind(stream, number));

@@ -68,7 +68,7 @@ Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arg
 
 int QMToolWriter::bitsFor(const QMSoundQuality &quality) { return std::min(8 * quality.bytes(), 24); }
 
-/// Remembers the task, so that the user can cancel while the encoder takes its time.
+/// Stores the task, so that the user can cancel while the encoder is working.
 Result<> QMToolWriter::writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                     QMProcessing &task) {
     _task = &task;

@@ -15,7 +15,7 @@ namespace {
 
 constexpr quint32 ChapterFrame = fourChars("CHAP"), Contents = fourChars("CTOC"), Title = fourChars("TIT2"),
                   Link = fourChars("WXXX");
-constexpr size_t MostChapters = 255; ///< that a table of contents can list
+constexpr size_t MostChapters = 255; ///< the limit of a table of contents
 
 struct Chapter {
     quint32 start = 0, end = 0; ///< in milliseconds
@@ -24,7 +24,7 @@ struct Chapter {
     Chapter() = default;
     explicit Chapter(const Cid3Tag &frame) {
         CIOHandle data(frame.data);
-        data.SetMarker(frame.data.indexOf('\0') + 1); // behind its identifier
+        data.SetMarker(frame.data.indexOf('\0') + 1); // skips the identifier
         quint32 startByte, endByte;
         data >> start >> end >> startByte >> endByte;
         frames = Cid3Tag::framesFromStream(data, frame.version);
@@ -43,7 +43,7 @@ struct Chapter {
         if (frame == frames.end())
             return {};
         QByteArray rest = frame->data.mid(1);
-        Id3Coding(frame->data).takeFrom(rest); // its description
+        Id3Coding(frame->data).takeFrom(rest); // skips the description
         return QString::fromLatin1(rest.left(rest.indexOf('\0')));
     }
     void setLink(const QString &link) {
@@ -70,7 +70,7 @@ std::vector<Chapter> chaptersOf(const Frames &frames) {
     return chapters;
 }
 
-/// The chapter that a marker was made of, even if it was moved or has another name since.
+/// Removes and returns the chapter from which a marker was made, even if the marker was moved or renamed.
 Chapter takeChapter(std::vector<Chapter> &chapters, const QMMarker &marker) {
     auto found = std::ranges::find(chapters, marker.name, &Chapter::title);
     if (found == chapters.end())
@@ -82,7 +82,7 @@ Chapter takeChapter(std::vector<Chapter> &chapters, const QMMarker &marker) {
     return chapter;
 }
 
-/// What the table of contents says of itself, such as its title: it stands behind the list of chapters.
+/// Returns the frames of the table of contents itself, such as its title, which follow the list of chapters.
 Frames framesOfContents(const Frames &frames) {
     const auto contents = std::ranges::find(frames, Contents, &Cid3Tag::id);
     if (contents == frames.end())
@@ -131,7 +131,7 @@ void putChapters(Frames &frames, const Markers &markers, const ChapterRules &rul
     Frames ofContents = framesOfContents(frames);
     std::erase_if(frames, isChapter);
     const size_t count = std::min(markers.size(), MostChapters);
-    if (count == 0 || rules.version == 2) // which knows none
+    if (count == 0 || rules.version == 2) // version 2.2 has no chapters
         return;
     constexpr char IsOrderedAndFirst = 3;
     QByteArray contents = QByteArray("toc") + '\0' + IsOrderedAndFirst + char(count);

@@ -9,7 +9,8 @@ using Frames = Cid3Tag::Frames;
 
 namespace {
 
-// Who did what: pairs of texts. Version 4 has one frame for musicians and one for all others.
+// Frames about the people involved contain pairs of texts. Version 2.4 has one frame for musicians and one
+// for all others.
 constexpr quint32 People = fourChars("IPLS"), Others = fourChars("TIPL"), Musicians = fourChars("TMCL");
 
 bool isOfPeople(const Cid3Tag &frame) {
@@ -17,7 +18,7 @@ bool isOfPeople(const Cid3Tag &frame) {
 }
 
 QStringList pairsIn(Cid3Tag frame) {
-    frame.version = 4; // where frames may have several texts
+    frame.version = 4; // frames may contain several texts in this version
     return Id3Text(frame).texts;
 }
 

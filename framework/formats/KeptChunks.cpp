@@ -76,7 +76,7 @@ void writeChunk(CStream &file, const KeptChunk &chunk) {
     file.FinishWriteChunk();
 }
 
-// Where the fields are
+// The positions of the fields.
 
 static constexpr qsizetype TimeReference = 338, BextVersion = 346, Loudness = 412, LoudnessEnd = 422;
 static constexpr qsizetype CartTimers = 684, CartTimersEnd = 748;
@@ -98,13 +98,13 @@ static void updateIxml(QByteArray &xml, quint64 start) {
         {"BWF_TIME_REFERENCE_LOW", quint32(start)},
         {"TIMESTAMP_SAMPLES_SINCE_MIDNIGHT_HI", quint32(start >> 32)},
         {"TIMESTAMP_SAMPLES_SINCE_MIDNIGHT_LO", quint32(start)}};
-    QString text = QString::fromLatin1(xml); // each byte as it is
+    QString text = QString::fromLatin1(xml); // keeps every byte unchanged
     for (const auto &[name, number] : numbers)
         text.replace(QRegularExpression(QString("(?<=<%1>)[^<]*").arg(name)), QString::number(number));
     xml = text.toLatin1();
 }
 
-/// "bext" and "iXML" say when the sound began: so many frames after midnight.
+/// Sets the time at which the sound begins, in frames after midnight, in "bext" and "iXML".
 static void setStart(KeptChunk &chunk, quint64 start) {
     if (chunk.id == fourChars("bext") && chunk.content.size() >= BextVersion)
         qToLittleEndian(start, chunk.content.data() + TimeReference);
@@ -112,8 +112,7 @@ static void setStart(KeptChunk &chunk, quint64 start) {
         updateIxml(chunk.content, start);
 }
 
-/// "bext" and "cart" say how loud a sound is, and where in it something happens. Of one that was edited that
-/// is left open.
+/// "bext" and "cart" contain the loudness of the sound, and positions in it. These are cleared after an edit.
 static void forgetSound(KeptChunk &chunk) {
     if (chunk.id == fourChars("bext"))
         forgetLoudness(chunk.content);

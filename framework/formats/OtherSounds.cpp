@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr char Key[] = "QMOtherSounds"; // their names
+constexpr char Key[] = "QMOtherSounds"; // stores their names
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(OtherSounds)

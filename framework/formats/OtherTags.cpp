@@ -27,7 +27,7 @@ struct Texts {
 
 constexpr quint32 OwnText = fourChars("TXXX"), Rating = fourChars("POPM"), Picture = fourChars("APIC");
 
-/// Texts that have a frame of their own in ID3 tags, and a name elsewhere.
+/// Texts that have a frame of their own in ID3 tags, and a name in other formats.
 constexpr struct {
     quint32 id;
     const char *name;
@@ -50,7 +50,7 @@ constexpr struct {
              {fourChars("TKWD"), "PODCASTKEYWORDS"},
              {fourChars("TGID"), "PODCASTID"}};
 
-/// Those that stand for no key, and would still hold for the sound if it were encoded anew.
+/// Returns the frames without a metadata key that are still valid if the sound is encoded again.
 Frames otherFrames(const QVariantMap &metadata) {
     if (metadata[QMid3Converter::UnknownTags].toList().isEmpty())
         return {};
@@ -69,7 +69,7 @@ Frames otherFrames(const QVariantMap &metadata) {
     return header.tags;
 }
 
-/// By which Ogg and FLAC files know the text of a frame. Empty: it has no such name.
+/// Returns the name of a frame's text in Ogg and FLAC files, or an empty text if it has none.
 QString nameOf(const Cid3Tag &frame) {
     if (frame.id == OwnText) {
         const QString name = Id3Text(frame).description;
@@ -126,7 +126,8 @@ void copyToFrames(QVariantMap &metadata) {
             continue;
         if (name == PictureText) {
             if (const auto cover = metadata["QMArtwork"].value<QImage>(); !cover.isNull())
-                frames.push_back(frameOf(textOf(cover), version)); // or another would be taken for it
+                // Otherwise another picture would become the cover.
+                frames.push_back(frameOf(textOf(cover), version));
             for (const QString &picture : texts)
                 frames.push_back(frameOf(picture, version));
             continue;
@@ -144,7 +145,7 @@ void copyToFrames(QVariantMap &metadata) {
             metadata[QMid3Converter::UnknownTags].toList() + QMid3Converter::listOf(frames);
 }
 
-/// Has numbers say how many there are, too, where a text of its own does.
+/// Adds total numbers to the numbers of tracks and discs, if they are stored as separate texts.
 QVariantMap withTotals(QVariantMap metadata) {
     const QMap<QString, QStringList> texts = ownTexts(metadata);
     const auto add = [&](const QString &number, const QStringList &totals) {
@@ -165,7 +166,7 @@ QVariantMap withTotals(QVariantMap metadata) {
     return metadata;
 }
 
-/// In words, where many files have it. Empty: only programs know.
+/// Returns a description for data that many files contain, or an empty text for data that only programs know.
 QString contentOf(quint32 id) {
     switch (id) {
     case fourChars("acid"):
@@ -210,7 +211,7 @@ QString contentOf(quint32 id) {
     return platform::lettersOf(id)[0] == 'W' ? Texts::tr("web addresses") : QString();
 }
 
-/// What is lost, each once.
+/// A list of losses without duplicates.
 class Losses {
 public:
     void add(const QString &sentence) {
@@ -219,7 +220,7 @@ public:
     }
     void addPictures() { add(Texts::tr("Pictures beside the cover will be lost.")); }
     void addText(const QString &name) { _texts += name; }
-    /// Of a chunk, a frame or a block.
+    /// Adds a chunk, a frame or a block.
     void addData(quint32 id) {
         const QString name = QString::fromLatin1(platform::lettersOf(id)).trimmed(), what = contentOf(id);
         _data += what.isEmpty() ? name : QString("%1 (%2)").arg(what, name);
@@ -264,7 +265,7 @@ void addOwnTexts(const QVariantMap &metadata, Losses &losses) {
     for (const QString &name : ownTexts(metadata).keys())
         if (name == PictureText)
             losses.addPictures();
-        else if (!tellsLoudness(name)) // which can be measured again
+        else if (!tellsLoudness(name)) // the loudness can be measured again
             losses.addText(name);
 }
 
@@ -278,7 +279,7 @@ void addChunks(const QVariantMap &metadata, const char *key, Losses &losses) {
             losses.addData(chunk.id);
 }
 
-/// But those that make up the WAV or AIFF file from which a FLAC file was made.
+/// Adds the blocks, except for those with the WAV or AIFF file from which a FLAC file was made.
 void addApplications(const QVariantMap &metadata, Losses &losses) {
     for (const QVariant &application : metadata[ApplicationsKey].toList())
         if (const QByteArray block = application.toByteArray();
@@ -290,7 +291,8 @@ void addNotes(const QVariantMap &metadata, const QStringList &keys, Losses &loss
     const bool keepsNotes = keepsTag(keys, MarkerNotes), keepsTracks = keepsTag(keys, TrackOfDisc);
     for (const QMMarker &marker : markersIn(metadata)) {
         const bool isTrack =
-            marker.notes.contains(TrackOfDisc); // whose length only says where a pause begins
+            // The length of such a marker only shows where a pause begins.
+            marker.notes.contains(TrackOfDisc);
         if (isTrack && !keepsTracks)
             losses.add(sentenceFor(FilePart::CueSheet));
         if (!isTrack && !marker.notes.contains(LinesOfTrack) && marker.length > 0 && !keepsNotes)

@@ -6,10 +6,10 @@
 #include <QBuffer>
 #include <QImageReader>
 
-/// All that fits into a block beside the description.
+/// The size that remains in a block beside the description.
 static constexpr qsizetype MostBytes = (1 << 24) - 1024;
 
-/// As it came, unless it is too big.
+/// Returns the original file of a picture, or a smaller version if it is too large.
 static QByteArray fileOf(QImage picture) {
     QByteArray file = fileOfArtwork(picture);
     while (file.size() > MostBytes) {

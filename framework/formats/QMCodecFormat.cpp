@@ -12,7 +12,7 @@ QVariantMap CFormatDescriptor::settingsFor(const QVariantMap &metadata, const QM
         !last.isEmpty())
         for (const QString &key : settings.keys())
             chosen[key] = last.value(key, chosen[key]);
-    if (chosen.contains("QMBitdepth")) // more than the sound has are of no use
+    if (chosen.contains("QMBitdepth")) // more bits than the sound has would be useless
         chosen["QMBitdepth"] = std::min(chosen["QMBitdepth"].toInt(), 8 * quality.bytes());
     for (const QString &key : settings.keys())
         chosen[key] = metadata.value(key, chosen[key]);
@@ -50,14 +50,14 @@ bool QMCodecFormat::editSettings(QVariantMap &settings) const {
     return QMFormatController(_descriptor.settingsForm).runModalForPrefs(settings);
 }
 
-/// How many bits the samples have counts for all formats.
+/// Leaves out the number of bits, which applies to all formats.
 QStringList QMCodecFormat::encodingKeys() const {
     QStringList keys = _descriptor.settings.keys();
     keys.removeAll("QMBitdepth");
     return keys;
 }
 
-static constexpr int MostBits = 24; ///< of integers in a compressed file
+static constexpr int MostBits = 24; ///< for integers in a compressed file
 
 SoundEncoding QMCodecFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
     const QVariantMap settings = _descriptor.settingsFor(metadata, quality);

@@ -59,7 +59,7 @@ Result<> QMGenericWriter::endWrite() {
     return fileResult({});
 }
 
-/// What went wrong with the file tells the user more than what the encoder makes of it.
+/// Prefers the error of the file, which tells the user more than that of the encoder.
 Result<> QMGenericWriter::fileResult(const Result<> &step) {
     if (Result<> result = resultOf(*_file); !result)
         return result;

@@ -18,9 +18,9 @@ Result<> replaceSoundFile(const QString &path, const std::function<Result<>(cons
     if (Result<> written = write(replacement->path()); !written)
         return written;
 
-    // A replacement inherits all that was attached to the old file, which may have been of another format.
+    // A replacement inherits the attributes of the old file, whose format may have been another one.
     const platform::FileType type = platform::fileType(replacement->path());
-    // The system takes its time to forget a long file, so that somebody lets go of it last in the background.
+    // Deleting a long file takes the system some time, so its last reference is released in the background.
     const auto old = std::make_shared<CFile>(CFileRec(path), CFile::ReadOnly);
     if (Result<> done = replacement->commit(); !done)
         return done;

@@ -17,7 +17,7 @@ static bool canRead(const Format &format) { return format->properties().canRead;
 
 static bool canWrite(const Format &format) { return format->properties().canWrite; }
 
-/// The first that it holds for.
+/// Returns the first format for which the condition is true.
 template <class Condition> static Format find(const Formats &formats, const Condition &condition) {
     const auto found = std::ranges::find_if(formats, condition);
     return found == formats.end() ? nullptr : *found;
@@ -83,7 +83,7 @@ Format QMSoundFormatManager::formatForFile(const QString &path) const {
         return nullptr;
     Formats formats = allFormats();
     std::erase_if(formats, std::not_fn(canRead));
-    Cid3Header().ParseFromStream(file); // which may lie before any kind of file
+    Cid3Header().ParseFromStream(file); // skips an ID3 tag, which any kind of file may have
     const QByteArray beginning = file.ReadBytes(QMSoundFormat::bytesToRecognise);
     const QString extension = QFileInfo(path).suffix().toLower();
     Formats sure = formats;
@@ -104,7 +104,7 @@ Format QMSoundFormatManager::formatForFile(const QString &path) const {
         }))
         return known;
 
-    std::ranges::reverse(formats); // codecs that came later know better
+    std::ranges::reverse(formats); // formats of codecs were added later, and are more specific
     const QString letters = QString::fromLatin1(beginning.left(4)).toLower();
     return find(formats, [&](const Format &format) { return format->validExtensions().contains(letters); });
 }

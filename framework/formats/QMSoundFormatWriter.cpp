@@ -29,12 +29,12 @@ static constexpr int64_t BlockBytes = 1'843'200;
 
 namespace {
 
-/// Blocks of a source. While one is in use, the next one is read in the background.
+/// Reads blocks of a source. While one is in use, the next one is read in the background.
 class BlockReader {
 public:
     struct Block {
         platform::AudioBlock samples;
-        int64_t frames = 0; ///< fewer than there is room for: the last one
+        int64_t frames = 0; ///< less than the capacity only in the last block
         void *data() const { return samples.buffers()[0].data; }
     };
 
@@ -44,7 +44,7 @@ public:
     }
     ~BlockReader() { _read.wait(); }
 
-    /// Without frames at the end. Throws what the source does.
+    /// Returns a block without frames at the end. Throws the exceptions of the source.
     const Block &next() {
         _read.wait();
         if (_failure)
@@ -59,7 +59,7 @@ public:
 private:
     void startReading() {
         _read = platform::Completion();
-        platform::async([this, read = _read] { // which the destructor waits for
+        platform::async([this, read = _read] { // the destructor waits for this job
             try {
                 _next.frames = _source.retrieveAll(_next.samples.buffers(), _next.samples.frames());
             } catch (...) {
@@ -75,7 +75,7 @@ private:
     std::exception_ptr _failure;
 };
 
-/// Edits go on while a file is written, which shows all as it was at one moment.
+/// The state of the tracks at one moment, because the user may edit them while the file is written.
 struct Snapshot {
     Snapshot(const Tracks &originals, const QVariantMap &tags) : metadata(tags) {
         platform::inMain([&] {

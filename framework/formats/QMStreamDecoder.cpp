@@ -8,12 +8,12 @@
 
 using platform::Result;
 
-/// Whoever still isn't sure then never will be.
+/// If no decoder is sure after that many bytes, none will be.
 static constexpr qsizetype LongestBeginning = 256 * 1024;
 
 static QString tr(const char *text) { return QCoreApplication::translate("QMStreamDecoderManager", text); }
 
-/// Or aacp, its common form.
+/// Also returns true for aacp, its most common form.
 static bool isAac(const QByteArray &type) { return type.startsWith("audio/aac"); }
 
 QMStreamDecoderManager &QMStreamDecoderManager::sharedInstance() {
@@ -27,7 +27,7 @@ bool QMStreamDecoderManager::Beginning::hasExtension(const QString &extension) c
 
 Result<std::unique_ptr<QMStreamDecoder>>
 QMStreamDecoderManager::decoderForStream(const Beginning &beginning) const {
-    if (isAac(beginning.type) && !beginning.hasExtension("mp3")) // a name tells more than a type
+    if (isAac(beginning.type) && !beginning.hasExtension("mp3")) // the name is more reliable than the type
         return unknownStream(beginning.type);
     bool needsMore = false;
     const Kind *perhaps = nullptr;

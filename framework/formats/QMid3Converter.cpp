@@ -35,7 +35,7 @@ struct Key {
     quint32 id;
     const char *key;
 };
-/// What is text, in the order in which it is written.
+/// The keys whose values are texts, in the order in which they are written.
 constexpr Key Keys[] = {
     {fourChars("GRP1"), "QMGrouping"},
     {fourChars("TIT2"), "QMTitle"},
@@ -58,7 +58,7 @@ constexpr Key Keys[] = {
     {fourChars("TSRC"), "QMISRC"},
 };
 
-/// Keys of which one value may hold several.
+/// Frames whose texts may contain several entries.
 constexpr quint32 Lists[] = {fourChars("TPE1"), fourChars("TPE2"), fourChars("TPE3"),
                              fourChars("TPE4"), fourChars("TCOM"), Genre};
 const QString BetweenEntries = "; ";
@@ -110,12 +110,12 @@ QByteArray dataOf(quint32 id, const QString &value, int version, const Cid3Tag *
     return written.dataFor(id, version);
 }
 
-// Which frame a key stands for, of several that there may be.
+// The functions below find the frame for a key, if there may be several.
 
-/// The editor's own frame: its name, then chunks.
+/// The editor's own frame contains this name, followed by chunks.
 const QByteArray Owner("Velmora II 3.5\0", 15);
 
-/// The comment without a description; else the last that is not a program's own remark.
+/// Returns the comment without a description, or else the last one that isn't the note of a program.
 Frames::iterator findComment(Frames &frames) {
     auto best = frames.end();
     for (auto frame = frames.begin(); frame != frames.end(); ++frame) {
@@ -130,7 +130,8 @@ Frames::iterator findComment(Frames &frames) {
     return best;
 }
 
-/// The front cover; of others the fullest one, and of several the last.
+/// For pictures, returns the front cover. For other frames, returns the longest one, and the last of equal
+/// ones.
 Frames::iterator findFrame(Frames &frames, quint32 id) {
     if (id == Comment)
         return findComment(frames);
@@ -146,7 +147,7 @@ Frames::iterator findFrame(Frames &frames, quint32 id) {
     return best;
 }
 
-/// Before version 4, some programs write a frame for each artist.
+/// Before version 2.4, some programs write a separate frame for each artist.
 QString textOf(Frames &frames, quint32 id) {
     if (isList(id)) {
         QStringList texts;
@@ -171,7 +172,7 @@ void putText(Frames &frames, quint32 id, const QString &text, int version) {
     if (old->version == version && textOf(frames, id) == text)
         return;
     *old = {id, text.isEmpty() ? QByteArray() : dataOf(id, text, version, &*old), 0, version};
-    // Comments and lyrics may have others beside them, in other languages.
+    // Other comments and lyrics, such as those in other languages, are kept.
     const Cid3Tag written = *old;
     std::erase_if(frames, [&](const Cid3Tag &frame) {
         return frame.id == id &&
@@ -179,13 +180,13 @@ void putText(Frames &frames, quint32 id, const QString &text, int version) {
     });
 }
 
-/// The last version has a date in place of the year. Some programs write both.
+/// Version 2.4 has a date instead of the year, and some programs write both.
 QString yearOf(Frames &frames) {
     const QString date = textOf(frames, Date);
     return date.isEmpty() ? textOf(frames, Year) : date;
 }
 
-/// What more is said of the date has its place in version 4, and is known in version 3 as well.
+/// The full date is stored in a frame of version 2.4, which many programs also support in version 2.3.
 void putYear(Frames &frames, const QString &year, int version) {
     const auto isYear = [](const Cid3Tag &frame) { return frame.id == Year || frame.id == Date; };
     const auto isOfVersion = [&](const Cid3Tag &frame) { return !isYear(frame) || frame.version == version; };
@@ -291,7 +292,7 @@ void readArtwork(Frames &frames, QVariantMap &metadata) {
 void putArtwork(Frames &frames, const QImage &artwork, const QString &description) {
     const auto old = findFrame(frames, PictureFrame);
     const QByteArray oldFile = old == frames.end() ? QByteArray() : Id3Picture::of(*old).file;
-    if (artworkFromFile(oldFile) == artwork) // also where both are none
+    if (artworkFromFile(oldFile) == artwork) // also true if there is neither
         return;
     if (old != frames.end())
         frames.erase(old);
@@ -302,7 +303,7 @@ void putArtwork(Frames &frames, const QImage &artwork, const QString &descriptio
     frames.push_back({PictureFrame, Id3Picture{type, file, description}.data()});
 }
 
-// Frames in metadata
+// Returns frames from the list in the metadata.
 
 Frames framesOf(const QVariantList &list, int version) {
     Frames frames;
@@ -320,7 +321,7 @@ Frames framesOf(const QVariantList &list, int version) {
     return frames;
 }
 
-/// Makes a tag say what metadata does, markers apart.
+/// Writes the metadata into the frames, except for markers.
 void putTags(Frames &frames, const QVariantMap &metadata, int version) {
     for (const auto &[id, key] : Keys)
         if (id == Year)
@@ -331,7 +332,7 @@ void putTags(Frames &frames, const QVariantMap &metadata, int version) {
     convertFrames(frames, version);
 }
 
-/// Whether a user's own text has a name that begins so.
+/// Returns whether the name of one of the user's own texts begins with one of these.
 bool isCalled(const Cid3Tag &frame, std::initializer_list<const char *> starts) {
     if (frame.id != Comment && frame.id != fourChars("TXXX"))
         return false;
@@ -339,7 +340,7 @@ bool isCalled(const Cid3Tag &frame, std::initializer_list<const char *> starts) 
     return std::ranges::any_of(starts, [&](const char *start) { return description.startsWith(start); });
 }
 
-/// What tells times of the sound, which nobody moves with it.
+/// Returns whether a frame contains times of the sound, which edits don't move.
 bool tellsTimes(const Cid3Tag &frame) {
     return frame.id == QMid3Converter::TimedLyrics || frame.id == fourChars("SYTC") ||
            frame.id == fourChars("ETCO");
@@ -351,7 +352,7 @@ bool isAboutLoudness(const Cid3Tag &frame) {
             tellsLoudness(Id3Text(frame).description));
 }
 
-/// What holds for one encoded sound alone.
+/// Returns whether a frame is only valid for one encoding of the sound.
 bool isAboutSound(const Cid3Tag &frame) {
     constexpr quint32 Ids[] = {fourChars("TLEN"), fourChars("MLLT"), fourChars("ASPI"),
                                fourChars("SEEK"), fourChars("TSSE"), Encoder};
@@ -359,7 +360,7 @@ bool isAboutSound(const Cid3Tag &frame) {
            isCalled(frame, {"ITUNSMPB", "CUESHEET"});
 }
 
-/// However it is encoded.
+/// Returns whether a frame is valid for the same sound in any encoding.
 bool holdsForSameSound(const Cid3Tag &frame) { return tellsTimes(frame) || isAboutLoudness(frame); }
 
 } // namespace
@@ -400,7 +401,8 @@ void QMid3Converter::extractMetadata(QVariantMap &metadata, Cid3Header tag) {
         if (const QString text = id == Year ? yearOf(frames) : textOf(frames, id); !text.isEmpty())
             said[key] = text;
     readArtwork(frames, said);
-    // The keys are enough for what would be written in just this way, and has no others beside it.
+    // A frame is left out if it would be written in the same way from the keys, and is the only one of its
+    // kind.
     Frames written;
     putTags(written, said, tag.version);
     const Frames all = frames;
@@ -424,7 +426,7 @@ void QMid3Converter::extractMetadata(QVariantMap &metadata, Cid3Header tag) {
 }
 
 QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
-    Cid3Header header; // with the name of the editor
+    Cid3Header header; // contains the name of the editor
     header.version = _version;
     Frames &frames = header.tags;
     if (metadata.contains(UnknownTags)) {

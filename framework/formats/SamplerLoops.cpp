@@ -12,10 +12,10 @@ namespace {
 
 constexpr char Key[] = "QMWaveLoops";
 
-// Where the fields are
+// The positions of the fields.
 constexpr qsizetype Period = 8, Count = 28, FirstLoop = 36, LoopBytes = 24, Start = 8, End = 12;
 
-/// The first frame of a loop, and its last.
+/// The first and the last frame of a loop.
 struct Loop {
     int64_t first, last;
 };
@@ -27,7 +27,7 @@ qsizetype countIn(const QByteArray &chunk) {
                                (chunk.size() - FirstLoop) / LoopBytes);
 }
 
-/// Has a function change each loop.
+/// Calls a function that changes each loop.
 template <class Change> void changeLoops(QByteArray &chunk, const Change &change) {
     for (qsizetype i = 0; i < countIn(chunk); i++) {
         char *fields = chunk.data() + FirstLoop + i * LoopBytes;
@@ -51,7 +51,7 @@ std::optional<KeptChunk> loopsFor(const QVariantMap &metadata, double rate) {
     const QVariantMap loops = metadata[Key].toMap();
     QByteArray chunk = loops["chunk"].toByteArray();
     const double oldRate = loops["rate"].toDouble();
-    if (countIn(chunk) == 0 || !(oldRate > 0)) // whatever a document claims
+    if (countIn(chunk) == 0 || !(oldRate > 0)) // documents may contain invalid data
         return {};
     if (const double ratio = rate / oldRate; ratio != 1) {
         constexpr double Nanoseconds = 1e9;

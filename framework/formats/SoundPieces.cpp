@@ -12,10 +12,11 @@
 namespace {
 
 constexpr int64_t FragmentBytes = 4 << 20; ///< of floats
-constexpr int64_t LeastFragments = 2;      ///< fewer are decoded before a file has been opened several times
-constexpr int64_t MostInRow = 8;           ///< that one decoder reads before it goes elsewhere
+/// With fewer, decoding is faster than opening the file several times.
+constexpr int64_t LeastFragments = 2;
+constexpr int64_t MostInRow = 8; ///< fragments that one decoder reads before it moves to another place
 
-/// Hands out rows of fragments to threads, and collects what they decode.
+/// Assigns rows of fragments to threads, and collects the decoded ones.
 class Decoding {
 public:
     Decoding(const SoundPieces &sound, QMProcessing &task) :

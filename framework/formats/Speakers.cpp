@@ -12,7 +12,8 @@ namespace {
 
 using Places = std::vector<int>;
 
-/// What becomes a track, in the order in which the tracks of a file come. Of a pair there may be only one.
+/// The speakers of one track. They are listed in the order in which a file's tracks are created; of a pair, a
+/// file may contain only one.
 struct Speakers {
     int type;
     Places places;
@@ -23,12 +24,13 @@ const Speakers All[] = {{0, {0, 1}}, {1, {4, 5}}, {0, {6, 7}}, {1, {9, 10}}, {0,
 constexpr uint32_t KnownSpeakers = 0x3FFFF;
 constexpr int WithoutMask = 32;
 constexpr int Centre = 6, Woofer = 7;
-constexpr char PlacesKey[] = "QMFilePlaces"; ///< behind the type that the track had there
+/// The value begins with the type that the track had in the file.
+constexpr char PlacesKey[] = "QMFilePlaces";
 
-/// Of one speaker of a pair alone.
+/// Returns the type for a single speaker of a pair.
 int typeOfHalf(const Speakers &pair, size_t half) { return (pair.type == 0 ? 0 : 3) + int(half); }
 
-/// Every way in which a track may be heard in a file with a mask, the best first.
+/// Returns all speakers that a track can have in a file with a mask, the preferred ones first.
 std::vector<Speakers> choices() {
     std::vector<Speakers> choices(std::begin(All), std::end(All));
     for (const Speakers &speakers : All)
@@ -56,8 +58,8 @@ std::vector<TrackChannels> tracksWithoutMask(int channels) {
 struct Track {
     int type;
     size_t channels;
-    int typeInFile; ///< from which it came
-    Places places;  ///< that it had there, then those that it gets
+    int typeInFile; ///< the type that it had in the original file
+    Places places;  ///< first those in the original file, then those in the new one
 };
 
 uint32_t maskOf(const Places &places) {
@@ -67,12 +69,12 @@ uint32_t maskOf(const Places &places) {
     return mask;
 }
 
-/// The user may have put the track elsewhere.
+/// Returns false if the user has changed the position of the track.
 bool isWhereItWas(const Track &track) {
     return track.type == track.typeInFile && track.places.size() == track.channels;
 }
 
-/// All tracks come from one file, or from files that fit together.
+/// Returns whether all tracks come from one file, or from files that can be combined.
 bool keepPlaces(const std::vector<Track> &tracks) {
     Places all;
     for (const Track &track : tracks) {
@@ -86,11 +88,11 @@ bool keepPlaces(const std::vector<Track> &tracks) {
            masked == (all.back() < WithoutMask);
 }
 
-/// Gives a track speakers that no other has. No: there are none left.
+/// Gives a track speakers that no other track has. Returns false if there are none left.
 bool giveSpeakers(Track &track, uint32_t &taken) {
     std::vector<Speakers> choices = ::choices();
     if (track.type == Centre)
-        choices.insert(choices.begin(), {Centre, {2}}); // in front, where there is no track for that
+        choices.insert(choices.begin(), {Centre, {2}}); // used if no other track is at the front centre
     for (const Speakers &choice : choices) {
         const uint32_t mask = maskOf(choice.places);
         if (choice.type != track.type || choice.places.size() != track.channels || taken & mask)
@@ -195,7 +197,7 @@ SpeakerOrder speakersForTracks(const std::vector<std::shared_ptr<QMTrack>> &docu
     result.kept = keepPlaces(tracks);
     const bool given = result.kept || giveSpeakers(tracks);
 
-    Places places; // equal ones stay in their order
+    Places places; // the stable sort keeps the order of equal ones
     for (const Track &track : tracks) {
         for (size_t i = 0; i < track.channels; i++)
             places.push_back(given ? track.places[i] : 0);

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
-/// What becomes the sound of one track.
+/// Collects the sound of one track.
 class TrackFiller::Sound {
 public:
     explicit Sound(const QMSoundQuality &quality) : _storer(quality), _frameBytes(size_t(quality.sample())) {}
@@ -34,7 +34,7 @@ private:
 
     QMSoundStorer _storer;
     const size_t _frameBytes;
-    size_t _filled = 0; ///< bytes of the storer's buffer
+    size_t _filled = 0; ///< number of bytes in the storer's buffer
 };
 
 TrackFiller::TrackFiller(const QMSoundQuality &quality, uint32_t speakers) :

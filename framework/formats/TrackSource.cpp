@@ -28,7 +28,7 @@ Result<std::shared_ptr<QMAudioSource>> sourceOfChannels(const std::vector<std::s
     if (order.size() > size_t(platform::AudioBuffers::Most))
         return platform::errorWithText(
             QCoreApplication::translate("QMSoundFormatWriter", "A file cannot hold that many tracks."));
-    // One track alone may be turned down to be heard, and keeps its level.
+    // If there is only one track, its volume is for listening only, and isn't applied.
     const auto loudness = tracks.size() > 1 ? QMTrackVolumeReader::AsHeard : QMTrackVolumeReader::Envelopes;
     const double end = secondsOf(tracks);
     const double rate = tracks.back()->sound()->quality().rate();

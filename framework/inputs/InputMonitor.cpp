@@ -16,12 +16,13 @@ using platform::Result;
 using platform::StreamDescription;
 
 static constexpr int64_t Room = 40960;      // frames
-static constexpr double Excess = 0.05;      // seconds too many that are left out
-static constexpr double Smoothing = 0.5;    // seconds over which the waiting frames are counted,
-static constexpr double Settling = 2;       // and in which their number comes back to what it should be
+static constexpr double Excess = 0.05;      // seconds of additional sound that are dropped
+static constexpr double Smoothing = 0.5;    // seconds over which the number of waiting frames is averaged
+static constexpr double Settling = 2;       // seconds in which that number returns to its target
 static constexpr double MostChange = 0.005; // of the speed
 static constexpr int64_t Fade = 256;        // frames
-static constexpr int64_t ShortTurn = 256;   // frames: one hears oneself early
+// The length of turns, in frames, with which one hears oneself almost at once.
+static constexpr int64_t ShortTurn = 256;
 
 MonitorFeed::MonitorFeed(int channels) : ring(channels, Room) {}
 
@@ -56,7 +57,7 @@ Result<> InputMonitor::open() {
 }
 
 void InputMonitor::followSettings(const Notice &) {
-    (void)open(); // or when there is a device again
+    (void)open(); // if this fails, it is tried again when there is a device
 }
 
 void InputMonitor::followDeviceSettings(const Notice &notice) {
@@ -81,12 +82,12 @@ void InputMonitor::play(const AudioTurn &turn) {
         _isFilling = true;
 }
 
-/// Frames of the input for one that is played.
+/// Returns how many frames of the input to use for each frame that is played.
 double InputMonitor::speedFor(const AudioTurn &turn) {
     const double rate = _feed->rate, needed = double(turn.frames) * rate / turn.rate;
     const auto length = double(_feed->length), count = double(_feed->ring.count());
-    // Right behind a turn of the input. Its next one may then come behind one more of the output's, as it
-    // does now and then between two clocks.
+    // The number of frames just after a turn of the input. Between two clocks, one more turn of the output
+    // may come before the input's next one.
     const double most = needed + length + double(platform::Varispeed::Block) + _reserve * rate;
     const double average = most - std::max(0.0, length - needed) / 2;
     const bool begins = _isFilling && rate > 0 && count >= most;
@@ -105,7 +106,7 @@ double InputMonitor::speedFor(const AudioTurn &turn) {
 void InputMonitor::put(const AudioTurn &turn, int64_t frames) {
     const int outputs = turn.output.count();
     const QMChannelMap map = _map.read([&](const QMChannelMap &map) { return map.fittedTo(outputs); });
-    const float volume = outputs == 1 ? 0.5F : 1; // a single one plays both sides
+    const float volume = outputs == 1 ? 0.5F : 1; // a single channel plays both sides
     const int64_t faded = _faded;
     const auto add = [&](int channel, int speaker) {
         const float *from = _block.buffers().samples<const float>(channel);
@@ -113,7 +114,7 @@ void InputMonitor::put(const AudioTurn &turn, int64_t frames) {
         for (int64_t i = 0; i < frames; i++)
             to[i] += from[i] * volume * float(std::min(faded + i, Fade)) / float(Fade);
     };
-    // One track is always heard in front, several are heard as their tracks will be.
+    // A single track is always played in front; several are played at their positions.
     const auto &tracks = QMRecorderSource::tracksOf(_configuration);
     int channel = 0;
     for (const auto &[type, channels] : tracks) {

@@ -18,7 +18,7 @@ using platform::Result;
 
 namespace {
 
-/// One who listens. Each device that he hears in turn counts its frames anew.
+/// A listener with its position. Each device that it uses in turn counts frames anew.
 struct Listener {
     const AudioStream::Turn turn;
     platform::StreamPosition position;
@@ -29,7 +29,8 @@ struct Listener {
     }
 };
 
-/// Between a device and a listener, until the main thread cuts it. The device's thread may find it later.
+/// The connection from a device to a listener. The main thread cuts it, possibly before the device's thread
+/// notices.
 class Wire {
 public:
     explicit Wire(Listener &listener) : _listener(&listener) {}
@@ -40,13 +41,13 @@ public:
             listener->take(turn);
         _isBusy = false;
     }
-    /// Afterwards the device's thread has left the listener.
+    /// Waits until the device's thread has left the listener.
     void cut() {
         _listener = nullptr;
         while (_isBusy)
             std::this_thread::yield();
     }
-    /// Only while there are no turns.
+    /// Call this only while there are no turns.
     void restart() {
         if (Listener *listener = _listener)
             listener->position.change();
@@ -57,7 +58,7 @@ private:
     std::atomic<bool> _isBusy = false;
 };
 
-/// A device that somebody listens to.
+/// A device with at least one listener.
 class SharedInput : public QObject {
 public:
     static Result<std::shared_ptr<SharedInput>> of(const QString &id) {
@@ -75,7 +76,7 @@ public:
         platform::Notifications::observe(this, DeviceSettingsChanged, nullptr, &SharedInput::followWish);
         connect(&Devices::shared(), &Devices::changed, this, &SharedInput::openAgain);
     }
-    /// Before what its turns use.
+    /// The stream is destroyed before the members that its turns use.
     ~SharedInput() override { _stream.reset(); }
 
     const QString id;
@@ -121,10 +122,10 @@ private:
             return;
         for (const auto &wire : _wires)
             wire->restart();
-        (void)open(); // or later, when the device is there
+        (void)open(); // or later, when there is a device
     }
 
-    /// The device's thread's.
+    /// Called by the device's thread.
     void take(const AudioTurn &turn) {
         _published.read([&](const Wires &wires) {
             for (const auto &wire : wires)
@@ -138,7 +139,7 @@ private:
     std::unique_ptr<AudioStream> _stream;
 };
 
-/// What a listener has in hand.
+/// The stream object that a listener owns.
 class InputStream : public QObject, public AudioStream {
 public:
     InputStream(std::shared_ptr<SharedInput> input, Turn turn) :

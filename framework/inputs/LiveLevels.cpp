@@ -6,7 +6,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr double Moment = 0.035; // seconds
+static constexpr double Moment = 0.035; // in seconds
 static constexpr float FullScale = 0.99999F;
 
 float highestSample(const platform::AudioBuffers &channels, int64_t frames) {

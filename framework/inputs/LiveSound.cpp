@@ -13,17 +13,18 @@ using platform::AudioTime;
 using platform::AudioTurn;
 using platform::StreamDescription;
 
-/// As long as this, who pulls waits for a device that may be gone.
+/// How long the pulling thread waits for a device that may be gone.
 static constexpr auto Patience = 300ms;
 
-/// What waits, as it came: an audio source that ends where another rate begins, and is then started again.
+/// The sound that hasn't been pulled, in its original rate: a source that ends where another rate begins, and
+/// is then started again.
 class LiveSound::Pieces : public QMAudioSource {
 public:
     Pieces(int channels, bool waits, std::atomic<int64_t> &lost) :
         _frames(channels, Room), _places(Room / 32 * sizeof(Place)), _waits(waits), _lost(lost) {}
 
     void push(const AudioBuffers &channels, const AudioTurn &turn) {
-        // A turn without room is missing, and the position of the next one tells so.
+        // If there is no room, the turn is lost, which the position of the next one shows.
         if (_frames.room() < turn.frames || _places.room() < int64_t(sizeof(Place)))
             return;
         const Place place = {turn.position, _frames.write(channels, turn.frames), turn.rate};
@@ -38,7 +39,7 @@ public:
 
     bool isClosed() const { return _places.isClosed(); }
 
-    /// Waits for the first piece of a rate. No: there is none, for now or for ever.
+    /// Waits for the first piece with a rate. Returns false if there is none, at the moment or at all.
     bool findPiece() {
         while (_piece.frames == 0 && _places.read(&_piece, sizeof(_piece)) == 0) {
             if (_places.atEnd() || !_waits)
@@ -87,8 +88,8 @@ private:
             _wakes.release();
     }
 
-    /// A device that was held up, or is opened again, may give frames whose time has passed already: they
-    /// came before, or silence did in their place.
+    /// After a delay, or when it is opened again, a device may deliver frames for a time that has already
+    /// been filled, by sound or by silence. These are dropped.
     void dropOverlap() {
         if (!_next)
             _next = _piece.position;
@@ -99,16 +100,16 @@ private:
     }
 
     platform::FrameRing _frames;
-    platform::ByteRing _places; ///< a Place for each turn
+    platform::ByteRing _places; ///< contains a Place for each turn
     std::atomic<bool> _isAwake = false;
     std::counting_semaphore<> _wakes{0};
     const bool _waits;
     std::atomic<int64_t> &_lost;
 
-    // The pulling thread's.
-    Place _piece = {};            ///< the next one, or what is left of it
-    double _rate = 0;             ///< of those until the end
-    std::optional<int64_t> _next; ///< position
+    // The following members belong to the pulling thread.
+    Place _piece = {};            ///< the next piece, or the rest of it
+    double _rate = 0;             ///< of the pieces up to the end of this source
+    std::optional<int64_t> _next; ///< the expected position of the next piece
 };
 
 LiveSound::LiveSound(double rate, int channels, bool waits) :
@@ -139,7 +140,7 @@ bool LiveSound::pull(const AudioBuffers &buffers, int64_t &frames) {
         if (_converter->retrieveData(buffers, frames))
             return true;
         if (isEnd)
-            _converter.reset(); // which has given out all that it held
+            _converter.reset(); // it has delivered everything that it held
         else if (_pieces->moreToCome())
             return false;
     }
@@ -151,7 +152,8 @@ bool LiveSound::moreToCome() const { return _converter || !_pieces->isAtEnd(); }
 void LiveSound::markTurn(const AudioTurn &turn) {
     if (_pushedRate == 0)
         _rateBegin = turn.position;
-    if (_pushedRate != turn.rate && _pushedRate > 0) { // a gap between both counts in the new one
+    // Calculates the gap between the two rates in the new one.
+    if (_pushedRate != turn.rate && _pushedRate > 0) {
         _rateBeginFrame += double(_pushed - _rateBegin) * _format.rate / _pushedRate;
         _rateBegin = _pushed;
     }

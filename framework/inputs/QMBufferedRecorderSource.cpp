@@ -21,7 +21,7 @@ StreamDescription QMBufferedRecorderSource::format() const {
     return _sound ? _sound->format() : StreamDescription::native(_interRate, channelsOf(_configuration));
 }
 
-/// Null: there is none in the format of now.
+/// Null if there is no sound in the present format.
 void QMBufferedRecorderSource::setSound(const Sound &sound) {
     if (_sound)
         _sound->close();
@@ -66,7 +66,7 @@ Result<> QMBufferedRecorderSource::setRunningState(bool running) {
         return {};
     }
     if (_playsThrough)
-        (void)openMonitor(); // without it one still records
+        (void)openMonitor(); // recording works without the monitor, too
     return startPushing();
 }
 
@@ -79,7 +79,7 @@ Result<> QMBufferedRecorderSource::startStreaming() {
 void QMBufferedRecorderSource::stopStreaming() {
     if (_sound)
         _sound->close();
-    (void)setRunningState(false); // which can't fail
+    (void)setRunningState(false); // stopping can't fail
 }
 
 void QMBufferedRecorderSource::start() {
@@ -87,7 +87,8 @@ void QMBufferedRecorderSource::start() {
     _pulled = _sound;
 }
 
-/// Who asked for the format when it had changed already can't take what came before: that is at its end.
+/// A caller that has asked for the format after it had changed can't take the earlier sound, so that sound
+/// ends here.
 bool QMBufferedRecorderSource::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     if (_pulled && int(_pulled->format().channels) != buffers.count())
         _pulled.reset();

@@ -90,7 +90,7 @@ std::vector<QMDeviceDescription> deviceList(Direction direction) {
     return list;
 }
 
-/// Of some that share an id, the port that the device uses.
+/// Returns the port that the device uses, from several entries with the same id.
 static const QMDeviceDescription *portInUse(const QMDeviceDescription &first,
                                             const std::vector<QMDeviceDescription> &list) {
     const auto device = deviceWithType(first.summary());
@@ -105,7 +105,7 @@ const QMDeviceDescription *deviceMatching(const QString &summary,
     const auto same = std::ranges::find(list, summary, &QMDeviceDescription::summary);
     if (same != list.end())
         return portInUse(*same, list);
-    const QString id = summary.section('\n', 1, 1); // it may have other channels by now
+    const QString id = summary.section('\n', 1, 1); // the device may have other channels now
     for (const QMDeviceDescription &other : list)
         if (!id.isEmpty() && other.summary().section('\n', 1, 1) == id)
             return portInUse(other, list);

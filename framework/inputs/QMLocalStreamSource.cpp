@@ -30,7 +30,7 @@ void QMLocalStreamSource::setStreamer(const std::shared_ptr<QMLocalStreamer> &st
 }
 
 platform::Result<> QMLocalStreamSource::startPushing() {
-    constexpr int BetweenSilences = 20; // ms
+    constexpr int BetweenSilences = 20; // in milliseconds
     _streamer->addDelegate(this);
     _timer.start(BetweenSilences);
     return {};

@@ -91,7 +91,7 @@ void QMLocalStreamer::stopPushing() {
     _isPushing = false;
 }
 
-/// Up to now.
+/// Pushes silence up to the present time.
 void QMLocalStreamer::pushSilence() {
     static const platform::AudioBlock silence(platform::StreamDescription::native(0, 2), BlockFrames);
     const std::chrono::duration<double> due = platform::Devices::shared().now() - _end;

@@ -15,7 +15,7 @@
 using platform::AudioDevice;
 using platform::Devices;
 
-/// The device itself, as settings that a form shows and changes.
+/// The settings of the device itself, which a form shows and changes.
 class QMRecordSettingsController::DeviceSettings : public platform::Settings {
 public:
     DeviceSettings(AudioDevice device, QMChannelMap::Direction direction, const QVariantList &channelMap) :
@@ -63,7 +63,7 @@ public:
     QMChannelMap map;
 
 private:
-    /// What it really does, whatever was wished for.
+    /// Returns the format that the device really uses, whatever was asked for.
     QString formatText() const {
         const auto count = this->channels().size();
         const QString channels = count == 1 ? tr("1 channel") : tr("%1 channels").arg(count);
@@ -103,7 +103,7 @@ void QMRecordSettingsController::follow() {
     Q_EMIT _settings->changed({});
 }
 
-/// A choice that there isn't has no row.
+/// Shows a list only if there is something to choose.
 void QMRecordSettingsController::fillList(const char *name,
                                           const QList<std::pair<QString, QVariant>> &entries) {
     auto *list = form()->findChild<QComboBox *>(name);
@@ -114,7 +114,7 @@ void QMRecordSettingsController::fillList(const char *name,
     form()->findChild<QWidget *>(name + QString("Label"))->setVisible(entries.size() > 1);
 }
 
-/// "FL" is what the user knows as "Front Left".
+/// Returns a name for the user, such as "Front Left" for "FL".
 static QString nameOf(const QString &channel, int index) {
     static const QMap<QString, const char *> speakers = {{"FL", "fl"}, {"FR", "fr"}, {"RL", "bl"},
                                                          {"RR", "br"}, {"FC", "c"},  {"LFE", "lfr"}};

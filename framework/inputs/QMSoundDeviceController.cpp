@@ -79,7 +79,8 @@ void QMSoundDeviceController::fill() {
     _isSetting = false;
 }
 
-/// One port of a device is told from another by its name, or else by what is in use.
+/// If the chosen entry isn't in the list exactly, selects the one with the same summary: for a device with
+/// several ports, the one in use.
 void QMSoundDeviceController::selectChosen() {
     const auto same = std::ranges::find(_devices, *_chosen);
     const auto *found = same == _devices.end() ? deviceMatching(_chosen->summary(), _devices) : &*same;

@@ -22,7 +22,7 @@ using platform::Notifications;
 using platform::Result;
 using platform::StreamDescription;
 
-/// A device needs about as long to take over what it was asked for.
+/// The time that a device needs to apply a change.
 static constexpr auto Answer = 200ms;
 
 QMSoundRecorderSource::QMSoundRecorderSource() :
@@ -59,7 +59,7 @@ void QMSoundRecorderSource::moveTo(const QString &id) {
     _knownRate = 0;
     if (runningState()) {
         _stream.reset();
-        (void)openDevice(); // or as soon as that works
+        (void)openDevice(); // or as soon as a device is available
     }
     updateRouting();
     tell();
@@ -89,7 +89,7 @@ void QMSoundRecorderSource::stopPushing() {
 }
 
 Result<> QMSoundRecorderSource::openDevice() {
-    _position.change(); // which no device's thread uses now
+    _position.change(); // the device's thread doesn't use this now
     auto stream = openInput(_id, [this](const AudioTurn &turn) { hear(turn); });
     if (!stream)
         return stream.error();
@@ -112,7 +112,7 @@ void QMSoundRecorderSource::follow() {
     tell();
 }
 
-/// In what is recorded, a marker shows it.
+/// Reports a changed rate as a marker in the recording.
 void QMSoundRecorderSource::tellRate() {
     const auto device = inputDevice();
     if (!runningState() || !device)
@@ -134,7 +134,7 @@ void QMSoundRecorderSource::updateRouting() {
     _routing.publish(std::make_unique<const Routing>(Routing{configuration(), channelMap()}));
 }
 
-/// The speakers that are recorded into a channel: two, or one twice.
+/// The speakers that are recorded into one channel: two, or the same one twice.
 using Pair = std::pair<size_t, size_t>;
 
 static std::span<const Pair> speakersOf(int configuration) {
@@ -153,7 +153,7 @@ static std::span<const Pair> speakersOf(int configuration) {
         return {&Alone[2], 2};
     case QMRecorderSource::StereoAndCentre:
         return WithCentre;
-    default: // all from the front left on
+    default: // all speakers, beginning with the front left one
         return {Alone, size_t(configuration - 2)};
     }
 }
@@ -188,7 +188,7 @@ bool QMSoundRecorderSource::canSetVolume(int) const {
     return device && !device->volumes.empty();
 }
 
-/// A factor of the device for each of its channels, by the place of a side.
+/// Returns the volume of the device's channel for a side, as a factor.
 static float &volumeOf(std::vector<float> &volumes, const QMChannelMap &map, int side) {
     return volumes[std::min(size_t(map.channels[size_t(side)]), volumes.size() - 1)];
 }
@@ -226,7 +226,8 @@ Result<> QMSoundRecorderSource::setVolumes(const std::array<float, 2> &volumes) 
         volumeOf(device->volumes, channelMap(), side) = std::pow(volumes[size_t(side)], 3.0F);
     _askedVolumes = volumes;
     _asked.start();
-    QTimer::singleShot(Answer, this, &QMSoundRecorderSource::tell); // what it has come to
+    // Reports the volume that the device has set by then.
+    QTimer::singleShot(Answer, this, &QMSoundRecorderSource::tell);
     return Devices::shared().setVolumes(device->id, device->volumes);
 }
 
@@ -249,7 +250,7 @@ void QMSoundRecorderSource::adjustHardwareToRate(double rate) {
     wish.store(*device, QMChannelMap::Input);
     QTimer::singleShot(5 * Answer, this, [this, rate] {
         const auto device = inputDevice();
-        const bool isMet = !device || device->rate == rate || // one that rests tells the usual rate
+        const bool isMet = !device || device->rate == rate || // an idle device reports its default rate
                            (!runningState() && std::ranges::find(device->rates, rate) != device->rates.end());
         if (!isMet)
             QMErrorPresenter::showMessage(tr("The device keeps its own quality"),

@@ -16,10 +16,9 @@
 #include <sys/file.h>
 #include <sys/resource.h>
 
-static std::mutex mutex; // guards the files
+static std::mutex mutex; // guards files()
 
-/// A day of sound with all that can be undone needs hundreds of files, and most systems allow that only if
-/// one asks.
+/// A day of sound with all its undo steps needs hundreds of files, which most systems allow only on request.
 static void allowManyFiles() {
     rlimit limit{};
     if (getrlimit(RLIMIT_NOFILE, &limit) != 0)
@@ -28,7 +27,8 @@ static void allowManyFiles() {
     setrlimit(RLIMIT_NOFILE, &limit);
 }
 
-/// Those that are left when the program ends go then, and their objects whenever they like.
+/// The files that exist. Those that are left at the end of the program are deleted then; their objects may be
+/// destroyed later.
 static std::set<CTempFile *> &files() {
     static auto *files = [] {
         allowManyFiles();
@@ -52,12 +52,12 @@ static std::set<CTempFile *> &files() {
 
 CTempFile::CTempFile(const QString &endOfName) {
     std::set<CTempFile *> &all = files();
-    do { // another copy that starts may take it for a leftover before it is locked
+    do { // another copy of the program that starts may delete the file before it is locked
         OpenTemporaryFile(endOfName);
         if (!IsValid())
             failToStore(LastError());
         if (platform::hasSharedLocks(GetFileRec().GetFullName()))
-            flock(Descriptor(), LOCK_EX); // tells other copies that it is in use
+            flock(Descriptor(), LOCK_EX); // shows other copies that the file is in use
     } while (!QFile::exists(GetFileRec().GetFullName()));
     const std::lock_guard lock(mutex);
     all.insert(this);

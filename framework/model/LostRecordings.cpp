@@ -19,22 +19,22 @@ static constexpr int64_t SamplesStart = sizeof(WaveHeader);
 
 namespace {
 
-/// A part of a recording, or all of it.
+/// A file with a part of a recording, or all of it.
 struct LostFile {
     QString path, recording;
-    int64_t start = 0; ///< in the recording: bytes of samples
+    int64_t start = 0; ///< position in the recording, in bytes of samples
     platform::OpenFile file;
     WaveHeader header = {};
     QString title = {};
 
-    /// Writes how many samples there are, in whole frames, and how much is behind them.
+    /// Writes the length of the samples, rounded to whole frames, and that of the data behind them.
     void setLength(int64_t bytes, int64_t bytesBehind = 0) {
         header.setLength(bytes / header.frameBytes * header.frameBytes, bytesBehind);
         (void)!pwrite(file, &header, sizeof header, 0);
     }
 };
 
-/// What a recording says of itself.
+/// A file with the tag of a recording.
 struct LostTag {
     QString path, recording;
     platform::OpenFile lock;
@@ -47,7 +47,7 @@ struct Texts {
 
 } // namespace
 
-/// Removes what the user has in files of his own. What says so goes last.
+/// Deletes the files of recordings that the user has saved. The marks that say so are deleted last.
 static void removeSaved(const QStringList &folders) {
     const auto remove = [](const QString &folder, const QString &names) {
         for (const QFileInfo &file : QDir(folder).entryInfoList({names}, QDir::Files))
@@ -80,9 +80,9 @@ static std::vector<LostFile> filesIn(const QStringList &folders) {
                 QFile::remove(lost.path);
                 continue;
             }
-            // With a tag it was ready, but could not be moved, or the program was killed before.
+            // A file with a tag was complete, but couldn't be moved, or the program was killed before that.
             const bool hasTag = lost.header.bytesBehind() > 0;
-            if (lost.header.hasThisLayout()) // any other stays as it is
+            if (lost.header.hasThisLayout()) // files with another layout stay unchanged
                 lost.setLength(hasTag ? lost.header.longDataBytes : info.size() - SamplesStart);
             files.push_back(std::move(lost));
         }
@@ -91,7 +91,7 @@ static std::vector<LostFile> filesIn(const QStringList &folders) {
     return files;
 }
 
-/// The older ones first: one may not be whole, and the one before it was still needed.
+/// Sorted with the older ones first: a newer tag may be incomplete, and the one before it is then used.
 static std::vector<LostTag> tagsIn(const QStringList &folders) {
     std::vector<LostTag> tags;
     for (const QString &folder : folders)
@@ -102,7 +102,7 @@ static std::vector<LostTag> tagsIn(const QStringList &folders) {
     return tags;
 }
 
-/// Puts the samples of another file into one, from a byte on.
+/// Copies the samples of a file into another one, beginning at a position in bytes.
 static bool copySamples(const LostFile &from, const LostFile &to, int64_t position) {
     off_t done = SamplesStart;
     const off_t end = done + from.header.longDataBytes;
@@ -113,7 +113,8 @@ static bool copySamples(const LostFile &from, const LostFile &to, int64_t positi
     return fsync(to.file) == 0;
 }
 
-/// Makes one file of two. No: they don't belong together, or there is no room for it.
+/// Appends the samples of the next file. Returns false if it doesn't continue this one, or if there is no
+/// space.
 static bool join(LostFile &file, const LostFile &next) {
     if (file.recording != next.recording || !file.header.hasThisLayout())
         return false;
@@ -136,14 +137,14 @@ static void putTag(LostFile &file, const std::vector<LostTag> &tags,
     if (titleOf)
         file.title = titleOf(found->chunk.mid(sizeof(TagChunk)));
     const int64_t samples = file.header.longDataBytes, filler = samples % 2, size = found->chunk.size();
-    file.setLength(samples, filler + size); // first, so that nobody takes the tag for samples
+    file.setLength(samples, filler + size); // written first, so that the tag isn't mistaken for samples
     if (pwrite(file.file, found->chunk.constData(), size_t(size), SamplesStart + samples + filler) == size)
         return;
     (void)!ftruncate(file.file, SamplesStart + samples);
     file.setLength(samples);
 }
 
-/// Gives it a name that says what it is. Answers its new place.
+/// Gives the file a meaningful name in the folder for recovered files, and returns its new path.
 static QString rename(const LostFile &file) {
     const platform::Result<QString> folder = platform::recoveredFolder(QFileInfo(file.path).path());
     if (!folder)
@@ -196,7 +197,8 @@ void giveBackRecordings(const QStringList &folders, const std::function<void(con
         else
             elsewhere += path;
     }
-    const auto isNeeded = [&](const LostTag &tag) { // the next start tries again with what found no place
+    // The next start tries again to restore files that found no space.
+    const auto isNeeded = [&](const LostTag &tag) {
         return std::ranges::any_of(recordings, [&](const LostFile &recording) {
             return recording.recording == tag.recording && paths.contains(recording.path);
         });

@@ -7,7 +7,8 @@
 
 using Markers = QMMarkerList::Markers;
 
-/// What is left of regions that begin in the range and end behind it, counted from its end.
+/// Returns the remaining parts of regions that begin in the range and end behind it, with positions from its
+/// end.
 static Markers restsOfRegions(Markers inside, const QMSoundSelection &range) {
     for (QMMarker &marker : inside) {
         marker.length = marker.position < range.end() ? marker.position + marker.length - range.end() : 0;
@@ -17,8 +18,8 @@ static Markers restsOfRegions(Markers inside, const QMSoundSelection &range) {
     return inside;
 }
 
-/// Of the chapter in which a sound goes on behind the range, where its beginning is cut off. Empty: it begins
-/// with a marker of its own, or has none.
+/// Returns the chapter that continues behind the range after its beginning is cut off, or nothing if a marker
+/// begins there, or if there is no chapter.
 static Markers firstChapter(const Markers &inside, const QMSoundSelection &range) {
     const auto chapter = std::find_if(inside.rbegin(), inside.rend(),
                                       [](const QMMarker &marker) { return marker.length == 0; });

@@ -24,7 +24,7 @@ QMSoundData PackedFragment::floatsOf(const QMSoundData &integers) {
 }
 
 void PackedFragment::readData(void *to, int64_t offset, int64_t bytes) const {
-    constexpr int64_t Most = 16384; // samples that stay in the cache
+    constexpr int64_t Most = 16384; // number of samples that fit into the cache
     std::byte integers[3 * Most];
     const auto from = StreamDescription::interleaved(0, 1, 8 * _bytes);
     const auto floats = StreamDescription::interleaved(0, 1, 32);

@@ -14,7 +14,8 @@ namespace {
 
 std::atomic<int64_t> memoryInUse = 0;
 
-/// Big blocks come from the system and go back to it as soon as they are free, however the heap looks.
+/// Large blocks are mapped directly, so that they are returned to the system at once, whatever the state of
+/// the heap is.
 class Memory {
 public:
     explicit Memory(int64_t size) : _size(size), _mapped(size >= 1 << 20) {
@@ -74,7 +75,7 @@ private:
     const QMTempSpace _space;
 };
 
-/// Takes no room, however long it is.
+/// Silence of any length, which takes no space.
 class QMSilentDataFragment : public QMDataFragment {
 public:
     QMSilentDataFragment(const QMSoundQuality &quality, const void *zeros, int64_t frames) :
@@ -82,7 +83,7 @@ public:
     void readData(void *to, int64_t, int64_t bytes) const override { std::memset(to, 0, size_t(bytes)); }
 };
 
-/// None: the user wants no more to be there, or the system has no more.
+/// Returns null if the user's limit or that of the system is reached.
 static std::unique_ptr<Memory> memoryFor(int64_t bytes) {
     const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage") << 20;
     if (memoryInUse + bytes >= budget)

@@ -20,9 +20,9 @@ QColor QMMarker::colorForIndex(int index, bool dark) {
     return (dark ? onDark : light)[index < 0 || index >= Colors ? 0 : size_t(index)];
 }
 
-// The last name is kept as a template, in which a placeholder such as %02d stands for its number and every
-// other percent sign is doubled. Users bring these settings along, so it is read and written by hand and
-// never given to a function that would obey it.
+// The last name is stored as a template, in which a placeholder such as %02d stands for its number, and every
+// other percent sign is doubled. These settings come from the user, so this code parses them itself, and
+// never passes them to a function that interprets them.
 
 static const QRegularExpression &placeholder() {
     static const QRegularExpression expression("%%|%0?(\\d{0,2})l?l?d");
@@ -44,7 +44,7 @@ static QString filled(const QString &nameTemplate, qint64 number) {
     return name + nameTemplate.mid(end);
 }
 
-/// The template and the number of a name.
+/// Returns the template and the number of a name.
 static QVariantMap analyzeName(const QString &name) {
     static const QRegularExpression digits("[0-9]{1,18}");
     const QRegularExpressionMatch match = digits.match(name);

@@ -12,7 +12,7 @@ using Markers = QMMarkerList::Markers;
 
 namespace {
 
-/// A marker as archives hold it.
+/// A marker in the form of archives.
 class ArchivedMarker : public platform::Archivable {
 public:
     explicit ArchivedMarker(const QMMarker &marker) : marker(marker) {}
@@ -47,7 +47,7 @@ void sort(Markers &markers) {
         std::stable_sort(markers.begin(), markers.end(), inOrder);
 }
 
-/// Moves a marker, and the end of its region by itself.
+/// Moves both ends of a marker's region separately.
 template <class Moved> void relocate(QMMarker &marker, const Moved &moved) {
     const int64_t end = marker.position + marker.length;
     marker.position = moved(marker.position);
@@ -121,7 +121,7 @@ void QMMarkerList::replaceMarkersWith(const Markers &markers) {
     change(markers, QT_TRANSLATE_NOOP("QMMarkerList", "Modify Markers"));
 }
 
-/// The list without some, each taken out once.
+/// Returns the list without some markers. Each of them removes one of several equal markers.
 static Markers without(const Markers &all, Markers some) {
     sort(some);
     std::vector<bool> taken(some.size());
@@ -140,7 +140,7 @@ static Markers without(const Markers &all, Markers some) {
     return rest;
 }
 
-/// A list in its order with some more.
+/// Returns the list with additional markers, in order.
 static Markers with(Markers all, Markers some) {
     sort(some);
     const auto middle = all.insert(all.end(), some.begin(), some.end());
@@ -203,15 +203,15 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
     change(std::move(changed), nullptr);
 }
 
-/// Puts those that came along in the place of others, where no sound moved.
+/// Replaces markers by those of the new sound, if no sound has moved.
 void QMMarkerList::exchange(const Markers &old, Markers brought, const QMSoundSelection &range) {
     for (QMMarker &marker : brought)
         marker.position += range.start();
     replaceMarkers(old, brought);
 }
 
-/// When what was cut off the beginning of a region, or of the first chapter, comes back with its marker, the
-/// rest needn't keep it.
+/// Returns the markers that only stood for the beginning of a region, or of the first chapter, which was cut
+/// off and now comes back.
 static Markers standInsFor(const QMTrackSwap &swap, Markers there) {
     std::erase_if(there, [&](const QMMarker &rest) {
         return std::ranges::none_of(swap.markers, [&](const QMMarker &whole) {

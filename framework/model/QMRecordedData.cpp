@@ -25,7 +25,7 @@ private:
     const int64_t _start;
 };
 
-/// Some channels of a stretch.
+/// Some of the channels of a stretch.
 class TrackFragment : public RecordedFragment {
 public:
     TrackFragment(const QMSummary &summary, int64_t frames, const std::shared_ptr<RecordedFile> &file,
@@ -33,7 +33,7 @@ public:
         RecordedFragment(summary, frames, file, start), _quality(quality), _channels(channels) {}
 
     void readData(void *to, int64_t offset, int64_t bytes) const override {
-        constexpr int64_t Most = 1 << 14; // frames
+        constexpr int64_t Most = 1 << 14; // in frames
         const int64_t frameBytes = _quality.bytes() * int64_t(_channels.size());
         std::vector<std::byte> frames, picked;
         auto *next = static_cast<std::byte *>(to);
@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    const QMSoundQuality _quality; ///< with all channels
+    const QMSoundQuality _quality; ///< of the file, with all channels
     const std::vector<int> _channels;
 };
 

@@ -26,17 +26,17 @@ struct QMSound::State {
     void beginEdit();
     void endEdit();
 
-    mutable std::mutex mutex; // guards all below
+    mutable std::mutex mutex; // guards the following members
     QMSoundData data;
     QMSoundSelection selection;
     int64_t offset = 0;
-    int64_t choices = 0; // of the user: how often there was another selection
+    int64_t choices = 0; // the number of selections that the user has made
     std::vector<std::weak_ptr<QMSavedSelection>> saved;
-    std::shared_ptr<const QMSavedSelection> given; // to the command at work
-    std::shared_ptr<const QMSavedSelection> users; // aside while that command edits
+    std::shared_ptr<const QMSavedSelection> given; // the selection for which the current command was given
+    std::shared_ptr<const QMSavedSelection> users; // the user's selection, kept while that command edits
     std::weak_ptr<QMUndoManager> undo;
-    int sequences = 0;  // of undoable changes, one in another
-    QSet<QString> held; // notices that wait for its end
+    int sequences = 0;  // nested undo sequences
+    QSet<QString> held; // names of notices that are posted at their end
 };
 
 std::shared_ptr<QMSavedSelection> QMSound::State::save() {
@@ -46,7 +46,7 @@ std::shared_ptr<QMSavedSelection> QMSound::State::save() {
     return held;
 }
 
-/// An edit selects what it works on, and undo leads back to what was selected for it.
+/// An edit selects the range on which it works, so that undo restores the selection that it was for.
 void QMSound::State::beginEdit() {
     if (!isChosenSince())
         return;
@@ -88,8 +88,8 @@ QMSoundData QMSound::data() const {
     return _state->data;
 }
 
-/// Fills the buffers as far as the source goes, in steps so short that the user sees progress and needn't
-/// wait to cancel it. Answers the frames that came; nothing when it was cancelled.
+/// Fills the buffers from a source, in steps short enough for showing progress and cancelling. Returns the
+/// number of frames, or no value if the task was cancelled.
 static std::optional<int64_t> fill(const platform::AudioBuffers &buffers, int64_t frames,
                                    QMAudioSource &source, QMProcessing *task) {
     const int64_t suggested = source.suggestedBufferSize(), step = suggested < 512 ? 65536 : suggested;
@@ -104,7 +104,7 @@ static std::optional<int64_t> fill(const platform::AudioBuffers &buffers, int64_
     return done;
 }
 
-/// All that a source delivers.
+/// Stores the whole output of a source.
 static Result<QMSoundData> store(QMAudioSource &source, const QMSoundQuality &quality,
                                  QMProcessing *task) try {
     if (!source.isRunning())
@@ -157,7 +157,7 @@ void QMSound::change(const platform::Job &change) const {
         change();
 }
 
-/// A place follows the frames around it when a range gets another length.
+/// Returns the new position of a place when the length of a range has changed.
 static int64_t moved(int64_t place, const QMSoundStretch &stretch) {
     const auto &[range, newLength] = stretch;
     if (place >= range.end())
@@ -176,7 +176,7 @@ void QMSound::exchange(const QMSoundData &data, const QMSoundSelection &selectio
     exchange(data, selection, {{range, range.length() + data.length() - length()}});
 }
 
-/// What leads back, in its order.
+/// Returns the changes that reverse these, in their order.
 static std::vector<QMSoundStretch> reversed(std::vector<QMSoundStretch> changed) {
     std::ranges::reverse(changed);
     for (auto &[range, newLength] : changed) {

@@ -104,7 +104,7 @@ void QMSoundData::summariseEnds(Piece &piece) const {
     piece.tail = summarise(to, piece.offset + piece.length);
 }
 
-/// Adds a range of this data behind other pieces, and joins what lies in one stretch.
+/// Appends a range of this data to other pieces, and merges adjoining parts of the same fragment.
 void QMSoundData::copyTo(Pieces &pieces, int64_t from, int64_t to) const {
     for (auto piece = pieceAt(from); piece != _pieces->end() && piece->start < to; ++piece) {
         const int64_t first = std::max(from, piece->start), last = std::min(to, piece->end());
@@ -209,9 +209,9 @@ bool QMSoundData::summarise(const std::vector<int64_t> &bounds, QMPeak *peaks, b
 }
 
 void QMSoundData::summariseSamples(const std::vector<int64_t> &bounds, QMPeak *peaks) const {
-    constexpr int64_t Block = 1 << 14; // stays in the processor's cache
+    constexpr int64_t Block = 1 << 14; // small enough for the processor's cache
     std::vector<std::byte> samples;
-    int64_t start = 0, end = 0; // of the frames in there
+    int64_t start = 0, end = 0; // the range of the frames in the buffer
     for (size_t i = 0; i + 1 < bounds.size(); i++, peaks += _quality.channels()) {
         const int64_t from = std::clamp<int64_t>(bounds[i], 0, length());
         const int64_t to = std::clamp<int64_t>(bounds[i + 1], from, length());

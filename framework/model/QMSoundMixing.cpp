@@ -28,7 +28,7 @@ void copyChannels(const std::byte *from, const QMSoundQuality &fromQuality, uint
     }
 }
 
-/// A new sound, of which a function writes the frames from a place on.
+/// Creates a sound by a function that writes the frames from a position on.
 template <class F> static Result<QMSoundData> storeInSteps(const QMSoundQuality &quality, int64_t length,
                                                            QMProcessing *task, F write) {
     QMSoundStorer storer(quality);

@@ -15,7 +15,7 @@ QMSoundQuality::QMSoundQuality(const QVariantMap &dictionary) : QMSoundQuality()
     if (dictionary.isEmpty())
         return;
     const double rate = dictionary["rate"].toDouble();
-    _rate = rate > 500 ? std::min(rate, 512000.0) : 500; // also what is no number
+    _rate = rate > 500 ? std::min(rate, 512000.0) : 500; // also handles values that aren't a number
     _bytes = std::clamp(dictionary["bits"].toInt() / 8, 1, 4);
     _channels = std::clamp(dictionary["channels"].toInt(), 1, 2);
 }

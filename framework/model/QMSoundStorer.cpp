@@ -45,7 +45,7 @@ void QMSoundStorer::add(int64_t frames) {
     _next = (_next + 1) % BlocksInWork;
 }
 
-/// Takes over what has been stored of a block, so that it can be filled again.
+/// Collects the stored fragment of a block, so that the block can be filled again.
 void QMSoundStorer::collect(Block &block) {
     if (block.frames == 0)
         return;

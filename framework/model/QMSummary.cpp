@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Signed samples of three bytes.
+/// A signed sample of three bytes.
 struct Int24 {
     uint8_t bytes[3];
     operator int32_t() const {
@@ -15,15 +15,15 @@ struct Int24 {
     }
 };
 
-/// Lowest and highest sample of each channel in a stretch of interleaved frames.
+/// The lowest and the highest sample of each channel in interleaved frames.
 template <class Sample, class Value> struct Extremes {
-    // So many samples are compared side by side that the compiler makes vectors of them. With 1, 2, 4, 8 or
-    // 16 channels a lane always sees the same one.
+    // The number of samples that are compared in parallel, for the compiler's vectors. With 1, 2, 4, 8 or 16
+    // channels, each lane always gets the same channel.
     static constexpr int Lanes = 32;
     std::array<Value, Lanes> low, high;
 
     void add(Value value, int lane) {
-        // in this order, what is not a number changes nothing
+        // With the comparison in this order, values that aren't a number are ignored.
         low[size_t(lane)] = value < low[size_t(lane)] ? value : low[size_t(lane)];
         high[size_t(lane)] = value > high[size_t(lane)] ? value : high[size_t(lane)];
     }
@@ -60,7 +60,7 @@ void findPeaksOf(const void *samples, int64_t frames, int channels, double fullS
     }
 }
 
-/// To 16 bits, rounded away from 0, so that the smallest sound is seen.
+/// Converts a value to 16 bits, rounded away from 0, so that even the quietest sound is visible.
 int16_t toEntry(double value) {
     const double scaled = value * 32767;
     return int16_t(std::clamp(value < 0 ? std::floor(scaled) : std::ceil(scaled), -32767.0, 32767.0));
@@ -114,7 +114,7 @@ void QMSummary::addToFinestLevel(const QMSoundQuality &quality, const void *samp
     }
 }
 
-/// Makes it fit to the next finer one, of which what lies before didn't change.
+/// Updates a level from the next finer one, whose entries before from haven't changed.
 void QMSummary::updateLevel(size_t level, int64_t from) {
     if (level == _levels.size()) {
         _levels.emplace_back();
@@ -145,7 +145,8 @@ QMPeak QMSummary::peak(int channel, int64_t from, int64_t to) const {
             high = std::max(high, entry.high);
         }
     };
-    // From the finest level up: what doesn't fill a stretch of the next level is looked at here.
+    // Begins with the finest level. On each level, only the entries that don't fill one of the next level are
+    // read.
     int64_t first = from / Factor;
     int64_t last = std::min((to + Factor - 1) / Factor, _levels.empty() ? 0 : entries(0));
     for (int level = 0; first < last; level++) {

@@ -9,11 +9,11 @@
 
 static constexpr int64_t LargestFile = 153'600'000;
 
-/// A temporary file, and what of it is free.
+/// A temporary file, and the free parts of it.
 struct QMTempSpace::File {
     CTempFile file;
     int64_t end = 0;
-    std::map<int64_t, int64_t> gaps; // by their start, none touching another or the end
+    std::map<int64_t, int64_t> gaps; // by their positions; they adjoin neither each other nor the end
 
     std::optional<int64_t> take(int64_t size) {
         for (auto gap = gaps.begin(); gap != gaps.end(); ++gap) {
@@ -51,12 +51,12 @@ struct QMTempSpace::File {
 };
 
 struct QMTempSpace::Files {
-    std::mutex mutex; // guards all below, and what of each file is free
+    std::mutex mutex; // guards the following members, and the free parts of each file
     std::vector<std::shared_ptr<File>> files;
 };
 
 QMTempSpace::Files &QMTempSpace::files() {
-    static auto *files = new Files; // outlives the last sound, whenever that goes
+    static auto *files = new Files; // never destroyed, because sounds may exist until the very end
     return *files;
 }
 

@@ -119,7 +119,7 @@ void QMTrack::changeOffset(int64_t frames) {
 void QMTrack::setEnvelopes(const std::vector<std::shared_ptr<QMVolumeList>> &envelopes) {
     if (const auto manager = undoManager())
         manager->add([self = shared_from_this(), before = _envelopes] { self->setEnvelopes(before); });
-    // Volume and panning are there in any case, and come first.
+    // Volume and panning always exist, and come first.
     std::vector<std::shared_ptr<QMVolumeList>> ordered(_envelopes.begin(), _envelopes.begin() + 2);
     for (const auto &envelope : envelopes) {
         if (envelope->type() == QMEnvelopeKind::Volume || envelope->type() == QMEnvelopeKind::Panning)
@@ -181,10 +181,11 @@ int QMTrack::locationFor(int channels, int old) {
     return old >= 3 && old <= 5 ? 1 : 0;
 }
 
-/// Before any place that a selection may have.
+/// A position before any that a selection can have.
 static constexpr int64_t Earliest = std::numeric_limits<int64_t>::min() / 4;
 
-/// How places in a sound move when a content is taken over. It may also begin elsewhere on the timeline.
+/// Returns how positions in a sound move when new content is applied, which may also begin elsewhere on the
+/// timeline.
 static std::vector<QMSoundStretch> changesOf(const QMTrackContent &content, int64_t offset) {
     std::vector<QMSoundStretch> changes;
     for (const QMTrackSwap &swap : content.swaps)
@@ -217,7 +218,7 @@ void QMTrack::setContent(const QMTrackContent &content, const QMSoundSelection &
     _sound->stopUndoSequence(undoName);
 }
 
-/// Changes clips, while the samples that are heard stay.
+/// Changes clips without changing the sound.
 void QMTrack::change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit) {
     QMTrackContent content = this->content();
     edit(content);
@@ -240,7 +241,7 @@ void QMTrack::removeAllGaps() {
     });
 }
 
-/// Wider on both sides, but not beyond a gap.
+/// Extends a selection on both sides, but not beyond a gap.
 static QMSoundSelection extended(const QMSoundSelection &selection, int64_t frames,
                                  const QMTrackContent &content) {
     if (selection.isEmpty() && content.posInGap(selection.start()))
@@ -305,7 +306,7 @@ Result<QMTrackPiece> QMTrack::copy(const QMSoundSelection &wanted, QMProcessing 
     return piece;
 }
 
-/// Puts other frames in the place of some, in the selected channels alone.
+/// Replaces frames, but only in the selected channels.
 static void overwrite(QMSoundData &data, int64_t position, const QMSoundData &by, uint16_t mask) {
     const int64_t end = position + by.length();
     const bool whole = by.quality() == data.quality();
@@ -313,8 +314,8 @@ static void overwrite(QMSoundData &data, int64_t position, const QMSoundData &by
                          whole ? by : replaceChannels(data.part(position, end), by, mask).value());
 }
 
-/// The samples that come into the place of a range: a piece for all channels, or one for some beside what the
-/// others have.
+/// Returns the samples that replace a range: those of a piece, combined with the other channels if the piece
+/// has only some.
 static Result<QMSoundData> newSamples(const QMTrackContent &content, const QMSoundSelection &range,
                                       const QMTrackPiece &piece, QMProcessing *task) {
     const QMSoundData data = piece.ownData();
@@ -323,8 +324,8 @@ static Result<QMSoundData> newSamples(const QMTrackContent &content, const QMSou
     return replaceChannels(content.data.part(range.start(), range.end()), data, range.mask(), task);
 }
 
-/// A piece for some channels replaces all that was there in them: where it is shorter, they are silent behind
-/// it. If it was cut out of a sound, its end fades over so many frames.
+/// A piece for some channels replaces their whole range: if it is shorter, silence follows it. If it was cut
+/// from a sound, its end fades out over that many frames.
 static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range, int64_t fade) {
     if (piece.length() < range.length()) {
         const int64_t end = piece.data.length() - piece.after;
@@ -338,8 +339,8 @@ static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range, in
     return piece;
 }
 
-/// Where a longer piece comes into some channels, the others are silent between the end of the range and what
-/// follows it: there they fade over so many frames.
+/// If a piece is longer than the range and only for some channels, the others are silent between the end of
+/// the range and the following sound. They fade out and in over that many frames.
 static void fadeOthers(QMTrackContent &content, const QMSoundSelection &range, int64_t fade) {
     const int64_t place = range.end();
     const int64_t before = std::min(fade, place - std::max(content.clipStart(place - 1), range.start()));
@@ -355,8 +356,8 @@ static void fadeOthers(QMTrackContent &content, const QMSoundSelection &range, i
     overwriteWith(place, place + after, true);
 }
 
-/// Fades over the seams of new samples before they come into the place of a range: a gap behind them that
-/// opens then fades what it parts.
+/// Crossfades both ends of new samples before they replace a range. This comes first, because a gap that
+/// opens behind them then fades the clips that it separates.
 static void fadeOver(QMSoundData &track, const QMSoundSelection &range, QMSoundData &fresh,
                      const std::vector<QMTrackFade> &fades) {
     QMSoundData whole = track.replaced(range.start(), range.end(), fresh);
@@ -369,7 +370,8 @@ static void fadeOver(QMSoundData &track, const QMSoundSelection &range, QMSoundD
                 .joined(whole.part(end, whole.length()));
 }
 
-/// The channels that stay keep their place, and their markers: others may only make the range longer.
+/// For a piece with only some channels: the others keep their positions and markers, so only the length
+/// behind the range can change.
 static void growBehind(QMTrackSwap &swap) {
     const int64_t length = swap.range.length();
     swap.range.setStart(swap.range.end());
@@ -378,8 +380,8 @@ static void growBehind(QMTrackSwap &swap) {
         marker.position -= length;
 }
 
-/// To the ear touching clips are one, and an edit fades over their border. But where a range becomes shorter,
-/// the next gap behind it opens.
+/// Returns the content with adjoining clips merged, because edits crossfade across their borders. If the
+/// range becomes shorter, the next split behind it is kept, because a gap opens there.
 static QMTrackContent asHeard(QMTrackContent content, const QMSoundSelection &range, int64_t newLength) {
     const auto opens = std::ranges::find_if(
         content.gaps, [&](const QMGap &gap) { return !gap.locked && gap.position >= range.end(); });
@@ -430,7 +432,7 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
 }
 
 void QMTrack::clear() {
-    [[maybe_unused]] const Result<> cleared = clear(_sound->selection()); // without a task nothing fails
+    [[maybe_unused]] const Result<> cleared = clear(_sound->selection()); // without a task, this can't fail
 }
 
 void QMTrack::silence() { [[maybe_unused]] const Result<> silenced = silence(_sound->selection()); }
@@ -475,7 +477,7 @@ void QMTrack::crop() {
     });
 }
 
-/// A piece in the quality that the selected channels have.
+/// Converts a piece to the quality of the selected channels.
 Result<QMTrackPiece> QMTrack::fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
                                      QMProcessing *task) const {
     QMSoundQuality quality = _sound->quality().qualityForSelection(selection);
@@ -517,7 +519,7 @@ void QMTrack::splitClip(const QMSoundSelection &selection) {
     QMTrackContent split = content();
     split.split(selection.start());
     split.split(selection.end());
-    if (split.gaps != gaps()) // clips may end there already
+    if (split.gaps != gaps()) // false if clips already end there
         change(Texts::tr("Split Clip"), [&](QMTrackContent &content) { content = split; });
 }
 
@@ -543,7 +545,7 @@ std::shared_ptr<QMTrack> QMTrack::duplicateTrack() const {
     return duplicateWithSound(QMSound::soundWithData(_sound->data()));
 }
 
-/// Points keep their places in their clips when each of these gets another length.
+/// Keeps points at the same relative positions in their clips when the lengths of clips change.
 static QMVolumeList::Points inClips(const QMVolumeList::Points &points, const std::vector<QMClip> &before,
                                     const std::vector<QMClip> &after) {
     QMVolumeList::Points moved;
@@ -569,7 +571,7 @@ Result<std::shared_ptr<QMTrack>> QMTrack::convertToQuality(const QMSoundQuality 
     const double ratio = quality.rate() / _sound->quality().rate();
     const QMTrackContent before = content();
     QMTrackContent after{(*sound)->data(), scaledGaps(before.gaps, ratio, (*sound)->length())};
-    for (const QMGap &gap : after.gaps) // Clips ring on into them.
+    for (const QMGap &gap : after.gaps) // Converting the rate lets the ends of clips ring into the gaps.
         after.data = after.data.replaced(gap.position, gap.end(), QMSoundData::silence(quality, gap.length));
     const auto track = duplicateWithSound(QMSound::soundWithData(after.data));
     track->_metadata->setValue("QMGapsList", toList(after.gaps));

@@ -91,7 +91,7 @@ QMSoundSelection QMTrackContent::adjustSelection(const QMSoundSelection &selecti
     }
     const int64_t middle = previous.center();
     const std::vector<QMClip> clips = this->clips();
-    // On a border between two clips the direction decides.
+    // At the border between two clips, the direction of the selection decides.
     const bool forwards = selection.end() > previous.end();
     const auto holds = [&](const QMClip &clip) {
         return forwards ? clip.start <= middle && middle < clip.end
@@ -123,14 +123,15 @@ std::vector<QMGap> QMTrackContent::gapsIn(const QMSoundSelection &range) const {
     std::vector<QMGap> inside;
     for (const QMGap &gap : gaps) {
         const int64_t start = std::max(gap.position, range.start()), end = std::min(gap.end(), range.end());
-        const bool parts = range.start() < gap.position && gap.position < range.end(); // without frames
+        // A gap without frames is a split.
+        const bool parts = range.start() < gap.position && gap.position < range.end();
         if (start < end || parts)
             inside.push_back({start - range.start(), end - start, gap.locked});
     }
     return inside;
 }
 
-/// What is left of the gaps when other frames come in the place of a range.
+/// Returns the remaining gaps when a range is replaced by that many frames.
 static std::vector<QMGap> gapsAround(const std::vector<QMGap> &gaps, const QMSoundSelection &range,
                                      int64_t newLength) {
     const int64_t growth = newLength - range.length();
@@ -149,7 +150,7 @@ static std::vector<QMGap> gapsAround(const std::vector<QMGap> &gaps, const QMSou
     return rest;
 }
 
-/// Gaps that touch are one.
+/// Merges adjoining gaps.
 static void join(std::vector<QMGap> &gaps) {
     std::vector<QMGap> joined;
     for (const QMGap &gap : gaps) {
@@ -161,7 +162,7 @@ static void join(std::vector<QMGap> &gaps) {
     gaps = std::move(joined);
 }
 
-/// Takes out points where the curve is straight without them, as nobody would hear.
+/// Removes points that lie on a straight line, because they have no effect.
 static void dropRedundant(Points &points, std::initializer_list<int64_t> positions) {
     for (const int64_t position : positions) {
         const auto point = std::find_if(points.begin(), points.end(),
@@ -179,8 +180,8 @@ static void addPoint(Points &points, const QMVolume &point) {
         points.push_back(point);
 }
 
-/// The curve with other points in the place of a range, or else its own ones there, as far apart as its new
-/// length wants; on both sides it stays as it was.
+/// Replaces the points in a range, or scales its own points to the new length. The curve on both sides stays
+/// the same.
 static Points pointsAround(const QMTrackContent::Envelope &envelope, const QMSoundSelection &range,
                            int64_t newLength, int64_t length, const Points *with) {
     if (!with && newLength == range.length())
@@ -236,7 +237,7 @@ void QMTrackContent::replaceFrames(const QMSoundSelection &range, const QMSoundD
     data = data.replaced(range.start(), range.end(), by);
 }
 
-/// Parts what came from there on, as far as it has clips of its own.
+/// Adds the gaps between the clips of new sound, which begins at start.
 void QMTrackContent::part(int64_t start, const std::vector<QMGap> &parted) {
     for (const QMGap &gap : parted) {
         const int64_t place = start + gap.position;
@@ -247,7 +248,7 @@ void QMTrackContent::part(int64_t start, const std::vector<QMGap> &parted) {
     join(gaps);
 }
 
-/// Lets the last gaps, so many of them, take up by how much what lies before them has grown.
+/// Lets the last count gaps compensate for a change in the length of the sound before them.
 void QMTrackContent::ripple(int64_t count, int64_t growth) {
     for (size_t i = gaps.size() - size_t(count); i < gaps.size() && growth != 0; i++) {
         const QMGap gap = gaps[i];
@@ -260,7 +261,7 @@ void QMTrackContent::ripple(int64_t count, int64_t growth) {
     }
 }
 
-/// Unless it is silent there already.
+/// Does nothing if the sound is already silent there.
 void QMTrackContent::fadeEnd(int64_t from, int64_t to, bool in) {
     if (from < to && !isQuietAt(data, in ? from : to - 1))
         data = data.replaced(from, to, faded(data.part(from, to), in));
@@ -281,7 +282,7 @@ void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     gaps.insert(gaps.begin() + index, gap);
 }
 
-/// The ends of two clips that touch there.
+/// Fades the ends of two clips that touch at a split.
 void QMTrackContent::fadeEnds(int64_t split, int64_t before, int64_t after) {
     fadeEnd(split - before, split, false);
     fadeEnd(split, split + after, true);
@@ -301,8 +302,8 @@ void QMTrackContent::open(QMGap &split) {
     fadeEnds(split.position, before, after);
 }
 
-/// Undoes the fades, unless the clips' ends have been changed since. A file may hold anything as what they
-/// were.
+/// Restores the sound before the fades, unless the ends of the clips have changed since. The stored samples
+/// may come from a file, so they are checked.
 void QMTrackContent::close(QMGap &gap) {
     const QByteArray whole = std::exchange(gap.whole, {});
     const int64_t before = std::exchange(gap.wholeBefore, 0);
@@ -317,7 +318,8 @@ void QMTrackContent::close(QMGap &gap) {
         data = data.replaced(start, start + frames, sound);
 }
 
-/// A track begins and ends with a clip. Answers how many frames went at its start.
+/// Removes gaps at both ends, because a track begins and ends with a clip. Returns how many frames were
+/// removed at the start.
 int64_t QMTrackContent::trimEnds() {
     const QMSoundData nothing(data.quality());
     while (!gaps.empty() && gaps.back().end() >= data.length()) {
@@ -407,7 +409,7 @@ void QMTrackContent::moveClips(const QMSoundSelection &range, int64_t distance) 
         replace({start, isInside ? start + range.length() : start}, moving, curves, parted);
     split(now.start());
     split(now.end());
-    swaps = before; // markers stay where they are
+    swaps = before; // so that markers stay in their places
 }
 
 void QMTrackContent::removeGap(const QMGap &gap) {

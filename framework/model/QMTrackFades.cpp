@@ -6,21 +6,21 @@
 
 namespace {
 
-/// One side of an edit. Positions count from the first new frame.
+/// One end of an edit. Positions count from the first new frame.
 struct Seam {
     int64_t place;
-    int64_t before = 0, behind = 0; ///< frames on both sides of it that fade over
-    bool joins = false;             ///< something lies on the other side
-    bool rests = false;             ///< and comes to its own silent end there, which stays as it is
-    int64_t alone = 0;              ///< frames that fade where nothing does
+    int64_t before = 0, behind = 0; ///< frames on both sides of the place that are crossfaded
+    bool joins = false;             ///< there is sound on the other side
+    bool rests = false;             ///< that sound has its own silent end there, which stays unchanged
+    int64_t alone = 0;              ///< frames that are faded if there is no sound to crossfade with
 
-    /// From 0 to 1 across the seam.
+    /// Returns a value that rises from 0 to 1 across the seam.
     double across(int64_t frame) const {
         if (before + behind == 0)
             return frame >= place ? 1 : 0;
         return std::clamp(double(frame - place + before) / double(before + behind), 0.0, 1.0);
     }
-    /// From 0 at the place to 1 away from it.
+    /// Returns a value that rises from 0 at the place to 1 on both sides.
     double away(int64_t frame) const {
         const int64_t distance = std::abs(frame - place);
         return joins || distance >= alone ? 1 : double(distance) / double(alone);
@@ -39,7 +39,7 @@ public:
         _length(piece.length()),
         _left{.place = 0, .joins = range.start() > _before.start},
         _right{.place = _length, .joins = range.end() < _after.end} {
-        // Nor does a fade go beyond the first and the last clip of the piece.
+        // A fade doesn't extend beyond the first or the last clip of the piece, either.
         const int64_t first = piece.gaps.empty() ? extra : std::min(extra, piece.gaps.front().position);
         const int64_t last = piece.gaps.empty() ? extra : std::min(extra, _length - piece.gaps.back().end());
         if (_length > 0)
@@ -49,7 +49,7 @@ public:
         _left.rests = goesOn() == 0 && _left.joins && isQuietAt(track.data, range.start() - 1);
         _right.rests = cameBefore() == 0 && _right.joins && isQuietAt(track.data, range.end());
 
-        // A sound that was cut and has nothing before or behind it would click.
+        // A sound that was cut, and has nothing before or behind it, would click.
         const int64_t rest = _length + (_left.joins ? range.start() - _before.start : 0) +
                              (_right.joins ? _after.end - range.end() : 0);
         const bool cutStart = _length > 0 ? !piece.clipStart : _right.joins;
@@ -72,12 +72,12 @@ private:
         int64_t from, to;
     };
 
-    /// So many frames of what was there would follow the start of the range in its clip, and come before its
-    /// end.
+    /// Return how many frames of the old sound follow the start of the range in its clip, and how many
+    /// precede its end.
     int64_t goesOn() const { return _before.end - _range.start(); }
     int64_t cameBefore() const { return _range.end() - _after.start; }
 
-    /// Unless a sound of its own begins or ends where another does, or the piece has nothing to fade with.
+    /// Does nothing where both sounds have natural ends, or where the piece has no frames for a fade.
     void fadeIntoPiece(int64_t extra, int64_t first, int64_t last) {
         const int64_t before = std::min(extra, _range.start() - _before.start),
                       behind = std::min(extra, _after.end - _range.end());
@@ -89,7 +89,7 @@ private:
             _right.before = std::min(last, cameBefore());
             _right.behind = _piece.clipEnd ? behind : std::min(behind, _piece.after);
         }
-        // The seams of a short piece meet, but never pass each other.
+        // The crossfades of a short piece may meet, but not overlap.
         _left.behind = std::min(_left.behind, _length + _right.behind);
         _right.before = std::min(_right.before, _length + _left.before);
     }
@@ -109,14 +109,14 @@ private:
         return fades;
     }
 
-    /// The clip that an end of the range cuts.
+    /// Returns the clip that contains an end of the range.
     QMClip clipAt(int64_t position) const {
         if (_track.posInGap(position))
             return {position, position, 0};
         return {_track.clipStart(position), _track.clipEnd(position), 0};
     }
 
-    /// What was there, as it goes on from a place in its clip.
+    /// Returns the old sound from a position on, as it continues in its clip.
     QMSoundData old(const QMClip &clip, int64_t position, int64_t frames) const {
         const QMSoundQuality &quality = _track.data.quality();
         const int64_t start = std::clamp(position, clip.start, clip.end);

@@ -17,7 +17,7 @@ using platform::StreamDescription;
 
 static constexpr int64_t GainStep = 128;
 
-/// What is read goes through the effects as the track has it, with its own channels.
+/// The effects get the sound in the track's own format, with its own number of channels.
 static std::shared_ptr<QMAudioSource> readerOf(const QMTrack &track, const QMSoundSelection &range,
                                                const std::shared_ptr<QMEffectChain> &effects) {
     const auto reader = QMSoundReader::readSound(
@@ -58,13 +58,13 @@ void QMTrackVolumeReader::start() {
 }
 
 std::pair<float, float> QMTrackVolumeReader::gainsAt(int64_t frame) const {
-    if (_format.channels == 1) // panning has no meaning here
+    if (_format.channels == 1) // panning doesn't apply to a single channel
         return {_track->volumes()->volumeAt(frame - _track->offset()) * _volume, 0};
     const auto [left, right] = _track->volumesAt(frame - _track->offset());
     return {left * _volume, right * _volume};
 }
 
-/// Gains are looked up now and then, and go in a straight line between.
+/// Gains are calculated at intervals, and change linearly between them.
 void QMTrackVolumeReader::applyGains(const AudioBuffers &buffers, int64_t frames) const {
     std::pair<float, float> from = gainsAt(_position);
     for (int64_t start = 0; start < frames; start += GainStep) {

@@ -13,7 +13,7 @@ using Points = QMVolumeList::Points;
 
 namespace {
 
-/// A point as archives hold it.
+/// A point in the form of archives.
 class ArchivedVolume : public platform::Archivable {
 public:
     explicit ArchivedVolume(const QMVolume &volume) : volume(volume) {}
@@ -46,7 +46,7 @@ float valueOfCurve(const Points &points, int64_t frame, float standard) {
     return float(weight * double(after->volume) + (1 - weight) * double(before.volume));
 }
 
-/// In their order; of several in one place, their mean is left.
+/// Sorts points. Several points at one position are replaced by their mean.
 static Points inOrder(Points points) {
     const auto lower = [](const QMVolume &a, const QMVolume &b) { return a.position < b.position; };
     if (!std::is_sorted(points.begin(), points.end(), lower))
@@ -126,7 +126,7 @@ void QMVolumeList::change(const Points &points, const char *action) {
     platform::Notifications::post(Changed, shared_from_this());
 }
 
-/// What an edit is called: with a volume, a panning or another envelope.
+/// Returns the name of an edit for a volume, a panning or another envelope.
 static const char *actionName(int type, const char *const (&names)[3]) {
     return names[std::clamp(type, 0, 2)];
 }

@@ -13,16 +13,16 @@
 
 static_assert(sizeof(WaveHeader) == 104);
 
-/// As it is read from a file.
+/// Returns an identifier in the byte order of the file.
 static consteval uint32_t id(const char (&name)[5]) { return __builtin_bswap32(platform::fourChars(name)); }
 
 namespace {
 
-/// Behind the format of more than two channels.
+/// The extension of the format for more than two channels.
 struct [[gnu::packed]] Speakers {
     uint16_t bits;
     uint32_t mask;
-    uint16_t tag; ///< of the samples
+    uint16_t tag; ///< the format of the samples
     std::array<uint8_t, 14> kind = {0, 0, 0, 0, 0x10, 0, 0x80, 0, 0, 0xAA, 0, 0x38, 0x9B, 0x71};
 };
 

@@ -12,10 +12,10 @@
 
 namespace {
 
-/// Half of the cores: the others go on with what the user does meanwhile.
+/// Uses half of the cores, so that the others are free for the user's work.
 int mostWorkers() { return std::max(1, QThread::idealThreadCount() / 2); }
 
-/// However many sounds there are, only so many of their fragments are copied at the same time.
+/// Limits how many fragments are copied at the same time, whatever the number of sounds is.
 std::counting_semaphore<> &places() {
     static std::counting_semaphore<> places(mostWorkers());
     return places;
@@ -29,7 +29,7 @@ public:
                 _fragments.push_back(fragment);
     }
 
-    /// Answers what went wrong first.
+    /// Returns the first error.
     QString run() {
         platform::parallel(mostWorkers(), [this](int) { work(); });
         return _failure;
@@ -55,7 +55,7 @@ private:
 
     std::vector<std::weak_ptr<const QMDataFragment>> _fragments;
     std::atomic<size_t> _next = 0;
-    std::mutex _mutex; ///< guards the failure
+    std::mutex _mutex; ///< guards _failure
     QString _failure;
 };
 

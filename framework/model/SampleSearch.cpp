@@ -8,11 +8,12 @@
 #include <vector>
 
 static constexpr int64_t BlockLength = 1 << 14; ///< frames
-static constexpr float FullScale = 0.9999f;     ///< as the statistics count clipping
+static constexpr float FullScale = 0.9999f;     ///< the same limit as in the statistics of clipping
 
 static float magnitude(const QMPeak &peak) { return std::max(-peak.low, peak.high); }
 
-/// At least as much as any sample there has. Summaries end at full scale, which floats may pass.
+/// Returns a value that no sample in the range exceeds. Summaries end at full scale, but floats may be
+/// higher.
 static float bound(const QMSoundData &data, const QMSoundSelection &range) {
     float largest = 0;
     for (int channel = 0; channel < data.quality().channels(); ++channel)
@@ -31,7 +32,7 @@ platform::AudioBlock floatSamples(const QMSoundData &data, const QMSoundSelectio
     return samples;
 }
 
-/// Of each frame in all selected channels.
+/// Returns for each frame the largest magnitude among the selected channels.
 static std::vector<float> magnitudes(const QMSoundData &data, const QMSoundSelection &range) {
     const platform::AudioBlock block = floatSamples(data, range);
     std::vector<float> magnitudes(size_t(range.length()));
@@ -75,7 +76,7 @@ std::optional<int64_t> findMaximum(const QMSoundData &data, const QMSoundSelecti
 
 std::optional<int64_t> findClipped(const QMSoundData &data, int64_t place, QMProcessing &task) {
     const int64_t first = std::clamp<int64_t>(place, 0, data.length());
-    bool isJoined = true; // to the place
+    bool isJoined = true; // the current frame adjoins the position without a break
     for (int64_t start = first; start < data.length(); start += BlockLength) {
         if (task.progressTask(double(start - first) / double(data.length() - first)))
             return {};
@@ -120,13 +121,13 @@ std::optional<int64_t> silentFrames(const QMSoundData &data, float level, bool a
 static constexpr int64_t Step = QMSummary::Factor;
 
 namespace {
-/// What summaries tell of the frames of a step.
+/// What the summaries show about the frames of a step.
 enum class Loudness : char { Silent, Unsure, Loud };
 } // namespace
 
-/// Of each step in a range.
+/// Returns the loudness of each step in a range.
 static std::vector<Loudness> loudness(const QMSoundData &data, const QMSoundSelection &range, float level) {
-    constexpr float Precision = 2.0f / 32767; // summaries show at most so much more than there is
+    constexpr float Precision = 2.0f / 32767; // the greatest error of summaries
     constexpr int64_t AtOnce = 4096;
     const int channels = data.quality().channels();
     const int64_t count = (range.length() + Step - 1) / Step;
@@ -158,9 +159,9 @@ std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelectio
                                                         : selection.within(data.length()))
                                        .forChannels(data.quality().channels());
     const std::vector<Loudness> steps = loudness(data, range, wanted.level);
-    // Samples are read where a silence may begin or end. Summaries see up to one step more on both sides, so
-    // a silence of four steps has one that isn't loud, and its ends are less than three steps from such a
-    // one.
+    // Only steps in which a silence may begin or end are read. Summaries may include one additional step on
+    // both sides, so a silence of four steps contains one that isn't loud, and its ends are less than three
+    // steps from such a step.
     std::vector<bool> holdsEnd(steps.size(), wanted.length < 4 * Step);
     for (size_t i = 0; i < steps.size(); ++i)
         for (size_t near = i - std::min<size_t>(i, 3);
@@ -168,7 +169,7 @@ std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelectio
             holdsEnd[near] = true;
 
     std::vector<int64_t> found;
-    int64_t start = range.start(); // of the silence, behind what was loud last
+    int64_t start = range.start(); // the beginning of the silence, after the last loud frame
     const auto soundsAt = [&](int64_t frame, int64_t end) {
         if (frame - start > wanted.length)
             found.push_back(start + (frame - start) / 2);
@@ -198,7 +199,7 @@ std::vector<int64_t> findSilences(const QMSoundData &data, const QMSoundSelectio
 
 namespace {
 
-/// The wave around one end of what is selected.
+/// The wave around one end of the selection.
 class Surroundings {
 public:
     static constexpr int64_t Reach = 512;
@@ -210,7 +211,7 @@ public:
         _channel(_isStereo && !selection.channelSelected(0) ? 1 : 0),
         _both(_isStereo && selection.channelSelected(0) && selection.channelSelected(1)) {}
 
-    /// The next place outwards, in the direction of -1 or 1.
+    /// Returns the next crossing in a direction, -1 or 1.
     int64_t crossing(int direction) const { return _both ? ofBoth(direction) : ofOne(direction); }
 
 private:
@@ -226,7 +227,7 @@ private:
         return end;
     }
 
-    /// Both channels as they are heard by one ear and by the other.
+    /// Returns both channels as each ear hears them.
     std::pair<float, float> heard(int64_t frame) const {
         const double left = at(frame, 0), right = at(frame, 1);
         return {float(right + 0.4 * left), float(left + 0.4 * right)};
@@ -240,7 +241,7 @@ private:
 
     int64_t ofBoth(int direction) const {
         const int64_t end = _first + Reach;
-        const int64_t behind = direction > 0 ? 1 : 0; // an end lies behind the last frame
+        const int64_t behind = direction > 0 ? 1 : 0; // the end of a selection lies behind its last frame
         int64_t quietest = end;
         float energy = 2;
         for (int64_t frame = direction > 0 ? end - 1 : end - 4; _first < frame && frame < end + Reach - 6;
@@ -259,7 +260,7 @@ private:
     const int64_t _first;
     const platform::AudioBlock _samples;
     const bool _isStereo;
-    const int _channel; ///< that is looked at alone
+    const int _channel; ///< the only channel to search, if not both
     const bool _both;
 };
 

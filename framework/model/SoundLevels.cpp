@@ -20,20 +20,20 @@ using platform::StreamDescription;
 
 namespace {
 
-/// A part of a range, and the loudest that a sample in it can be.
+/// A part of a range, with an upper limit for its samples.
 struct Stretch {
     int64_t from, to;
     double most;
     bool operator<(const Stretch &other) const { return most < other.most; }
 };
 
-/// Finds the peak of a channel: looks at single samples only where the summaries say that it may lie.
+/// Finds the peak of a channel. It reads samples only where the summaries show that the peak may be.
 class PeakSearch {
 public:
     PeakSearch(const QMSoundData &data, int channel) :
         _data(data), _channel(channel), _samples(size_t(Least * data.quality().sample())) {}
 
-    /// None: the task was cancelled.
+    /// Returns no value if the task was cancelled.
     std::optional<double> find(const QMSoundSelection &range, const QMProcessing &task) {
         double peak = 0;
         add(range.start(), range.end());
@@ -57,8 +57,8 @@ private:
 
     static double levelOf(const QMPeak &peak) { return std::max(-double(peak.low), double(peak.high)); }
 
-    /// Summaries have 16 bits. So they tell 16-bit samples exactly, except that they count the lowest like
-    /// the one before it; others are rounded up, and floats may lie beyond full scale.
+    /// Summaries have 16 bits. They are exact for 16-bit samples, except that the lowest value counts as the
+    /// next one. Other samples are rounded up, and floats may exceed full scale.
     void add(int64_t from, int64_t to) {
         const int bytes = _data.quality().bytes();
         double most = levelOf(_data.peak(_channel, from, to));
@@ -83,7 +83,7 @@ private:
 };
 
 double energyOf(const float *samples, int64_t frames) {
-    std::array<double, 8> sums = {}; // side by side, which is quicker
+    std::array<double, 8> sums = {}; // several sums, which is faster
     for (int64_t i = 0; i < frames; i++)
         sums[size_t(i % 8)] += double(samples[i]) * samples[i];
     return std::accumulate(sums.begin(), sums.end(), 0.0);
@@ -99,7 +99,7 @@ public:
         _steps((range.length() + _step - 1) / _step),
         _sums(size_t(_steps * data.quality().channels())) {}
 
-    /// No: the task was cancelled.
+    /// Returns false if the task was cancelled.
     bool measure(QMProcessing &task) {
         const int64_t parts = (_steps + StepsAtOnce - 1) / StepsAtOnce;
         std::atomic<bool> cancelled = false;
@@ -111,7 +111,7 @@ public:
         return !cancelled;
     }
 
-    /// The mean of the loudest two steps that follow each other.
+    /// Returns the mean of the loudest two consecutive steps.
     double loudest(int channel) const {
         double loudest = _steps == 1 ? sum(0, channel) / double(frames(0)) : 0;
         for (int64_t step = 1; step < _steps; step++)
@@ -144,7 +144,7 @@ private:
 
     const QMSoundData &_data;
     const QMSoundSelection _range;
-    const int64_t _step; ///< frames
+    const int64_t _step; ///< in frames
     const int64_t _steps;
     std::vector<double> _sums;
 };

@@ -28,7 +28,7 @@ void QMMixerPlayer::setRange(const QMSoundSelection &range, bool loops) {
         goOn();
 }
 
-/// At the very next frame, with another reel.
+/// Continues at the next frame with a new reel.
 void QMMixerPlayer::goOn() {
     const QMSoundMixer::Heard taken = heard(AudioTime::max());
     const bool isThere = taken.reel == reel()->number();
@@ -125,7 +125,7 @@ void QMMixerPlayer::adjustVoices(const platform::Notice &) {
         reel()->setVoices(voices());
 }
 
-/// New settings are heard with what is read next; other effects need another reel.
+/// Changed settings apply to the sound that is read next. Other effects need a new reel.
 void QMMixerPlayer::followEffects(const platform::Notice &) {
     if (isPlaying() && !_source->followEffects(_tracks))
         goOn();

@@ -28,7 +28,7 @@ std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::s
     return mixTracks(tracks, mono ? 1 : 2);
 }
 
-/// Seconds of the timeline.
+/// Returns the end of a track in seconds on the timeline.
 static double endOf(const QMTrack &track) {
     return double(track.offset() + track.sound()->length()) / track.sound()->quality().rate();
 }
@@ -43,7 +43,7 @@ std::shared_ptr<QMMixerSource> QMMixerSource::mixTracks(const std::vector<std::s
     std::vector<Input> inputs;
     for (const auto &track : tracks) {
         const QMSoundQuality quality = track->sound()->quality();
-        // Behind its end a track still has its echo.
+        // A track with effects continues behind its end, because of echoes.
         const QMSoundSelection range(0, track->effects().empty()
                                             ? std::max<int64_t>(track->offset() + track->sound()->length(), 0)
                                             : std::llround(end * quality.rate()));
@@ -66,8 +66,7 @@ void QMMixerSource::stop() {
         voice.input.source->stop();
 }
 
-/// Adds the left and the right side of a source where they are heard. One that is heard in a single place has
-/// its left side there.
+/// Adds both sides of a source to their output channels. If these are the same, only the left side is used.
 static void add(const AudioBuffers &from, const QMSpeakers &speakers, const AudioBuffers &to,
                 int64_t frames) {
     const auto addChannel = [&](int channel, int output) {

@@ -41,7 +41,7 @@ bool QMOutputPlayer::start() {
 void QMOutputPlayer::change() {
     _reel = makeReel(++_reels);
     _loading.async([mixer = _mixer, reel = std::weak_ptr(_reel)] {
-        if (const auto wanted = reel.lock()) // else there was another jump since, or the end
+        if (const auto wanted = reel.lock()) // null if the player has jumped again or ended since
             mixer->play(wanted);
     });
 }
@@ -67,7 +67,7 @@ void QMOutputPlayer::setPause(bool pause) {
 
 bool QMOutputPlayer::isFilled() const { return _mixer && _mixer->newest() == _reels && _reel->isFilled(); }
 
-/// What a device was given before it was closed counts as heard.
+/// Sound that the device got before it was closed counts as heard.
 QMSoundMixer::Heard QMOutputPlayer::heard(AudioTime time) const {
     return _mixer->heard(_stream ? time : AudioTime::max());
 }
@@ -92,7 +92,7 @@ bool QMOutputPlayer::openDevice() {
     return true;
 }
 
-/// Leaves the mixer where it has fallen silent.
+/// Keeps the mixer, which has faded out.
 void QMOutputPlayer::closeDevice() {
     if (!_stream)
         return;
@@ -119,7 +119,7 @@ void QMOutputPlayer::followDeviceSettings(const platform::Notice &notice) {
         followSettings(notice);
 }
 
-/// It may be another one than before.
+/// The device may have changed.
 void QMOutputPlayer::followDevice() {
     if (const auto map = mapOfOutput(*_stream))
         _mixer->setOutputMap(*map);

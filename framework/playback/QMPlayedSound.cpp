@@ -16,7 +16,7 @@ void QMPlayedSound::deliverTo(QMPlaybackListener &listener) {
         const double now = _rate;
         const bool begins = rate == 0, changes = !begins && rate != now;
         if (changes)
-            _ring.flush(); // nobody knows which frames have which rate
+            _ring.flush(); // the ring doesn't store which frames have which rate
         if (begins || changes)
             listener.setPlaybackRate(rate = now);
         if (begins)

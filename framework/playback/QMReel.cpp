@@ -31,14 +31,14 @@ QMReel::QMReel(int number, const std::shared_ptr<QMAudioSource> &source, int64_t
 void QMReel::start(const std::atomic<int64_t> &framesOfAll) {
     using namespace std::chrono_literals;
     _buffer.start();
-    // Effects may take longer to open than there is room for in the buffer.
+    // Opening the effects may take longer than the sound in the buffer lasts.
     while (_goesOnAfter && _played < framesOfAll - *_goesOnAfter) {
         skip(framesOfAll - *_goesOnAfter - _played);
         if (!_buffer.moreToCome())
             break;
         std::this_thread::sleep_for(1ms);
     }
-    // Else the device may be faster in the beginning.
+    // Otherwise the device might be faster at the beginning.
     for (int wait = 0; wait < 100 && !_buffer.isFilled(); wait++)
         std::this_thread::sleep_for(1ms);
 }
@@ -75,7 +75,8 @@ void QMReel::skip(int64_t frames) {
     }
 }
 
-/// So that a fader or a switch that moves at once is heard as a fade of ten milliseconds or less.
+/// Limits the change of a gain, so that a fader or a switch that jumps is heard as a fade of at most ten
+/// milliseconds.
 static float closer(float gain, float wanted) {
     constexpr float Most = 0.25F;
     return gain + std::clamp(wanted - gain, -Most, Most);

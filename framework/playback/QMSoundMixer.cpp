@@ -87,7 +87,7 @@ void QMSoundMixer::take(const AudioTurn &turn) {
         _isSilent = true;
 }
 
-/// The next frames of the reel, or of the one that takes its place.
+/// Plays the next frames of the reel, or of the one that replaces it.
 int64_t QMSoundMixer::playReel(const AudioBuffers &speakers, int64_t frames) {
     if (_reels.hasNext() && _tailAt == _tailEnd)
         changeReel();
@@ -139,7 +139,7 @@ void QMSoundMixer::addTail(const AudioBuffers &speakers, int64_t frames) {
             speakers.samples<float>(speaker)[i] += _tail.buffers().samples<float>(speaker)[_tailAt];
 }
 
-/// The user's volume, and the beginning or the end when it is switched.
+/// Applies the user's volume, and the fade when the mixer is switched on or off.
 void QMSoundMixer::fade(int64_t frames, bool on, double rate) {
     const double step = (on ? 1 : -1) / (rate * SwitchFade);
     const float volume = _volume, change = frames > 0 ? (volume - _lastVolume) / float(frames) : 0;
@@ -155,7 +155,7 @@ void QMSoundMixer::fade(int64_t frames, bool on, double rate) {
 }
 
 void QMSoundMixer::put(const AudioBuffers &output, int64_t frames, const QMChannelMap &map) {
-    const bool single = output.count() == 1; // hears both sides
+    const bool single = output.count() == 1; // a single channel plays both sides
     for (int speaker = 0; speaker < _layout; speaker++) {
         const float *from = _speakers.buffers().samples<float>(speaker);
         float *to = output.samples<float>(single ? 0 : map.channels[size_t(speaker)]);
@@ -164,7 +164,7 @@ void QMSoundMixer::put(const AudioBuffers &output, int64_t frames, const QMChann
     }
 }
 
-/// Follows the loudness within a tenth of a second.
+/// Averages the levels over a tenth of a second.
 void QMSoundMixer::measure(int64_t frames, double rate) {
     const auto weight = float(std::min(1.0, double(frames) / (rate * 0.1)));
     const auto follow = [&](float &level, int speaker) {

@@ -10,14 +10,14 @@
 
 using platform::StreamDescription;
 
-/// What effects hear of the sound before, so that an echo doesn't begin anew: seconds.
+/// The seconds of preceding sound that effects get first, so that an echo continues.
 static constexpr double Lead = 2;
-/// Frames that are read from disk before they are needed.
+/// The frames that are read from disk before they are needed.
 static constexpr int64_t Ahead = 40'960;
 
 namespace {
 
-/// The sound of a track along a range of the timeline, without an end if that loops.
+/// The sound of a track in a range of the timeline, repeated for ever if the range loops.
 class TrackRange : public QMBasicAudioTransformer {
 public:
     TrackRange(const QMTrack &track, double scale, const QMPlayRange &range) :
@@ -50,19 +50,20 @@ private:
     }
     static std::shared_ptr<QMAudioSource> readerOf(const QMTrack &track, double scale,
                                                    const QMPlayRange &range) {
-        // At another rate, some rounds are a frame longer.
+        // At another rate, some rounds are longer by a frame.
         return QMSoundReader::readSound(track.sound(), {frameAt(range.start, track, scale),
                                                         frameAt(range.end, track, scale) + int(range.loops)});
     }
 
-    /// Counted from the beginning, as other tracks do: they stay together however often it loops.
+    /// Returns the end of the present round, calculated from the very beginning, so that tracks stay together
+    /// however often they loop.
     int64_t roundEnd() const {
         const int64_t frames = _range.end - _range.from + _rounds * (_range.end - _range.start);
         return scaledPosition(frames, _scale);
     }
 
     const QMPlayRange _range;
-    const double _scale; ///< frames of the track for one of the timeline
+    const double _scale; ///< frames of the track for each frame of the timeline
     const int64_t _start, _first;
     int64_t _read = 0;
     int64_t _rounds = 0;

@@ -13,7 +13,7 @@
 using namespace std::chrono_literals;
 using Task = std::shared_ptr<QMTaskController>;
 
-constexpr double Unlimited = 1e9; // seconds
+constexpr double Unlimited = 1e9; // in seconds
 
 struct QMAccessController::State {
     bool isMine() const { return depth > 0 && holder == std::this_thread::get_id(); }
@@ -22,12 +22,12 @@ struct QMAccessController::State {
     bool waitInLine(const Task &task);
     void tellOfChange();
 
-    std::mutex mutex; ///< guards what follows
+    std::mutex mutex; ///< guards the following members
     std::condition_variable changed;
     platform::Completion nextChange; ///< the same for the main thread
     std::thread::id holder;
-    int depth = 0;           ///< how often it holds the access
-    std::vector<Task> tasks; ///< the holder's
+    int depth = 0;           ///< how often the holder has taken the access
+    std::vector<Task> tasks; ///< those of the holder
     std::vector<Task> queue;
 };
 
@@ -83,7 +83,7 @@ bool QMAccessController::State::waitInLine(const Task &task) {
     std::unique_lock lock(mutex);
     const auto isNext = [&] { return isFree() && queue.front() == task; };
     bool obtained = false;
-    while (!obtained && !task->cancelled()) // of which nobody tells
+    while (!obtained && !task->cancelled()) // there is no notification when a task is cancelled
         obtained = changed.wait_for(lock, 50ms, isNext);
     std::erase(queue, task);
     if (obtained)

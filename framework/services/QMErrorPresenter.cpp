@@ -15,7 +15,7 @@ using Answer = QMErrorPresenter::Answer;
 using Info = QMErrorPresenter::Info;
 using platform::UserDefaults;
 
-/// What closing an alert means.
+/// Returns the answer for an alert that is closed without a button.
 static Answer escapeAnswer(const Info &info) {
     const int last = std::max<int>(info.buttons.size() - 1, 0);
     return info.escape.value_or(Answer(QMErrorPresenter::First + last));
@@ -30,7 +30,7 @@ namespace {
 class Alert : public QMessageBox {
 public:
     Alert(const Info &info, QWidget *window);
-    /// Tells the answer here, as it may also go with its window.
+    /// Calls the completion, because the alert may also be destroyed with its window.
     ~Alert() override;
 
     Answer answer() const;
@@ -60,18 +60,18 @@ Alert::Alert(const Info &info, QWidget *window) :
                                                              : info.silenceText));
 }
 
-/// Its lines are long enough to read well, however short the message is.
+/// Makes the lines long enough to be read well, even if the message is short.
 void Alert::setDescription(const QString &description) {
     constexpr int Letters = 60;
     setInformativeText(description);
     for (QLabel *label : findChildren<QLabel *>())
-        label->setTextFormat(Qt::PlainText); // setTextFormat leaves the description out
+        label->setTextFormat(Qt::PlainText); // setTextFormat doesn't apply to the description
     if (auto *label = findChild<QLabel *>("qt_msgbox_informativelabel")) {
         const QFontMetrics metrics = label->fontMetrics();
         label->setMinimumWidth(
             std::min(metrics.size(0, description).width(), Letters * metrics.averageCharWidth()));
     }
-    setText(text()); // finds the size again
+    setText(text()); // recalculates the size
 }
 
 void Alert::addButtons() {
@@ -79,12 +79,12 @@ void Alert::addButtons() {
         _info.buttons.isEmpty() ? QStringList(QMErrorPresenter::tr("OK")) : _info.buttons);
     const int escape = escapeAnswer(_info) - QMErrorPresenter::First;
     for (int index = 0; index < titles.size(); ++index) {
-        // By these the desktop arranges them.
+        // These roles determine the order of the buttons on the desktop.
         const ButtonRole role = index == 0 ? AcceptRole : DestructiveRole;
         _buttons += addButton(titles[index], index == escape && titles.size() > 1 ? RejectRole : role);
     }
     setEscapeButton(_buttons[escape]);
-    setDefaultButton(qobject_cast<QPushButton *>(_buttons[0])); // also where it is the way out
+    setDefaultButton(qobject_cast<QPushButton *>(_buttons[0])); // even if it is also the escape button
 }
 
 Alert::~Alert() {

@@ -14,7 +14,7 @@ void QMMessageList::deliverAll() {
     while (!_messages.empty()) {
         const platform::Notice message = std::move(_messages.back());
         _messages.pop_back();
-        // Whoever hears of it may add to the list.
+        // Observers may add notices to the list.
         lock.unlock();
         platform::Notifications::post(message.name, message.object, message.details);
         lock.lock();

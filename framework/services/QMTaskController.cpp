@@ -12,28 +12,28 @@
 #include <mutex>
 #include <optional>
 
-/// In seconds: earlier, a first step that was quick would promise an early end.
+/// In seconds: earlier, a fast first step would lead to a wrong estimate.
 static constexpr double SoonestEstimate = 0.8;
 
-/// Times are in microseconds since the machine was started.
+/// Times are in microseconds since the start of the machine.
 struct QMTaskController::State {
     explicit State(QWidget *parent) : parent(parent) {}
 
-    /// What begins anew whenever the task is started.
+    /// The part of the state that is reset when the task is started.
     struct Run {
         bool running = false;
         bool shown = false;
-        int indeterminate = 0; ///< levels
-        int64_t start = 0;     ///< moved on by each pause
+        int indeterminate = 0; ///< nesting depth
+        int64_t start = 0;     ///< each pause moves it forward
         int64_t pauseStart = 0;
         int64_t lastReport = 0;
     };
 
     const QPointer<QWidget> parent;
-    std::unique_ptr<QMTaskView> view; ///< the main thread's
-    QPointer<QWidget> place;          ///< likewise
+    std::unique_ptr<QMTaskView> view; ///< main thread only
+    QPointer<QWidget> place;          ///< main thread only
 
-    std::mutex mutex; ///< guards what follows
+    std::mutex mutex; ///< guards the following members
     std::condition_variable resumed;
     QMTaskStatus status;
     QString notificationType = tr("Sound Effect");
@@ -41,7 +41,7 @@ struct QMTaskController::State {
     std::optional<platform::KeepAwake> awake;
 };
 
-/// The main thread's.
+/// Main thread only.
 static QMTaskController::ViewMaker viewMaker;
 
 void QMTaskController::setViewMaker(ViewMaker maker) { viewMaker = std::move(maker); }
@@ -63,7 +63,7 @@ QWidget *QMTaskController::parent() const { return _state->parent; }
 
 void QMTaskController::showIn(QWidget *window) {
     _state->place = window;
-    _state->view.reset(); // the next report makes one there
+    _state->view.reset(); // the next report creates a view there
 }
 
 QWidget *QMTaskController::place() const { return _state->place; }
@@ -142,7 +142,7 @@ QString QMTaskController::timeLeft(double seconds, double fraction) {
     return left < 2.01 ? tr("one second") : tr("%n seconds", nullptr, int(left));
 }
 
-/// Changes the state and shows it.
+/// Changes the state, and updates the view.
 template <class Change> void QMTaskController::change(const Change &change) {
     {
         const std::lock_guard lock(_state->mutex);
@@ -160,7 +160,7 @@ void QMTaskController::updateView() {
     platform::inMainAsync([self = shared_from_this()] { self->showStatus(); });
 }
 
-/// On the main thread. By now the task may have ended.
+/// Called on the main thread, when the task may already have ended.
 void QMTaskController::showStatus() {
     std::unique_lock lock(_state->mutex);
     if (!_state->run.shown || !_state->run.running)

@@ -12,10 +12,10 @@ public:
         std::unique_lock lock(_splitter._mutex);
         _splitter._sum += fraction - std::exchange(_done, fraction);
         const double sum = _splitter._sum;
-        lock.unlock(); // a pause holds the worker up there
+        lock.unlock(); // a pause blocks the worker in the next call
         return master().progressTask(sum / _splitter._number);
     }
-    // The others can still tell.
+    // Ignored, because the progress of the other parts is still known.
     void startIndeterminate() override {}
     void stopIndeterminate() override {}
 

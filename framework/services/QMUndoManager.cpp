@@ -33,7 +33,7 @@ bool QMUndoManager::redo() {
            Undo::redo();
 }
 
-/// Tells the user when it is not.
+/// Shows the refusal to the user if undo and redo aren't allowed.
 bool QMUndoManager::isAllowed(const QString &refusal) const {
     if (!_controller->beingAccessed())
         return true;

@@ -4,7 +4,8 @@
 #include <bit>
 #include <cmath>
 
-/// Floats without a sign are in the order of their bits, and many of those are compared at a time.
+/// The bits of positive floats are in the same order as their values, so they are compared as integers, many
+/// at a time.
 static float peakOf(const float *samples, int64_t count) {
     uint32_t highest = 0;
     for (int64_t i = 0; i < count; i++)

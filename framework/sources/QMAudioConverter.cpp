@@ -16,20 +16,22 @@ using platform::AudioBuffers;
 using platform::Resampler;
 using platform::StreamDescription;
 
-/// Frames at a time, so that what one step writes is still in the cache when the next one reads it.
+/// The number of frames to process at a time, so that the output of one step is still in the cache for the
+/// next.
 static constexpr int64_t Most = 32768;
-/// More where rates are converted, as that takes much longer than memory, and threads have to meet each time.
+/// A larger number for converting rates, which takes much longer than reading memory, and where threads have
+/// to wait for each other each time.
 static constexpr int64_t MostResampled = 1 << 18;
-/// A resampler works in pieces about as long as this, so that it makes no sense to pull less for it.
+/// Resamplers work in pieces of about this length, so pulling fewer frames has no advantage.
 static constexpr int64_t Least = 512;
-/// Frames for which it pays to have a thread for each channel.
+/// The number of frames from which a thread for each channel is worthwhile.
 static constexpr int64_t Many = 8192;
 
 static StreamDescription floats(const StreamDescription &format) {
     return StreamDescription::native(format.rate, int(format.channels));
 }
 
-/// Room for so many frames. The block grows when it must, and is used again and again.
+/// Returns buffers for that many frames. The block grows if necessary, and is used again.
 static AudioBuffers buffersOf(AudioBlock &block, const StreamDescription &format, int64_t frames) {
     if (block.frames() < frames)
         block = AudioBlock(format, frames);
@@ -41,7 +43,7 @@ static void addSamples(const float *from, float gain, float *to, int64_t count) 
         to[i] += gain * from[i];
 }
 
-/// The lock. The main thread may want it too, and must not wait for long, so the next pull lets it go first.
+/// Locks the converter for a change. Pulls let it go first, because the main thread may be waiting.
 class QMAudioConverter::Access {
 public:
     explicit Access(const QMAudioConverter &converter) : _lock(converter._mutex, std::defer_lock) {
@@ -95,7 +97,7 @@ void QMAudioConverter::stop() {
     source()->stop();
 }
 
-/// Waits for the one under way; others find nothing.
+/// Waits for the current pull. Later ones return no frames.
 void QMAudioConverter::holdPulls() {
     const Access access(*this);
     _running = false;
@@ -188,7 +190,7 @@ Resampler::Quality QMAudioConverter::masterQuality() { return qualityOfLevel(con
 void QMAudioConverter::prepareResamplers() {
     _ended = false;
     _resamplers.clear();
-    if (std::abs(_from.rate - _format.rate) <= 0.001) // as sounds compare them
+    if (std::abs(_from.rate - _format.rate) <= 0.001) // the same tolerance as for sounds
         return;
     const Resampler::Quality quality = _master ? masterQuality() : Resampler::Quality::Medium;
     for (uint32_t channel = 0; channel < _format.channels; channel++) {
@@ -228,7 +230,7 @@ int64_t QMAudioConverter::convertSome(const AudioBuffers &to, int64_t most) {
     return count;
 }
 
-/// As the source delivers them.
+/// Returns frames in the source's format.
 AudioBuffers QMAudioConverter::pull(int64_t &frames) {
     const AudioBuffers pulled = buffersOf(_pulled, _from, frames);
     const int64_t count = source()->retrieveAll(pulled, frames);
@@ -237,7 +239,7 @@ AudioBuffers QMAudioConverter::pull(int64_t &frames) {
     return pulled;
 }
 
-/// As floats, in the channels that come out.
+/// Returns frames as floats, with the channels of the output.
 AudioBuffers QMAudioConverter::pullSamples(int64_t &frames) {
     const AudioBuffers samples = buffersOf(_samples, floats(_from), frames);
     const AudioBuffers pulled = pull(frames);
@@ -262,7 +264,7 @@ AudioBuffers QMAudioConverter::pullResampled(int64_t &frames) {
     const AudioBuffers resampled = buffersOf(_resampled, floats(_format), frames);
     const auto needed = int64_t(double(frames) * _from.rate / _format.rate) + 1;
     const int64_t room = frames;
-    frames = resample(resampled, 0, resampled, room); // what the resamplers still hold
+    frames = resample(resampled, 0, resampled, room); // delivers the frames that the resamplers still hold
     while (frames == 0 && !_ended) {
         int64_t count = std::clamp(needed, Least, MostResampled);
         const AudioBuffers samples = pullSamples(count);

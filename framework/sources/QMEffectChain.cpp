@@ -27,7 +27,7 @@ static std::vector<int> revisionsOf(const QMEffectChain::Units &units) {
     return revisions;
 }
 
-/// A unit at its place in the chain, and the sound that passes it by.
+/// One unit of the chain, with the original sound for bypassing it.
 class QMEffectChain::Link {
 public:
     Link(const QMEffectUnit &unit, const StreamDescription &format, bool isLive) :
@@ -41,7 +41,7 @@ public:
     }
 
     bool works() const { return !_instances.empty(); }
-    /// Why it doesn't work, or not any more.
+    /// Returns why the unit doesn't work, or has stopped working.
     const std::optional<platform::Error> &error() const { return _error; }
     int64_t latency() const { return _dry.frames() - BlockFrames; }
 
@@ -70,7 +70,7 @@ public:
     }
 
 private:
-    /// As many instances as that takes. None: it can't work so.
+    /// Creates as many instances as the format needs. Returns false if the unit doesn't support it.
     bool prepare(const QMEffectUnit &unit, const StreamDescription &format, int channels) {
         for (int done = 0; done < int(format.channels); done += channels) {
             const auto instance = unit.copy();
@@ -111,7 +111,7 @@ private:
             mono.samples<float>(0)[i] = (left[i] + right[i]) / 2;
     }
 
-    /// A switch fades over a block.
+    /// Switching the unit on or off is faded over one block.
     void blend(const AudioBuffers &buffers) {
         const float step = (_wanted - _share) / float(BlockFrames);
         for (int channel = 0; channel < buffers.count(); channel++) {
@@ -128,11 +128,11 @@ private:
     const bool _isLive;
     QVariantMap _settings;
     std::optional<platform::Error> _error;
-    Units _instances;  ///< none: the sound passes
-    int _channels = 0; ///< of each
-    AudioBlock _both;  ///< of a mono track
-    AudioBlock _dry;   ///< the sound from the latency on
-    float _share;      ///< of the unit in what is heard: 0 when it is passed by
+    Units _instances;  ///< empty if the sound is passed on unchanged
+    int _channels = 0; ///< of each instance
+    AudioBlock _both;  ///< a stereo buffer for a mono track
+    AudioBlock _dry;   ///< the original sound, delayed by the latency
+    float _share;      ///< the share of the unit's output in the result; 0 if the unit is bypassed
     float _wanted;
 };
 
@@ -218,8 +218,8 @@ bool QMEffectChain::retrieveData(const AudioBuffers &buffers, int64_t &frames) {
     return frames > 0;
 }
 
-/// Behind the end of the source comes silence, until all is delivered. No: there is no more, or nothing at
-/// the moment.
+/// Processes one block. After the end of the source, it is filled with silence until everything has been
+/// delivered. Returns false if there are no more frames, or none at the moment.
 bool QMEffectChain::nextBlock() {
     do {
         if (_error)

@@ -13,5 +13,5 @@ void QMEffectUnit::encode(platform::ArchiveEncoder &encoder) const {
     encoder.setObject("QMAUName", name());
     encoder.setObject("QMSettings", settings.isEmpty() ? QVariant() : settings);
     encoder.setBool("QMBypass", _bypass);
-    encoder.setBytes("QMFormat", QByteArray(40, 0)); // which no reader looks at
+    encoder.setBytes("QMFormat", QByteArray(40, 0)); // no reader uses this value
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Stands for a unit that isn't installed.
+/// Replaces a unit that isn't installed.
 class MissingUnit : public QMEffectUnit {
 public:
     MissingUnit(const QString &name, const QString &manufacturer) :
@@ -54,8 +54,8 @@ std::shared_ptr<QMEffectUnit> QMEffectUnitManager::unit(const QString &name, con
     return unit;
 }
 
-/// The name and the manufacturer of an archived unit. Both may hold the sign that joins them, so the name is
-/// stored by itself, too; older editions joined them in another way.
+/// Returns the name and the manufacturer of an archived unit. Both may contain the separator, so the name is
+/// also stored separately. Older editions used another separator.
 static std::pair<QString, QString> namesOf(const QString &identifier, const QString &name) {
     if (const QStringList parts = identifier.split("-QM-"); parts.size() > 1)
         return {parts[0], parts[1]};

@@ -6,8 +6,8 @@
 
 using platform::StreamDescription;
 
-// Each sample waits for the error of the one before it, so that no vectors can be made here. Instead, blocks
-// of many frames are cut into parts, which are worked on side by side.
+// Each sample depends on the error of the previous one, so this can't be vectorized. Instead, large blocks
+// are divided into parts, which are processed in parallel.
 static constexpr int Parts = 8;
 static constexpr int64_t Many = 16384;
 

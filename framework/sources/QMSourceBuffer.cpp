@@ -59,14 +59,14 @@ void QMSourceBuffer::jumpTo(int64_t position) {
     _moving = false;
 }
 
-/// The first block is there when this returns.
+/// Returns when the first block is available.
 void QMSourceBuffer::startFilling() {
     _pos = source()->currentPos();
     _ended = false;
     if (!fillBlock())
         return;
     _filled.emplace();
-    // stop() waits for the job, and the destructor stops
+    // The job may use this object, because stop() waits for it, and the destructor calls stop().
     platform::async([this, filled = *_filled] {
         while (fillBlock()) {}
         filled.finish();
@@ -80,7 +80,7 @@ void QMSourceBuffer::stopFilling() {
     _filled.reset();
 }
 
-/// No: the source has ended, or the ring was closed.
+/// Returns false if the source has ended, or the ring was closed.
 bool QMSourceBuffer::fillBlock() {
     using namespace std::chrono_literals;
     try {

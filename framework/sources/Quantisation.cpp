@@ -19,7 +19,8 @@ void Quantisation::apply(float *samples, int64_t frames) {
         for (Noise &noise : _noises) {
             const float sample = std::isnan(*samples) ? 0 : *samples;
             const double exact = limited(sample * fullScale);
-            if (_settings.nilpotent && exact == std::rint(exact)) { // nor does it make up for the one before
+            // The previous error isn't compensated, either.
+            if (_settings.nilpotent && exact == std::rint(exact)) {
                 noise.error = 0;
                 *samples++ = float(exact / fullScale);
                 continue;
@@ -33,7 +34,7 @@ void Quantisation::apply(float *samples, int64_t frames) {
     }
 }
 
-/// 0 to 1, by xoroshiro128+.
+/// Returns a random number from 0 to 1, by xoroshiro128+.
 static double nextRandom(uint64_t (&state)[2]) {
     const uint64_t first = state[0], second = state[1] ^ first, sum = first + state[1];
     state[0] = std::rotl(first, 24) ^ second ^ second << 16;
@@ -41,8 +42,8 @@ static double nextRandom(uint64_t (&state)[2]) {
     return double(uint32_t(sum >> 32)) * 0x1p-32;
 }
 
-/// Which step to take beyond the nearest one: on average that is the rest, which lies up to half a step from
-/// it.
+/// Returns by how many steps to deviate from the nearest one. The average equals the rest, which is at most
+/// half a step.
 double Quantisation::dither(double rest, Noise &noise) const {
     const double random = nextRandom(noise.random);
     const double next = std::copysign(1.0, rest);
@@ -59,7 +60,7 @@ double Quantisation::dither(double rest, Noise &noise) const {
 }
 
 bool lieOnSteps(const float *samples, int64_t count, int bits) {
-    constexpr float Rounding = 0x1.8p23F; // beside it, floats have no fraction
+    constexpr float Rounding = 0x1.8p23F; // floats of this size have no fraction, so adding it rounds
     const auto steps = float(1 << (bits - 1));
     int between = 0;
     for (int64_t i = 0; i < count; i++) {
