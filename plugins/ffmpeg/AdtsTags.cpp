@@ -1,4 +1,4 @@
-/// Tags of plain AAC files: an ID3 tag before the sound, as MP3 files have it.
+/// The tags of plain AAC files: an ID3 tag before the sound, as in MP3 files.
 
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
@@ -38,7 +38,7 @@ void put(Cid3Header &header, const QString &name, const QString &value) {
     header.tags.push_back({OwnText, text.dataFor(OwnText, header.version), 0, header.version});
 }
 
-/// The tag at the start of a file, whose marker is behind it afterwards.
+/// Returns the tag at the start of a file, and moves the marker behind it.
 QByteArray tagOf(CFile &file) {
     file.SetMarker(0);
     Cid3Header header;

@@ -1,4 +1,4 @@
-/// Tags of WMA files, which TagLib reads and writes.
+/// The tags of WMA files, which are read and written by TagLib.
 
 #include "framework/base/CFile.h"
 #include "framework/formats/Artwork.h"
@@ -29,7 +29,8 @@ using TagLib::ASF::Tag;
 namespace {
 
 constexpr char Cover[] = "WM/Picture";
-constexpr char MarkerText[] = "Velmora/Markers", Length[] = "Velmora/Length"; ///< the latter as in AAC files
+/// Length has the same form as in AAC files.
+constexpr char MarkerText[] = "Velmora/Markers", Length[] = "Velmora/Length";
 
 constexpr struct {
     const char *key, *property;
@@ -57,7 +58,7 @@ QByteArray coverIn(const Tag &tag) {
     return bytesFrom(found->second.front().toPicture().picture());
 }
 
-// Attributes in metadata: lists of their types and values, under their names.
+// Convert attributes for the metadata, which contains lists of their types and values under their names.
 
 QVariant valueOf(const Attribute &attribute) {
     switch (attribute.type()) {
@@ -101,7 +102,7 @@ QVariantMap attributesIn(const Tag &tag) {
         QVariantList list;
         for (const Attribute &attribute : attributes)
             list += QVariant(QVariantList{int(attribute.type()), valueOf(attribute)});
-        if (name == Cover) // the first is for metadata
+        if (name == Cover) // the first picture is in the metadata
             list.removeFirst();
         if (!list.isEmpty())
             all[textFrom(name)] = list;
@@ -116,7 +117,7 @@ AttributeList attributesFrom(const QVariant &kept) {
     return attributes;
 }
 
-/// What holds for one encoded sound alone.
+/// Returns whether an attribute is only valid for one encoding of the sound.
 bool isAboutSound(const QString &name) {
     const QStringList names = {MarkerText,        Length,     "WM/EncodingSettings",
                                "WM/EncodingTime", "IsVBR",    "DeviceConformanceTemplate",
@@ -124,7 +125,8 @@ bool isAboutSound(const QString &name) {
     return names.contains(name) || name.startsWith("REPLAYGAIN_", Qt::CaseInsensitive);
 }
 
-/// Texts without a key, for files of other kinds. They know many by the names that TagLib has for them.
+/// Adds texts without a metadata key, for files of other kinds. These recognise many of them by TagLib's
+/// names.
 void readOwnTexts(const Tag &tag, const PropertyMap &properties, QVariantMap &metadata) {
     const auto hasKey = [](const TagLib::String &name) {
         return std::ranges::any_of(Texts, [&](const auto &text) { return name == text.property; });
@@ -152,7 +154,8 @@ void put(Tag &tag, const QString &name, const QString &text) {
         tag.setAttribute(textFor(name), Attribute(textFor(text)));
 }
 
-/// Some programs write a text twice. Only the one that all know can follow its key.
+/// Some programs write a text twice. Only the common one can be updated from its key, so the other one is
+/// removed.
 void removeDoubles(Tag &tag) {
     const QStringList doubles = {"title", "author", "copyright", "description", "comment"};
     for (const auto &[name, attributes] : TagLib::ASF::AttributeListMap(tag.attributeListMap()))
@@ -160,7 +163,7 @@ void removeDoubles(Tag &tag) {
             tag.removeItem(name);
 }
 
-/// Gives a tag the attributes that a file had, as far as they still hold. Pictures come back with the cover.
+/// Restores attributes of the original file that are still valid. Pictures are restored with the cover.
 template <class Holds> void putBack(Tag &tag, const QVariantMap &kept, const Holds &holds) {
     for (const auto &[name, attributes] : kept.asKeyValueRange())
         if (name != Cover && holds(name))
@@ -179,7 +182,7 @@ void putTexts(TagLib::ASF::File &file, const QVariantMap &metadata) {
     removeDoubles(*file.tag());
 }
 
-/// Other pictures come behind it.
+/// The other pictures follow the cover.
 void putCover(Tag &tag, const QImage &artwork, AttributeList others) {
     const QByteArray file = artwork.isNull() || isFilmStill(artwork) ? QByteArray() : fileOfArtwork(artwork);
     if (file == coverIn(tag))
@@ -203,8 +206,8 @@ AttributeList otherPictures(const Tag &tag) {
     return pictures;
 }
 
-/// TagLib doesn't notice a full disk: asks beforehand whether there is room for tags of that size, and a file
-/// that has to be moved for them.
+/// TagLib doesn't notice a full disk. This checks in advance that there is space for tags of that size, and
+/// for moving the rest of the file.
 Result<> makeRoomForTags(const QString &path, int64_t bytes) {
     CFile file(CFileRec(path), CFile::ReadWrite);
     file.SetMarker(file.GetStreamLength());
@@ -212,7 +215,7 @@ Result<> makeRoomForTags(const QString &path, int64_t bytes) {
     return resultOf(file);
 }
 
-/// All of a file, for tags to be changed in the copy.
+/// Copies a whole file, so that its tags can be changed in the copy.
 Result<> copyWhole(const QString &path, const QString &copy, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy), CFile::ReadWrite);
     if (!from.IsValid())
@@ -225,7 +228,7 @@ Result<> copyWhole(const QString &path, const QString &copy, QMProcessing &task)
     return resultOf(to);
 }
 
-/// ffmpeg writes a file with the same sound and other chapters.
+/// Makes ffmpeg write a file with the same sound and other chapters.
 Result<> copyWithChapters(const QString &path, const QString &copy, const QVariantMap &metadata,
                           QMProcessing &task) try {
     const Result<Media> media = Media::read(path, task);
@@ -265,12 +268,13 @@ public:
         const auto markers = markersFromChapters(media.chapters, rate, textOf(tag, MarkerText));
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
         Extent extent = extentFromGapless(textOf(tag, Length));
-        constexpr int64_t Padding = 1000; // milliseconds of the length that may be none of the sound
-        if (!media.hasPicture())          // which may last longer
+        // The part of the length, in milliseconds, that may not belong to the sound.
+        constexpr int64_t Padding = 1000;
+        if (!media.hasPicture()) // a picture may last longer
             extent.least =
                 int64_t(double(file.audioProperties()->lengthInMilliseconds() - Padding) * rate / 1000) -
                 int64_t(double(media.sounds().front().first) * rate /
-                        media.sounds().front().rate); // of a part of a broadcast
+                        media.sounds().front().rate); // from a part of a broadcast
         return extent;
     }
 

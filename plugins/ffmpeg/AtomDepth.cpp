@@ -14,12 +14,12 @@ static constexpr quint32 Holders[] = {fourChars("moov"), fourChars("udta"), four
 static constexpr quint32 FirstInMeta[] = {fourChars("hdlr"), fourChars("ilst"), fourChars("mhdr"),
                                           fourChars("ctry"), fourChars("lang")};
 
-/// How many bytes lie before the first atom in one of that type, whose content is at the marker. -1: none is
-/// in it.
+/// Returns the number of bytes before the first inner atom in an atom of that type, whose content is at the
+/// marker, or -1 if it contains none.
 static int64_t bytesBeforeAtoms(CStream &file, quint32 type) {
     if (type == fourChars("stsd"))
         return 8;
-    if (type == fourChars("meta")) { // which has a version in some files
+    if (type == fourChars("meta")) { // in some files, this atom begins with a version
         quint32 size, first;
         file >> size >> first;
         file.SetMarker(-8, CStream::Relative);
@@ -29,7 +29,7 @@ static int64_t bytesBeforeAtoms(CStream &file, quint32 type) {
 }
 
 bool nestsTooDeep(CStream &file) {
-    constexpr size_t Deepest = 100; // of usual files: 7
+    constexpr size_t Deepest = 100; // usual files have 7 levels
     std::vector<int64_t> ends = {file.GetStreamLength()};
     file.SetMarker(0);
     while (!ends.empty() && ends.size() < Deepest) {

@@ -30,7 +30,7 @@ void startCaf(CFile &file) {
 
 namespace {
 
-/// What stands before a frame of plain AAC.
+/// The header of a frame of plain AAC.
 struct AacHeader {
     MpegFrame frame;
     int bytes, profile, rateIndex, channels;
@@ -54,8 +54,8 @@ void writeFormat(CFile &file, const AacHeader &sound) {
          << quint32(FramesInPacket) << quint32(sound.channels) << quint32(0);
     file.FinishWriteChunk();
 
-    // What decoders have to know: descriptors within each other. Their lengths have four bytes, as in the
-    // files of a Mac, because some programs expect just these.
+    // The information for decoders: nested descriptors. Their lengths take four bytes, as in files from a
+    // Mac, because some programs expect exactly this.
     const auto descriptor = [](char tag, const QByteArray &content) {
         return tag + QByteArray("\x80\x80\x80") + char(content.size()) + content;
     };
@@ -69,7 +69,7 @@ void writeFormat(CFile &file, const AacHeader &sound) {
     file.FinishWriteChunk();
 }
 
-/// Seven bits in each byte, of which all but the last have their highest bit set.
+/// Writes a number with seven bits in each byte. All bytes but the last have their highest bit set.
 void addSize(QByteArray &table, int size) {
     if (size > 0x7F)
         table += char(size >> 7 | 0x80);
@@ -86,7 +86,7 @@ platform::Result<> cafFromAdts(const QString &adts, const QString &caf, Extent e
     startCaf(to);
     writeFormat(to, *header);
     to.StartWriteChunk(fourChars("data"));
-    to << quint32(0); // never edited
+    to << quint32(0); // the number of edits
     QByteArray sizes;
     int64_t packets = 0;
     for (; header && header->frame.bytes > header->bytes; header = AacHeader::in(from)) {

@@ -1,4 +1,4 @@
-/// Tags of Core Audio files, in chunks of their own: texts, markers, and an ID3 tag with all the rest.
+/// The tags of Core Audio files, in separate chunks: texts, markers, and an ID3 tag with everything else.
 
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
@@ -15,14 +15,15 @@ using platform::Result;
 
 namespace {
 
-/// In metadata: texts without a key, and chunks of other programs, which a new file gets, too.
+/// Keys of the metadata for texts without a key of their own, and for chunks of other programs, which are
+/// also written into new files.
 constexpr char KeptTexts[] = "QMCafTexts", KeptChunks[] = "QMCafChunks";
 constexpr int64_t MostKeptBytes = 16 << 20;
 
 constexpr quint32 Info = fourChars("info"), MarkerChunk = fourChars("mark"), Names = fourChars("strg"),
                   Colors = fourChars("CLST"), Id3 = fourChars("ID3 ");
 constexpr quint32 Tags[] = {Info, MarkerChunk, Names, Colors, Id3};
-/// What only holds for the sound as it is.
+/// Chunks that are only valid for the unchanged sound.
 constexpr quint32 Sound[] = {fourChars("desc"), fourChars("data"), fourChars("pakt"), fourChars("kuki"),
                              fourChars("chan"), fourChars("free"), fourChars("ovvw"), fourChars("peak"),
                              fourChars("edct"), fourChars("regn"), fourChars("inst")};
@@ -221,7 +222,7 @@ public:
         return extent;
     }
 
-    /// Behind the sound.
+    /// Writes the tags behind the sound.
     Result<> add(const QString &path, const QVariantMap &metadata, const Extent &extent) const override {
         CFile file(CFileRec(path), CFile::ReadWrite);
         openCaf(file);
@@ -263,7 +264,7 @@ public:
             };
             if (Result<> copied = copyBytes(from, size, to, progress); !copied)
                 return copied;
-            to.FinishWriteChunk(); // which also puts a size where there was none
+            to.FinishWriteChunk(); // also writes the size if the header had none
         }
         QVariantMap tags = QMid3Converter::withUnknownTags(metadata, old);
         tags[KeptTexts] = old[KeptTexts];
@@ -274,7 +275,7 @@ public:
     }
 
 private:
-    /// With markers at the rate of the file.
+    /// Reads the tags, with the positions of markers at the rate of the file.
     static void readTags(CFile &file, QVariantMap &metadata) {
         int64_t size = 0;
         if (file.OpenFirstChunk(Id3, &size))

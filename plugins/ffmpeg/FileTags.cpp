@@ -20,7 +20,8 @@ std::unique_ptr<FileTags> FileTags::of(const MediaKind &kind) {
     return nullptr;
 }
 
-// Numbers have 16 digits: nothing, the frames before the sound, those behind it, and its own.
+// The text contains numbers of 16 digits: 0, the frames before the sound, those behind it, and those of the
+// sound itself.
 
 Extent extentFromGapless(const QString &text) {
     const QStringList numbers = text.split(' ', Qt::SkipEmptyParts);

@@ -7,8 +7,8 @@
 
 using Markers = QMMarkerList::Markers;
 
-/// Players have a chapter at 0 in any case: one without a name is no marker. ffmpeg takes a backslash at the
-/// end of a name for a part of the next line.
+/// Players always have a chapter at 0, so one without a name isn't a marker. ffmpeg would join a backslash at
+/// the end of a name to the next line.
 Markers asChapters(const Markers &markers) {
     Markers chapters = markers;
     std::erase_if(chapters, [](const QMMarker &marker) { return marker.position < 0; });
@@ -70,7 +70,7 @@ Markers markersFromChapters(const std::vector<Media::Chapter> &chapters, double 
         told.push_back({value[2].toString(), std::llround(value[0].toDouble() * rate),
                         std::clamp(value[1].toInt(), 0, QMMarker::Colors - 1)});
     const auto isSame = [&](const QMMarker &a, const QMMarker &b) {
-        constexpr double MostSeconds = 0.002; // some files count milliseconds
+        constexpr double MostSeconds = 0.002; // because some files store milliseconds
         return a.name == b.name && std::abs(double(a.position - b.position)) <= MostSeconds * rate + 1;
     };
     return std::ranges::equal(asChapters(told), asChapters(markers), isSame) && !told.empty()

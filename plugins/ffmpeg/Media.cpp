@@ -15,7 +15,7 @@ using platform::Result;
 
 namespace {
 
-/// ffprobe has most numbers as texts.
+/// Reads a number, which ffprobe mostly writes as text.
 double numberIn(const QJsonObject &object, const char *key) { return object[key].toVariant().toDouble(); }
 
 double fractionIn(const QJsonObject &object, const char *key) {
@@ -47,9 +47,10 @@ Media::Stream streamFrom(const QJsonObject &object) {
         .seconds = numberIn(object, "duration"),
         .tags = tagsFrom(object["tags"].toObject())};
     if (const QString samples = object["sample_fmt"].toString(); stream.bits == 0 && !samples.isEmpty())
-        stream.bits = samples.startsWith("s16") ? 16 : samples.startsWith("s32") ? 24 : 32; // as decoded
+        // The format of the decoded samples.
+        stream.bits = samples.startsWith("s16") ? 16 : samples.startsWith("s32") ? 24 : 32;
     if (stream.codec == "mjpeg" && object["nb_frames"].toString() == "1")
-        stream.isCover = true; // for as long as the sound
+        stream.isCover = true; // a still picture for the whole duration of the sound
     const double framesPerUnit = fractionIn(object, "time_base") * stream.rate;
     const auto framesIn = [&](const char *key) {
         return std::llround(std::clamp(numberIn(object, key) * framesPerUnit, -1e15, 1e15));
@@ -126,7 +127,7 @@ QStringList Media::factArguments() const {
     return arguments;
 }
 
-/// An absolute path is never taken for the name of a protocol.
+/// An absolute path can't be mistaken for the name of a protocol.
 QStringList openingOnly(const QString &path, const QStringList &demuxer) {
     return demuxer + QStringList{"-protocol_whitelist",
                                  "file",

@@ -15,7 +15,8 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(MediaKind)
 };
 
-// How files begin. Many programs give all MPEG-4 files the same brand: there the name decides.
+// Files are recognised by their beginning. Many programs write the same brand into all MPEG-4 files, and then
+// the name decides.
 
 QByteArrayView brandOf(QByteArrayView beginning) {
     return beginning.size() >= 12 && beginning.sliced(4, 4) == "ftyp" ? beginning.sliced(8, 4)
@@ -53,7 +54,7 @@ bool isAdts(QByteArrayView beginning) {
            (frame->bytes == beginning.size() || MpegFrame::begins(beginning, 2));
 }
 
-/// Of files in the family of MPEG-4.
+/// Describes a kind of file based on MPEG-4.
 MediaKind mp4(const QString &name, const QString &localName, const QStringList &extensions, uint32_t type,
               const QStringList &muxer, bool (*recognises)(QByteArrayView)) {
     return {.format = {.name = name, .localName = localName, .extensions = extensions, .types = {type}},
@@ -128,7 +129,7 @@ MediaKind readOnly(const QString &name, const QString &localName, const QStringL
             .recognises = recognises};
 }
 
-/// What follows from the rest.
+/// Sets the values that follow from the others.
 void complete(MediaKind &kind) {
     CFormatDescriptor &format = kind.format;
     if (kind.isMp4())

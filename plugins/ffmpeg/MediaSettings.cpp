@@ -13,7 +13,7 @@ struct SettingTexts {
     Q_DECLARE_TR_FUNCTIONS(MediaSettings)
 };
 
-/// Which fields are enabled follows from the codec.
+/// Settings that enable fields depending on the codec.
 class CodecSettings : public platform::DictionarySettings {
 public:
     QVariant value(const QString &key) const override {

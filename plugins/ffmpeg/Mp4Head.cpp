@@ -35,7 +35,7 @@ std::optional<Mp4Head> Mp4Head::of(const QString &path) {
             head._movie = Mp4Atom::from(type, file.ReadBytes(end - content));
             isKnown = true;
         } else if (type == mp4::Movie) {
-            type = 0; // only the first one counts
+            type = 0; // only the first head counts
         }
         head._parts.push_back({type, start, end});
         start = end;
@@ -89,7 +89,7 @@ void Mp4Head::addTrack(const Mp4Atom &track, const QByteArray &samples) {
         setNumberAt(header->content, header->content.size() - 4, nextNumber());
 }
 
-/// The pieces of the file that have the samples of a track: where they begin, and their bytes.
+/// Returns the positions and sizes of the chunks with the samples of a track.
 static std::vector<std::pair<int64_t, int64_t>> chunksOf(const Mp4Atom &track) {
     const Mp4Atom *table = track.find({mp4::Media, mp4::MediaInfo, mp4::Table});
     if (!table)
@@ -147,7 +147,7 @@ int64_t Mp4Head::placeOf(int64_t place) const {
     return part == _parts.begin() || place >= (--part)->end ? place : part->place + place - part->start;
 }
 
-/// No: a place lies beyond what its number can say.
+/// Returns false if a new position doesn't fit into its field.
 bool Mp4Head::moveChunks(Mp4Atom &track) const {
     Mp4Atom *table = track.find({mp4::Media, mp4::MediaInfo, mp4::Table});
     if (!table)
@@ -166,7 +166,8 @@ bool Mp4Head::moveChunks(Mp4Atom &track) const {
     return true;
 }
 
-/// Fragments may say where in the file their samples lie, and a list at the end where they are themselves.
+/// Fragments may contain the positions of their samples in the file, and a list at the end may contain those
+/// of the fragments.
 void Mp4Head::moveFragments(Mp4Atom &atom) const {
     for (Mp4Atom &inner : atom.atoms)
         moveFragments(inner);
@@ -188,7 +189,8 @@ void Mp4Head::moveFragments(Mp4Atom &atom) const {
             setNumberAt(bytes, at + 4, quint32(placeOf(numberAt<quint32>(bytes, at + 4))));
 }
 
-/// The samples that are new, and the head as it is when they lie there. Empty: it can't say it.
+/// Returns the new samples, followed by the head with their positions, or an empty array if a position
+/// doesn't fit into its field.
 QByteArray Mp4Head::bytesAt(int64_t headPlace) {
     QByteArray bytes;
     std::vector<std::pair<quint32, int64_t>> places;

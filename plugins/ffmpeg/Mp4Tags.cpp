@@ -1,4 +1,4 @@
-/// Tags of MPEG-4 files and QuickTime films, which TagLib reads and writes.
+/// The tags of MPEG-4 files and QuickTime films, which are read and written by TagLib.
 
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
@@ -63,7 +63,7 @@ QString textOf(const ItemMap &items, const char *name) {
     return item == items.end() ? QString() : textFrom(item->second.toStringList());
 }
 
-/// Of a track or a disc, with how many there are.
+/// Returns the number of a track or a disc, with the total number if it is known.
 QString numberOf(const ItemMap &items, const char *name) {
     const auto item = items.find(name);
     if (item == items.end())
@@ -96,7 +96,7 @@ CoverArt coverWith(const QByteArray &file) {
     return CoverArt(file.startsWith("\xFF\xD8") ? CoverArt::JPEG : CoverArt::PNG, bytesFor(file));
 }
 
-// Items in metadata: a file without sound has them.
+// Items are stored in the metadata as a file without sound.
 
 ByteVector atom(const char *type, const ByteVector &content) {
     return ByteVector::fromUInt(content.size() + 8) + ByteVector(type, 4) + content;
@@ -131,7 +131,7 @@ ItemMap itemsOf(const QString &path) {
     return file.isValid() ? file.tag()->itemMap() : ItemMap();
 }
 
-/// What holds for one encoded sound alone.
+/// Returns whether an item is only valid for one encoding of the sound.
 bool isAboutSound(const TagLib::String &name) {
     const QString upper = textFrom(name).toUpper();
     for (const char *part :
@@ -141,9 +141,9 @@ bool isAboutSound(const TagLib::String &name) {
     return name == Markers || name == BitRate;
 }
 
-// Texts for which metadata has no key, by the names that other kinds of files have for them.
+// Texts without a metadata key, with their names in other kinds of files.
 
-// Other programs put their own behind "----", their address and a colon.
+// The names of other programs' items consist of "----", the program's address, a colon and a name.
 
 constexpr char OwnText[] = "----:", Common[] = "com.apple.iTunes:", Disc[] = "disk",
                DiscName[] = "DISCNUMBER";
@@ -214,18 +214,18 @@ bool hasKey(const TagLib::String &item) {
     return std::ranges::any_of(Texts, [&](const auto &text) { return item == text.item; });
 }
 
-/// Empty: it has no name of its own.
+/// Returns the name of another program's text, or an empty text for other items.
 QString nameOf(const TagLib::String &item) {
     const QString name = textFrom(item);
     return name.startsWith(OwnText) ? name.mid(qstrlen(OwnText)).remove(Common) : QString();
 }
 
-/// As Ogg and FLAC files have them.
+/// Stores the pictures in the form of Ogg and FLAC files.
 void readPictures(const ItemMap &items, QVariantMap &metadata) {
     QStringList pictures;
     for (const CoverArt &cover : coversIn(items)) {
         PictureBlock block;
-        block.type = 0; // any other than a cover
+        block.type = 0; // any picture other than a cover
         block.mimeType = cover.format() == CoverArt::JPEG ? "image/jpeg" : "image/png";
         block.file = bytesFrom(cover.data());
         pictures += QString::fromLatin1(block.bytes().toBase64());
@@ -253,14 +253,14 @@ void readOwnTexts(const ItemMap &items, QVariantMap &metadata) {
     readPictures(items, metadata);
 }
 
-/// Whether it was among the texts in metadata, and is no longer.
+/// Returns whether a text was removed from the metadata.
 bool isRemoved(const TagLib::String &name, const Item &item, const QVariantMap &metadata) {
     const QString called = nameOf(name);
     return !called.isEmpty() && !hasKey(name) && !textsOf(item, Value::Text).isEmpty() &&
            !ownTexts(metadata).contains(called);
 }
 
-/// Those that came with a file of another kind.
+/// Adds texts that come from a file of another kind.
 void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
     for (const auto &[name, texts] : ownTexts(metadata).asKeyValueRange()) {
         const auto known = std::ranges::find(OwnItems, name, [](const OwnItem &own) { return own.name; });
@@ -279,7 +279,7 @@ void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
     }
 }
 
-/// Likewise, behind the cover.
+/// Adds pictures from such a file behind the cover.
 void addPictures(Tag &tag, const QVariantMap &metadata) {
     const QStringList pictures = ownTexts(metadata)[PictureText];
     const auto artwork = metadata["QMArtwork"].value<QImage>();
@@ -312,7 +312,7 @@ void putNumbers(Tag &tag, const QVariantMap &metadata) {
     }
 }
 
-/// Other pictures than the first stay with it.
+/// Replaces only the first picture.
 void putCover(Tag &tag, const QImage &artwork) {
     CoverArtList covers = coversIn(tag.itemMap());
     if (artwork.isNull() || isFilmStill(artwork)) {
@@ -329,7 +329,7 @@ void putCover(Tag &tag, const QImage &artwork) {
     tag.setItem(Cover, covers);
 }
 
-/// What has the same value as before stays as it is written.
+/// Items whose value hasn't changed keep their exact form.
 void putTags(Tag &tag, const QVariantMap &metadata) {
     for (const auto &[key, item] : Texts)
         if (const QString text = metadata[key].toString(); text != textOf(tag.itemMap(), item))
@@ -339,7 +339,7 @@ void putTags(Tag &tag, const QVariantMap &metadata) {
     put(tag, Markers, exactMarkers(markersIn(metadata), metadata["QMOriginalSampleRate"].toDouble()));
 }
 
-/// Films may have titles in an older place, too, which some programs prefer.
+/// Films may also have titles in an older place, which some programs prefer.
 bool isOlderText(const Mp4Atom &atom) {
     const auto letters = platform::lettersOf(atom.type);
     return std::ranges::any_of(Texts, [&](const auto &text) {
@@ -347,7 +347,7 @@ bool isOlderText(const Mp4Atom &atom) {
     });
 }
 
-/// TagLib writes the tags into a file that has nothing else, and gives them back.
+/// Lets TagLib change the tags in a file that contains nothing else, and copies them back into the head.
 Result<> changeTags(Mp4Head &head, const QVariantMap &metadata, const std::function<void(Tag &)> &prepare) {
     Mp4Atom &movie = head.movie();
     Mp4Atom *place = movie.find({mp4::Tags});
@@ -403,7 +403,8 @@ public:
             metadata[Kept] = fileWith(kept);
         readOwnTexts(items, metadata);
         return {.frames =
-                    extentFromGapless(textOf(items, Gapless)).frames, // ffmpeg leaves out what is before it
+                    // The frames before the sound are already skipped by ffmpeg.
+                extentFromGapless(textOf(items, Gapless)).frames,
                 .bitRate = textOf(items, BitRate).toInt()};
     }
 
@@ -437,7 +438,7 @@ public:
     Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
                   const QVariantMap &old, QMProcessing &task) const override {
         std::optional<Mp4Head> head = Mp4Head::of(path);
-        if (!head || isTooDeep(path)) // the tags could not be read again
+        if (!head || isTooDeep(path)) // otherwise the tags couldn't be read again
             return cannotWriteTags();
         if (Mp4Atom *texts = head->movie().find({mp4::Tags}))
             std::erase_if(texts->atoms, isOlderText);
@@ -446,7 +447,7 @@ public:
         const bool newMarkers = markersIn(metadata) != markersIn(old),
                    newCover = _showsCover && coverFor(metadata) != coverFor(old) && !hasFilm(*head);
         double seconds = head->seconds();
-        if ((newMarkers || newCover) && seconds == 0) // only its fragments tell it
+        if ((newMarkers || newCover) && seconds == 0) // only the fragments contain the duration
             if (const Result<Media> media = Media::read(path, task))
                 seconds = media->seconds;
         if (newMarkers)
@@ -467,7 +468,7 @@ private:
         return head ? coverTrackOf(*head, path) : QByteArray();
     }
 
-    /// What a camera has stored can't be taken out of fragments.
+    /// Notes that data of a camera will be lost if it is stored in fragments.
     static void noteData(const QString &path, const Media &media, QVariantMap &metadata) {
         if (!media.hasPicture() || std::ranges::none_of(media.streams, &Media::Stream::isOwnData))
             return;

@@ -15,13 +15,13 @@ namespace {
 constexpr quint32 Sound = fourChars("soun"), Picture = fourChars("vide"), Text = fourChars("text");
 constexpr quint32 ChapterTracks = fourChars("chap"), ShortChapters = fourChars("chpl");
 
-/// What a new track is made of.
+/// The content of a new track.
 struct Content {
     quint32 kind;
     const char *name;
     Mp4Atom header, description;
-    double rate = 1;                     ///< at which the lengths are counted
-    std::vector<quint32> lengths, sizes; ///< of the samples
+    double rate = 1;                     ///< time units per second for the lengths
+    std::vector<quint32> lengths, sizes; ///< one value for each sample
     quint32 flags = 0;
     QSize size = {};
 };
@@ -38,7 +38,8 @@ std::vector<Mp4Atom *> tracksOf(Mp4Head &head, quint32 kind) {
     return tracks;
 }
 
-/// QuickTime films say more in some places, and have texts with their length.
+/// Returns whether a track has the form of QuickTime films, which contain more data in some places, and texts
+/// with their lengths.
 bool isQuickTime(const Mp4Atom &track) {
     return numberAt<quint32>(track.contentOf({mp4::Media, mp4::Handler}), 4) == fourChars("mhlr");
 }
@@ -66,7 +67,7 @@ Mp4Atom tableOf(const Content &content) {
          {mp4::Sizes, sizes}}};
 }
 
-/// In the dialect of the file, which the track of its sound speaks.
+/// Creates a track in the same form as the track of the file's sound.
 Mp4Atom trackOf(const Content &content, const Mp4Head &head, const Mp4Atom &sound) {
     double length = 0;
     for (const quint32 each : content.lengths)
@@ -94,9 +95,10 @@ Mp4Atom trackOf(const Content &content, const Mp4Head &head, const Mp4Atom &soun
                info}}}};
 }
 
-// Chapters are a track of texts, to which the others refer, and a list for players that don't know these.
+// Chapters are stored twice: as a track of texts, to which the other tracks refer, and as a list, for players
+// that don't support such a track.
 
-/// The tracks to which another one refers for its chapters: texts, and pictures for them.
+/// Returns the tracks to which another one refers for its chapters: texts, and pictures for them.
 QList<quint32> chapterTracksOf(const Mp4Atom &track) {
     const QByteArray list = track.contentOf({mp4::References, ChapterTracks});
     QList<quint32> tracks;
@@ -152,7 +154,8 @@ QByteArray cutTo(qsizetype bytes, QString text) {
 
 void addChapterTrack(Mp4Head &head, const QMMarkerList::Markers &chapters, double rate, double seconds) {
     const double most = std::max(seconds * rate, double(chapters.back().position) + 1);
-    const double scale = most <= std::numeric_limits<quint32>::max() ? 1 : 1000 / rate; // to milliseconds
+    // Lengths are in milliseconds if the numbers would be too large otherwise.
+    const double scale = most <= std::numeric_limits<quint32>::max() ? 1 : 1000 / rate;
     Content content{
         .kind = Text,
         .name = "Chapters",
@@ -215,11 +218,11 @@ bool isData(const Mp4Atom &atom) {
                                   fourChars("subp"),
                                   fourChars("clcp"),
                                   fourChars("hint"),
-                                  fourChars("tmcd")}; // ffmpeg makes that clock anew
+                                  fourChars("tmcd")}; // the track of time codes, which ffmpeg creates again
     return atom.type == mp4::Track && std::ranges::find(Others, Mp4Head::kindOf(atom)) == std::end(Others);
 }
 
-/// Times of a track that count as its film does.
+/// Converts the times of a track to the time units of its film.
 void scaleTimes(Mp4Atom &track, double scale) {
     const auto change = [&](QByteArray &bytes, qsizetype narrow, qsizetype wide) {
         if (bytes.startsWith('\1'))
@@ -241,13 +244,13 @@ bool isStill(const Mp4Atom &track) {
     const QByteArray description =
         track.contentOf({mp4::Media, mp4::MediaInfo, mp4::Table, mp4::Descriptions});
     const auto codec = numberAt<quint32>(description, 12);
-    constexpr char JpegInMp4[] = "\x0D\x6C\x11"; // in its descriptors
+    constexpr char JpegInMp4[] = "\x0D\x6C\x11"; // the code of JPEG pictures in the descriptions
     return Mp4Head::kindOf(track) == Picture &&
            numberAt<quint32>(track.contentOf({mp4::Media, mp4::MediaInfo, mp4::Table, mp4::Sizes}), 8) == 1 &&
            (codec == fourChars("jpeg") || (codec == fourChars("mp4v") && description.contains(JpegInMp4)));
 }
 
-/// Of sound that has nothing else to be seen.
+/// Returns the picture track of a sound without any film, or null if there is none.
 const Mp4Atom *coverTrackIn(const Mp4Head &head) {
     if (hasFilm(head))
         return nullptr;
@@ -301,7 +304,7 @@ void addDataTracks(Mp4Head &head, const Mp4Head &film, const QString &path) {
         scaleTimes(track, head.rate() / film.rate());
         Mp4Head::setNumber(track, head.nextNumber());
         track.remove(mp4::References);
-        if (picture) // which they describe
+        if (picture) // the data describes the picture
             track.atoms.insert(track.atoms.begin() + 1,
                                {mp4::References, {}, {{fourChars("cdsc"), packed(picture)}}});
         Mp4Atom &table = *track.find({mp4::Media, mp4::MediaInfo, mp4::Table});
@@ -340,7 +343,7 @@ void setCoverTrack(Mp4Head &head, const QImage &cover, double seconds) {
                           .rate = head.rate(),
                           .lengths = {std::max(numberFrom(seconds * head.rate()), 1U)},
                           .sizes = {quint32(file.size())},
-                          .flags = 3, // to be seen
+                          .flags = 3, // the track is visible
                           .size = cover.size()};
     head.addTrack(trackOf(content, head, *sounds.front()), file);
 }

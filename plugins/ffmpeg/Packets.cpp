@@ -13,11 +13,12 @@ using platform::Result;
 
 namespace {
 
-/// Of all packets of a file.
+/// Checksums over all packets of a file.
 class Sums {
 public:
-    /// Takes a line for each packet: its stream, two times, how long it lasts, its bytes and their sum. Then
-    /// some have what stands beside it. How long the last one lasts may be told in another way.
+    /// Adds the line of one packet: its stream, two times, its duration, its size and its checksum, in some
+    /// cases followed by additional data. The duration of the last packet is ignored, because it may be
+    /// stored in another way.
     void add(QByteArrayView line) {
         if (line.startsWith('#') || line.isEmpty())
             return;
@@ -26,7 +27,7 @@ public:
         for (const int field : {1, 2, 4, 5})
             sum.addData(fields.value(field).trimmed() + ',');
     }
-    /// By streams, as these may lie in another order.
+    /// Returns the checksums sorted by streams, whose order may differ.
     std::map<int, QByteArray> results() const {
         std::map<int, QByteArray> results;
         for (const auto &[stream, sum] : _sums)

@@ -47,15 +47,16 @@ SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSound
                                                : settings[_kind.rateKey].toInt() / 1000};
 }
 
-/// The picture is copied as it is, whatever became of its sound.
+/// Returns whether sound and picture have different durations, because the picture is copied unchanged,
+/// whatever was done with its sound.
 static bool isOutOfStep(const QMSoundFormat::Tracks &tracks, const QVariantMap &metadata) {
-    constexpr double MostSeconds = 0.04; // a frame of the picture
+    constexpr double MostSeconds = 0.04; // the duration of a frame of the picture
     return metadata.contains("QMQuickTimeMovie") && metadata.contains(MediaKind::SecondsInFilm) &&
            std::abs(secondsOf(tracks) - metadata[MediaKind::SecondsInFilm].toDouble()) > MostSeconds;
 }
 
 QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
-    if (tracks.empty()) // all of the file stays
+    if (tracks.empty()) // the whole file is kept
         return {};
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
     if (_kind.format.keepsMovies && isOutOfStep(tracks, metadata))
@@ -78,7 +79,7 @@ Result<> QMAVFormat::copyWithMetadata(const QVariantMap &metadata, const QString
     return copied;
 }
 
-/// Files whose markers lie among the tags are copied by the editor itself.
+/// Files with markers in their tags are copied by the editor itself, so they need no check.
 Result<> QMAVFormat::checkCopy(const QString &path, const QString &copy, QMProcessing &task) const {
     return FileTags::of(_kind)->holdMarkers() ? Result<>() : comparePackets(path, copy, task);
 }

@@ -22,7 +22,7 @@ using platform::Result;
 
 namespace {
 
-/// What all sounds of a file become together.
+/// Returns the common quality for all sounds of a file.
 QMSoundQuality qualityOf(const std::vector<Media::Stream> &sounds) {
     constexpr double LeastRate = 8000;
     double rate = LeastRate;
@@ -34,7 +34,7 @@ QMSoundQuality qualityOf(const std::vector<Media::Stream> &sounds) {
     return {rate, 4, channels};
 }
 
-/// Times that jump further than this are none.
+/// Returns the longest plausible gap in seconds. Larger jumps of time aren't gaps.
 int mostSilence(const Media &media) {
     constexpr double Least = 600, Most = 12 * 3600;
     double seconds = Least;
@@ -44,11 +44,11 @@ int mostSilence(const Media &media) {
     return int(seconds);
 }
 
-/// Has ffmpeg mix the sounds. What is missing of a damaged one becomes silence, so that the rest stays in its
-/// place; a sound that begins later than the picture does so here, too. All the silence together lasts so
-/// many seconds at most.
+/// Returns the filter by which ffmpeg mixes the sounds. Missing parts of a damaged sound, and the time before
+/// a sound that begins later than the picture, become silence, so that the rest keeps its position. The total
+/// duration of this silence is limited.
 QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, bool isFilm, int silence) {
-    // Packets of WMA begin somewhere in a frame, and so do their times.
+    // Packets of WMA begin in the middle of a frame, so their times do, too.
     const QString inPlace =
         QString(R"(asetpts=min((%1+NB_CONSUMED_SAMPLES/SR)/TB\,PTS),aresample=async=1:min_hard_comp=%2%3)")
             .arg(silence)
@@ -63,7 +63,8 @@ QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, b
     return QString("%1%2amix=inputs=%3:normalize=0").arg(filter, mixed).arg(sounds.size());
 }
 
-/// Of each sample as ffmpeg is to deliver it: integers take less time and room. 4: floats.
+/// Returns the size of the samples that ffmpeg should deliver: integers take less time and space, and 4 means
+/// floats.
 int bytesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &quality) {
     const Media::Stream &sound = sounds.front();
     const bool isMixed =
@@ -72,7 +73,7 @@ int bytesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &qual
     return isMixed || !isInteger || sound.bits < 8 || sound.bits > 24 ? 4 : sound.bits <= 16 ? 2 : 3;
 }
 
-/// As the container says it; -1: it doesn't.
+/// Returns the length from the container, or -1 if it is unknown.
 int64_t framesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &quality, bool isFilm) {
     double seconds = -1;
     for (const Media::Stream &sound : sounds)
@@ -82,7 +83,7 @@ int64_t framesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality 
     return seconds < 0 ? -1 : std::llround(seconds * quality.rate());
 }
 
-/// Those that an encoder has put around the sound go, unless the extent means another sound.
+/// Removes the frames that an encoder has added around the sound, unless the extent belongs to another sound.
 QMSoundData withoutPadding(const QMSoundData &sound, Extent extent) {
     constexpr int64_t MostPadding = 1 << 14;
     const int64_t rest = sound.length() - extent.first - extent.frames;
@@ -101,7 +102,7 @@ uint32_t codeOf(const QString &name) {
                                      : 0;
 }
 
-/// For the user.
+/// Returns the name of a codec for the user.
 QString nameOf(const QString &name) {
     const uint32_t code = codeOf(name);
     if (code == codec::Pcm)
@@ -120,7 +121,8 @@ bool isLossless(const QString &name) {
            QStringList{"flac", "wmalossless", "truehd", "mlp"}.contains(name);
 }
 
-/// How a save of the same kind of file encodes it: without loss if it was so, and otherwise with it.
+/// Returns the codec for saving in the same kind of file: the same one if possible, and otherwise one that is
+/// equally lossless or lossy.
 uint32_t codecFor(const QString &name, const MediaKind &kind) {
     const uint32_t same = codeOf(name);
     return std::ranges::find(kind.codecs, same) != kind.codecs.end() ? same
@@ -128,21 +130,21 @@ uint32_t codecFor(const QString &name, const MediaKind &kind) {
                                                                      : codec::Aac;
 }
 
-/// Whether a save can encode it as it is.
+/// Returns whether the sound can be saved in its present encoding.
 bool canWrite(const Media::Stream &sound, const MediaKind &kind) {
     if (kind.codecs.empty())
         return isLossless(sound.codec) || sound.codec == "wmav1" || sound.codec == "wmav2";
     return codecFor(sound.codec, kind) == codeOf(sound.codec) && !sound.profile.startsWith("HE-");
 }
 
-/// Frames of plain AAC have no times, so those that are missing have to be put in beforehand. Null: none is.
+/// Fills gaps in plain AAC, whose frames have no times. Returns null if there are none.
 Result<std::unique_ptr<CTempFile>> mendedCopy(const QString &path, QMProcessing &task) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     return MpegFrames::find(file, 0, file.GetStreamLength()).mendedCopy(file, task);
 }
 
-/// Decoders of WMA go on without a word where packets are missing: then only the silence that is put in tells
-/// it.
+/// Returns whether messages of ffmpeg report damage. Decoders of WMA ignore missing packets, so only the
+/// inserted silence shows them.
 bool tellsOfDamage(const QString &words) {
     static const QRegularExpression line(
         R"(^(\[[^]]+ @ \w+\] )*\[(error\]|fatal\]|verbose\] adding \d+ audio samples of silence))",
@@ -150,7 +152,7 @@ bool tellsOfDamage(const QString &words) {
     return line.match(words).hasMatch();
 }
 
-/// How the sound is encoded, for the user and for the next save.
+/// Returns how the sound is encoded, for the user and for saving it again.
 QVariantMap encodingOf(const Media::Stream &sound, const MediaKind &kind) {
     const bool keepsAll = isLossless(sound.codec);
     const uint32_t code = codecFor(sound.codec, kind);
@@ -181,12 +183,13 @@ bool isProtected(const std::vector<Media::Stream> &sounds) {
         sounds, [](const Media::Stream &sound) { return sound.tag == "drms" || sound.tag == "enca"; });
 }
 
-/// Whether a save will put one stereo sound in the place of more.
+/// Returns whether saving will replace several sounds or channels by one in stereo.
 bool hasMoreThanStereo(const std::vector<Media::Stream> &sounds) {
     return sounds.size() > 1 || sounds.front().channels > 2;
 }
 
-/// Those that aren't heard stay in a film, as they belong to its picture. Other files lose them.
+/// Notes the sounds that aren't played. In a film they are kept, because they belong to its picture; other
+/// files lose them.
 void noteOthers(const Media &media, QVariantMap &metadata) {
     std::vector<OtherSound> others;
     for (const Media::Stream &other : media.otherSounds()) {
@@ -201,7 +204,7 @@ void noteOthers(const Media &media, QVariantMap &metadata) {
         notePart(metadata, FilePart::OtherSounds);
 }
 
-/// They stay as long as there is a picture.
+/// Notes subtitles and data, which are kept as long as there is a picture.
 void noteSubtitlesAndData(const Media &media, QVariantMap &metadata) {
     const auto note = media.hasPicture() ? notePartOfFilm : notePart;
     for (const Media::Stream &stream : media.streams)
@@ -211,12 +214,13 @@ void noteSubtitlesAndData(const Media &media, QVariantMap &metadata) {
             notePartOfFilm(metadata, FilePart::Data);
 }
 
-/// Another program may have encoded the sound since. The mean is seldom far above what was asked for.
+/// Returns false if another program has probably encoded the sound since: the mean is rarely much higher than
+/// the bit rate that was asked for.
 bool isPlausible(int bitRate, int mean) { return bitRate > 0 && mean < 2 * bitRate; }
 
 } // namespace
 
-/// All but the sound.
+/// Everything that is read before the sound.
 struct QMFFMpegReader::Head {
     Media media;
     std::vector<Media::Stream> sounds;
@@ -224,7 +228,8 @@ struct QMFFMpegReader::Head {
     Extent extent;
 };
 
-/// It counts frames as the file does, whose rate may be lower than any that comes out.
+/// Converts the extent to the rate of the decoded sound. The file's own rate may be lower than any supported
+/// one.
 void QMFFMpegReader::scaleExtent(Head &head) {
     double rate = 0;
     for (const Media::Stream &sound : head.sounds)
@@ -273,13 +278,13 @@ Result<QVariantMap> QMFFMpegReader::readMetadata(const QString &path, QMProcessi
     return metadata;
 }
 
-/// As ffmpeg delivers it.
+/// Decodes the sound as ffmpeg delivers it.
 Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head, QMProcessing &task) try {
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
         return tool.error();
     const bool isAdts = _kind.tags == MediaKind::Tags::Adts;
-    // Films may have silence before their sound, which is no damage.
+    // Films may have silence before their sound, which isn't damage.
     const bool isWma = _kind.tags == MediaKind::Tags::Asf && !head.media.hasPicture();
     const auto mended = isAdts ? mendedCopy(path, task) : nullptr;
     if (!mended)
@@ -288,7 +293,7 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
         notePartsMissing();
     const QMSoundQuality &quality = head.quality;
     QStringList arguments = {"-nostdin",        "-nostats", "-v", isWma ? "level+verbose" : "error",
-                             "-max_error_rate", "1"}; // as much as there is
+                             "-max_error_rate", "1"}; // accepts any number of errors
     arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
     arguments +=
         {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
@@ -296,7 +301,7 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     const int bytes = bytesOf(head.sounds, quality);
     const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
     arguments += {"-ac", QString::number(quality.channels()), "-f", samples};
-    arguments += {"-flush_packets", "0", "-"}; // which would be a write for each packet
+    arguments += {"-flush_packets", "0", "-"}; // otherwise ffmpeg would write each packet separately
     QString words;
     Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                                               head.media.seconds, task, &words);

@@ -12,7 +12,7 @@
 
 using platform::Result;
 
-/// How the samples come to ffmpeg, and what it makes of them.
+/// The format of the samples for ffmpeg, and the arguments for encoding them.
 struct QMFFMpegWriter::Encoding {
     int bits;
     QStringList arguments;
@@ -23,13 +23,14 @@ QMFFMpegWriter::Encoding QMFFMpegWriter::encodingFor(const QMSoundQuality &quali
     const int most = 8 * quality.bytes(), depth = std::min(_metadata["QMBitdepth"].toInt(), most);
     const int bytes = std::clamp((depth + 7) / 8, 1, 4);
     if (_kind.codecs.empty()) {
-        if (isLosslessWma()) // which nobody else can write: the samples themselves do as well
+        // No encoder supports this codec, so the samples are stored without compression.
+        if (isLosslessWma())
             return {std::max(8 * bytes, 16),
                     {"-c:a", bytes <= 2   ? "pcm_s16le"
                              : bytes == 3 ? "pcm_s24le"
                                           : "pcm_f32le"},
                     true};
-        constexpr int Least = 24'000; // for the encoder
+        constexpr int Least = 24'000; // the lowest rate that the encoder supports
         const int bitRate = _metadata["QMBitrate"].toInt();
         return {most,
                 {"-c:a", _metadata["QMWMACodec"].toInt() == 1 ? "wmav1" : "wmav2", "-b:a",
@@ -52,7 +53,7 @@ QMFFMpegWriter::Encoding QMFFMpegWriter::encodingFor(const QMSoundQuality &quali
     return {most, {"-c:a", "aac", "-b:a", QString::number(_metadata[_kind.rateKey].toInt())}};
 }
 
-/// Times in a film are exact to the frame of its sound.
+/// The times in a film are exact to the frame of its sound.
 QStringList muxerArguments(const MediaKind &kind, double rate) {
     QStringList arguments = {"-f"};
     arguments += kind.muxer;
@@ -70,7 +71,7 @@ std::unique_ptr<CTempFile> chaptersFor(const QVariantMap &metadata, double rate,
     return file;
 }
 
-/// Remembers the task, so that the user can cancel while a film is looked at.
+/// Stores the task, so that the user can cancel while a film is being analysed.
 Result<> QMFFMpegWriter::writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                       QMProcessing &task) {
     _task = &task;
@@ -83,13 +84,14 @@ Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &
     return {};
 }
 
-/// In fragments, subtitles don't say how long they last: up to the next one. Each needs a time of its own.
+/// In fragments, subtitles don't contain their duration, so each lasts until the next one. Each needs a
+/// different time.
 const QStringList SubtitleArguments = {
     "-c:s", "copy", "-bsf:s",
     "setts=ts=max(TS\\,PREV_OUTDTS+1):duration=if(gt(DURATION\\,0)\\,DURATION"
     "\\,if(eq(NEXT_PTS\\,NOPTS)\\,1\\,max(NEXT_PTS-PTS\\,1)))"};
 
-/// They come behind the new one. QuickTime films may have some that other films don't know.
+/// The other sounds follow the new one. QuickTime films may contain codecs that other films don't support.
 QStringList QMFFMpegWriter::argumentsFor(const std::vector<Media::Stream> &otherSounds) const {
     const QStringList known = {"aac", "ac3", "eac3", "alac", "flac", "opus", "mp3", "mp2", "dts"};
     const bool isQuickTime = _kind.muxer.front() == "mov";
@@ -102,7 +104,8 @@ QStringList QMFFMpegWriter::argumentsFor(const std::vector<Media::Stream> &other
     return arguments;
 }
 
-/// What of a film ffmpeg puts into the file: its picture, its subtitles and the sounds that weren't opened.
+/// Returns the parts of a film that ffmpeg copies: its picture, its subtitles and the sounds that weren't
+/// opened.
 Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
     QMTaskController none;
     const Result<Media> media = Media::read(film, _task ? *_task : none);
@@ -121,7 +124,8 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
     return arguments + QStringList{"-c:v", "copy"} + SubtitleArguments + media->factArguments();
 }
 
-/// The film and the chapters, where there are any, and what is taken from where.
+/// Returns the arguments for the film and the chapters, if there are any, and for the streams to take from
+/// them.
 Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
     const QString film = _kind.format.keepsMovies ? _metadata["QMQuickTimeMovie"].toString() : QString();
     QStringList inputs, parts = {"-map_metadata:g", "-1"};
@@ -140,7 +144,7 @@ Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
     return inputs + parts + QStringList{"-map", "0:a", "-map_chapters", chapters};
 }
 
-/// Players offer the sounds of a film by their languages and names.
+/// Returns the languages and names of sounds, by which players offer them.
 QStringList QMFFMpegWriter::tagArguments() const {
     QStringList arguments;
     const QVariantMap tags = _metadata[MediaKind::SoundTags].toMap();
@@ -185,7 +189,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     return platform::errorWithText(error.what());
 }
 
-/// Decoders of WMA leave out the first block, and the last one.
+/// Adds silence, because decoders of WMA omit the first and the last block.
 Result<> QMFFMpegWriter::writeSilence() {
     const bool isVersion1 = _metadata["QMWMACodec"].toInt() == 1;
     const int block = _rate <= 16000 ? 512 : _rate <= 22050 || (_rate <= 32000 && isVersion1) ? 1024 : 2048;
@@ -195,7 +199,7 @@ Result<> QMFFMpegWriter::writeSilence() {
     return writeBlock(silence.data(), int64_t(silence.size()));
 }
 
-/// A file without any sound could not be opened again, so an empty one gets a frame of silence.
+/// A file without any sound couldn't be opened again, so an empty one gets a frame of silence.
 Result<> QMFFMpegWriter::endWriteData() {
     const std::vector<std::byte> frame(size_t(_quality.sample()));
     if (framesWritten() == _silence)

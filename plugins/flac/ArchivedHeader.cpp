@@ -16,10 +16,10 @@ namespace {
 constexpr char Wave[] = "riff", Aiff[] = "aiff", DataChunk[] = "riffdata";
 constexpr qsizetype NameAt = 4, ContentAt = 12;
 
-/// Without these there is no WAV file.
+/// The chunks that every WAV file needs.
 constexpr const char *Needed[] = {"RIFF", "RF64", "ds64", "fmt ", "data"};
 
-/// Layout: it stays, whatever it is.
+/// Returns the role of a block. Blocks with the role Layout are always kept.
 ChunkRole roleOf(const QByteArray &block) {
     const QByteArray name = block.mid(NameAt, 4);
     if (block.startsWith(Aiff))
@@ -49,7 +49,7 @@ QVariant blockOf(const KeptChunk &chunk) {
     return Wave + block.GetDatas();
 }
 
-/// A WAV file without sound. Whoever makes a file of it puts in the right numbers.
+/// Returns the blocks of a WAV file without sound. Programs that restore the file write the right numbers.
 QVariantList emptyWave() {
     const QByteArray sound = QByteArray::fromHex("0100010044ac00008858010002001000");
     return {QByteArray("riffRIFF\0\0\0\0WAVE", 16), blockOf({platform::fourChars("fmt "), sound}),

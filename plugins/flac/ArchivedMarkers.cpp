@@ -17,7 +17,8 @@ namespace {
 
 constexpr qsizetype HeaderBytes = 8, FormBytes = 12;
 
-/// A file as the blocks hold it: each has a name for all of them, and then a chunk.
+/// A kind of file in the blocks: the beginning of all block names, which is followed by a chunk, and the
+/// names of its parts.
 struct Kind {
     QByteArray blocks, format, form, sound;
     quint32 (*size)(const void *);
@@ -36,7 +37,7 @@ bool hasMarkers(const QByteArray &chunk) {
            (chunk.startsWith("LIST") && chunk.mid(HeaderBytes).startsWith("adtl"));
 }
 
-/// The whole file, but without samples.
+/// Returns the whole file without its samples.
 QByteArray fileFrom(const QVariantList &applications, const Kind &kind) {
     const QByteArray noSound =
         kind.sound == "SSND" ? QByteArray("\0\0\0\x8", 4) + QByteArray(8, '\0') : QByteArray(4, '\0');
@@ -45,7 +46,7 @@ QByteArray fileFrom(const QVariantList &applications, const Kind &kind) {
         const QByteArray block = application.toByteArray(), chunk = kind.chunkIn(block);
         if (!kind.isIn(block) || chunk.startsWith("ds64"))
             continue;
-        if (file.isEmpty()) // the first one only begins it
+        if (file.isEmpty()) // the first block only contains the beginning of the file
             file = kind.form + QByteArray(4, '\0') + chunk.mid(HeaderBytes, FormBytes - HeaderBytes);
         else
             file += chunk.startsWith(kind.sound) ? kind.sound + noSound : chunk;
@@ -55,12 +56,12 @@ QByteArray fileFrom(const QVariantList &applications, const Kind &kind) {
     return file;
 }
 
-/// Gives a file on the disk to a function.
+/// Writes the bytes to a temporary file, and calls a function with it.
 template <class Function> void withFile(const QByteArray &bytes, const Function &function) try {
     CTempFile file;
     file.Store(bytes.constData(), 0, bytes.size());
     function(file.GetFileRec().GetFullName());
-} catch (const QMStorageError &) { // the sound is there without them
+} catch (const QMStorageError &) { // the sound is still usable without markers
 }
 
 Markers markersFrom(const QVariantList &applications, const Kind &kind) {
@@ -73,7 +74,7 @@ Markers markersFrom(const QVariantList &applications, const Kind &kind) {
     return markers;
 }
 
-/// As blocks.
+/// Returns the chunks with markers as blocks.
 QVariantList chunksFor(const Markers &markers, const QVariantList &applications, const Kind &kind) {
     QVariantList blocks;
     const auto format = QMSoundFormatManager::sharedInstance().formatForName(kind.format);

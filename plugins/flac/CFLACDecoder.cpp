@@ -23,7 +23,7 @@ static QByteArray bytesOf(const FLAC__byte *bytes, uint32_t count) {
     return {reinterpret_cast<const char *>(bytes), qsizetype(count)};
 }
 
-/// As an Ogg file has the picture.
+/// Returns a picture in the form of an Ogg file's comment.
 static QByteArray commentFor(const FLAC__StreamMetadata_Picture &picture) {
     const PictureBlock block{picture.type,
                              picture.mime_type,
@@ -36,7 +36,8 @@ static QByteArray commentFor(const FLAC__StreamMetadata_Picture &picture) {
     return PictureBlock::CommentName + block.bytes().toBase64();
 }
 
-/// Comments have all markers, unless another program made the file. The other places know more of each.
+/// Adds data from the other places to the markers. The comments contain all markers, unless another program
+/// wrote the file; the other places contain more about each.
 static void addMarkers(QVariantMap &metadata, double rate,
                        std::initializer_list<QMMarkerList::Markers> others) {
     QMMarkerList::Markers markers = markersIn(metadata);
@@ -58,7 +59,7 @@ static void addMarkers(QVariantMap &metadata, double rate,
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
 }
 
-/// What the library calls while it decodes.
+/// The functions that the library calls during decoding.
 struct CFLACDecoder::Callbacks {
     static FLAC__StreamDecoderReadStatus read(const FLAC__StreamDecoder *, FLAC__byte buffer[], size_t *bytes,
                                               void *data) {
@@ -120,7 +121,7 @@ struct CFLACDecoder::Callbacks {
         }
     }
 
-    /// Only parts of the file are missing then.
+    /// Called for damage, which only affects parts of the file.
     static void skip(const FLAC__StreamDecoder *, FLAC__StreamDecoderErrorStatus status, void *data) {
         auto &self = *static_cast<CFLACDecoder *>(data);
         self._damaged = true;
@@ -184,8 +185,8 @@ Result<CSoundDecoder::Block> CFLACDecoder::ReadBlock() {
     return std::as_bytes(std::span(_block));
 }
 
-/// Leaves no samples at the end. Where frames are missing, the library may deliver silent ones before the
-/// next: only that one counts.
+/// Decodes the next frame. There are no samples at the end. Where frames are missing, the library may deliver
+/// silent ones before the next frame, and only the latter is used.
 Result<> CFLACDecoder::decodeFrame() {
     _samples.clear();
     while (_samples.empty() && FLAC__stream_decoder_get_state(_decoder) != FLAC__STREAM_DECODER_END_OF_STREAM)
@@ -208,7 +209,7 @@ Result<> CFLACDecoder::decodeFrame() {
     return {};
 }
 
-/// From where the form changes, nobody can tell by their numbers whether frames are missing.
+/// After a change of the format, missing frames can't be recognised by their numbers any more.
 void CFLACDecoder::convert(const QMSoundQuality &quality, const FLAC__int32 *const channels[], int64_t frames,
                            float step) {
     if (!_mix || !(quality == _mixed)) {

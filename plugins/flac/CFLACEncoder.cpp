@@ -17,14 +17,14 @@ using platform::Result;
 
 namespace {
 
-constexpr int64_t InfoAt = 4 + 4; ///< behind the file's name and the block's header
+constexpr int64_t InfoAt = 4 + 4; ///< behind the identifier of the file and the header of the block
 
-/// How hard the encoder tries. The more it does, the smaller the file and the longer it takes.
+/// The effort of the encoder. More effort makes the file smaller and takes longer.
 struct Level {
     unsigned blockFrames, predictorOrder, partitionOrder;
     bool midSide = false, looseMidSide = false;
     const char *windows = nullptr;
-    unsigned precision = 0; ///< of the predictor's coefficients, in bits; 0: as the library thinks fit
+    unsigned precision = 0; ///< bits of the predictor's coefficients; 0 for the library's default
 };
 constexpr Level Levels[] = {
     {1152, 0, 3},
@@ -54,7 +54,8 @@ FLAC__StreamMetadata *pictureBlock(PictureBlock picture) {
     return block;
 }
 
-/// Pictures have blocks of their own, but other programs look for them among the comments of an Ogg file.
+/// Returns the blocks before the sound. Pictures have blocks of their own, except in Ogg files, where other
+/// programs look for them among the comments.
 std::vector<FLAC__StreamMetadata *> blocksFor(VorbisComments comments, bool isOgg) {
     std::vector blocks = {FLAC__metadata_object_new(FLAC__METADATA_TYPE_VORBIS_COMMENT)};
     for (QByteArray &comment : comments)
@@ -81,7 +82,8 @@ std::vector<FLAC__StreamMetadata *> applicationBlocks(const QVariantMap &metadat
     return blocks;
 }
 
-// What the library calls while it encodes. The writer asks the file for errors after each step.
+// The functions that the library calls during encoding. The writer checks the file for errors after each
+// step.
 
 FLAC__StreamEncoderWriteStatus write(const FLAC__StreamEncoder *, const FLAC__byte buffer[], size_t bytes,
                                      uint32_t, uint32_t, void *file) {
@@ -137,7 +139,8 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     return {};
 }
 
-/// It comes first, so that its place in the file is known. What it says depends on how long the sound gets.
+/// Reserves the first place for the cue sheet, so that its position in the file is known. Its content depends
+/// on the final length of the sound.
 void CFLACEncoder::addCueSheet() {
     _sheetBytes = isOgg() ? 0 : cueSheetFor(_metadata, _rate, 0).size();
     if (_sheetBytes == 0)
@@ -146,7 +149,7 @@ void CFLACEncoder::addCueSheet() {
     _blocks.front()->length = unsigned(_sheetBytes);
 }
 
-/// A file that is called one of Ogg becomes one.
+/// Returns whether the ending of the file is one of Ogg.
 bool CFLACEncoder::isOgg() const {
     const QString extension = _file.GetFileRec().GetNameEnd();
     return extension == "ogg" || extension == "oga";

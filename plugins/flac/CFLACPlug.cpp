@@ -12,7 +12,7 @@ using platform::fourChars;
 
 namespace {
 
-/// FLAC files, which are compressed without loss.
+/// The codec for FLAC files, which are compressed without loss.
 class CFLACPlug : public CFilePlug {
 public:
     std::vector<CFormatDescriptor> GetFormats() const override {
@@ -40,7 +40,7 @@ public:
     }
 };
 
-/// A new title changes nothing else.
+/// Supports changing tags without encoding the sound again.
 class FlacFormat : public QMGenericFormat {
 public:
     using QMGenericFormat::QMGenericFormat;

@@ -13,14 +13,15 @@ using Track = FLAC__StreamMetadata_CueSheet_Track;
 
 namespace {
 
-// What the sheet says beside its tracks, in metadata, and what it says of one, in the notes of its marker.
+// The key of the metadata for data of the sheet about the whole disc. Data about a track is stored in the
+// notes of its marker.
 constexpr char Disc[] = "QMFlacDisc";
 
 constexpr size_t MostTracks = 254, MostOnDisc = 99;
 constexpr int64_t SectorFrames = 588;
 constexpr qsizetype LastTrackBytes = 36;
 
-/// Where its sound begins, counted from its own start, where there may be a pause.
+/// Returns the beginning of a track's sound, counted from the start of the track, which may be a pause.
 int64_t pauseOf(const Track &track) {
     const std::span indices(track.indices, track.num_indices);
     const auto first = std::ranges::find(indices, 1, &FLAC__StreamMetadata_CueSheet_Index::number);
@@ -32,7 +33,7 @@ int64_t startOf(const Track &track) {
 }
 
 QVariantMap notesOf(const Track &track) {
-    QVariantList parts; // of a long recording, from its start on
+    QVariantList parts; // the parts of a long recording, counted from its start
     for (const auto &index : std::span(track.indices, track.num_indices))
         if (index.number > 1)
             parts += qint64(track.offset + index.offset) - startOf(track);
@@ -43,13 +44,13 @@ QVariantMap notesOf(const Track &track) {
             {"parts", parts}};
 }
 
-/// A track as it will be.
+/// A track of the new cue sheet.
 struct NewTrack {
     QVariantMap notes;
-    int64_t pause = 0, start = 0; ///< where both begin
+    int64_t pause = 0, start = 0; ///< the positions of the pause and the sound
     int64_t end = INT64_MAX;
 
-    /// Those that have an index.
+    /// Returns the positions that get an index.
     std::vector<int64_t> places() const {
         std::vector<int64_t> places = {start};
         if (pause < start)
@@ -63,7 +64,7 @@ struct NewTrack {
 
 std::vector<NewTrack> tracksFrom(const Markers &markers) {
     std::vector<NewTrack> tracks;
-    int64_t end = 0; // of the track before
+    int64_t end = 0; // the end of the previous track
     for (const QMMarker &marker : markers) {
         if (!marker.notes.contains(TrackOfDisc) || marker.position < 0 || tracks.size() == MostTracks)
             continue;
@@ -79,7 +80,7 @@ std::vector<NewTrack> tracksFrom(const Markers &markers) {
     return tracks;
 }
 
-/// Players of discs count in sectors.
+/// Returns whether the sheet is valid for a disc, whose players count in sectors.
 bool fitsDisc(const std::vector<NewTrack> &tracks, double rate, int64_t frames) {
     return rate == 44100 && frames % SectorFrames == 0 && tracks.size() <= MostOnDisc &&
            std::ranges::all_of(tracks, [](const NewTrack &track) {

@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr int NumberAt = 4; ///< bytes before the number
+constexpr int NumberAt = 4; ///< the position of the number in bytes
 constexpr int CheckBytes = 2;
 
-/// Checksums begin with 0, and take the highest bit first.
+/// Calculates a checksum that begins with 0, and processes the highest bit first.
 template <class Sum, Sum Polynomial> Sum checksumOf(std::span<const char> bytes) {
     constexpr int Above = 8 * sizeof(Sum) - 8;
     static constexpr auto Table = [] {
@@ -27,13 +27,13 @@ template <class Sum, Sum Polynomial> Sum checksumOf(std::span<const char> bytes)
     return sum;
 }
 
-/// As UTF-8 has characters, but with up to 36 bits.
+/// Appends a number in the form of a UTF-8 character, but with up to 36 bits.
 void appendNumber(QByteArray &bytes, uint64_t number) {
     if (number < 0x80) {
         bytes.append(char(number));
         return;
     }
-    int more = 1; // bytes behind the first one
+    int more = 1; // number of bytes behind the first one
     while (number >> (5 * more + 6))
         more++;
     bytes.append(char(0xFF00 >> (more + 1) | number >> (6 * more)));
@@ -41,7 +41,8 @@ void appendNumber(QByteArray &bytes, uint64_t number) {
         bytes.append(char(0x80 | (number >> (6 * more) & 0x3F)));
 }
 
-/// What the header has behind the number where the codes for length and rate don't tell all.
+/// Returns the size of the fields behind the number, which exist if the codes for length and rate aren't
+/// sufficient.
 int extraBytes(const uint8_t *frame) {
     const int length = frame[2] >> 4, rate = frame[2] & 0xF;
     const int ofLength = length == 6 ? 1 : length == 7 ? 2 : 0;
@@ -52,7 +53,8 @@ int extraBytes(const uint8_t *frame) {
 
 void appendFlacFrame(QByteArray &frames, const uint8_t *frame, size_t bytes, uint64_t number) {
     const auto *from = reinterpret_cast<const char *>(frame);
-    const int extra = extraBytes(frame), sound = NumberAt + 1 + extra + 1; // behind the header's checksum
+    // The position behind the header's checksum.
+    const int extra = extraBytes(frame), sound = NumberAt + 1 + extra + 1;
     const qsizetype start = frames.size();
     const auto written = [&] { return std::span(frames.constData() + start, size_t(frames.size() - start)); };
     frames.append(from, NumberAt);

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Fails at the first frame that isn't as the file's first block says, or isn't where it should be.
+/// Fails at the first frame that contradicts the file's first block, or isn't at its expected position.
 class FlacPieceDecoder : public PieceDecoder {
 public:
     FlacPieceDecoder(const QString &path, const QMSoundQuality &quality,
@@ -21,8 +21,8 @@ public:
     }
     ~FlacPieceDecoder() override { FLAC__stream_decoder_delete(_decoder); }
 
-    /// The library doesn't tell of damage in the frame that it looks for. So that is the one before, which
-    /// whoever reads the sound before this place looks at, too.
+    /// The library doesn't report damage in the frame for which it searches. So this searches for the
+    /// previous one, which is also checked when the sound before this position is read.
     bool seek(int64_t frame, int64_t) override {
         if (_failed || frame == 0)
             return !_failed;
@@ -103,15 +103,15 @@ private:
     const FLAC__StreamMetadata_StreamInfo _info;
     FLAC__StreamDecoder *const _decoder;
     std::vector<std::byte> _samples; ///< of the last frame
-    size_t _read = 0;                ///< bytes of them
-    int64_t _position = 0;           ///< behind them, in the sound
+    size_t _read = 0;                ///< how many bytes of them have been read
+    int64_t _position = 0;           ///< the position of their end in the sound
     bool _failed = false;
 };
 
 } // namespace
 
 std::optional<SoundPieces> flacPieces(const QString &path, const FLAC__StreamMetadata_StreamInfo &info) {
-    constexpr unsigned MostBits = 24; // which floats hold
+    constexpr unsigned MostBits = 24; // the largest integers that floats can hold
     if (info.total_samples == 0 || info.channels > 2 || info.bits_per_sample > MostBits)
         return {};
     const QMSoundQuality quality(info.sample_rate, int(info.bits_per_sample + 7) / 8, int(info.channels));

@@ -10,10 +10,10 @@
 
 namespace {
 
-/// Encoders look again at the channels every few frames. At usual rates this is a multiple of that, so that
-/// the file is the same as from one encoder.
+/// Encoders adjust to the channels every few frames. At usual rates this is a multiple of that interval, so
+/// the file is the same as from a single encoder.
 constexpr unsigned FramesInRun = 60;
-/// That are filled and written while all cores encode others.
+/// The number of additional runs that are filled and written while all cores encode others.
 constexpr size_t RunsAhead = 2;
 
 struct Delete {
@@ -70,14 +70,15 @@ bool FlacRuns::finish() {
     return isWritten;
 }
 
-/// Has the run encoded that was filled, and empties the one behind it.
+/// Starts encoding the run that was filled, and empties the next one.
 bool FlacRuns::startNext() {
     Run &run = _runs[_next];
     run.number = _samples / _channels / _blockFrames;
     run.done = platform::Completion();
     _samples += run.samples.size();
     const platform::Completion before = std::exchange(_checked, platform::Completion());
-    platform::async([this, &run, before, checked = _checked, done = run.done] { // the destructor waits for it
+    // The destructor waits for this job.
+    platform::async([this, &run, before, checked = _checked, done = run.done] {
         encode(run);
         before.wait();
         addToChecksum(run.samples);
@@ -88,14 +89,14 @@ bool FlacRuns::startNext() {
     return writeNext();
 }
 
-/// Waits for the run that was started longest ago, and writes what came of it.
+/// Waits for the oldest run, and writes its frames.
 bool FlacRuns::writeNext() {
     Run &run = _runs[_next];
     run.done.wait();
     if (run.failed)
         return false;
     _file.WriteData(run.frames.constData(), run.frames.size());
-    run.frames.resize(0); // keeps its room
+    run.frames.resize(0); // keeps the memory
     run.samples.clear();
     _smallest = std::min(_smallest, run.smallest);
     _largest = std::max(_largest, run.largest);
@@ -114,7 +115,7 @@ void FlacRuns::encode(Run &run) const {
                  !FLAC__stream_encoder_finish(encoder.get());
 }
 
-/// The library calls it with a whole frame, or with what comes before the first one.
+/// Called by the library with a whole frame, or with the data before the first one.
 FLAC__StreamEncoderWriteStatus FlacRuns::write(const FLAC__StreamEncoder *, const FLAC__byte bytes[],
                                                size_t count, uint32_t samples, uint32_t, void *data) {
     Run &run = *static_cast<Run *>(data);
@@ -128,9 +129,9 @@ FLAC__StreamEncoderWriteStatus FlacRuns::write(const FLAC__StreamEncoder *, cons
     return FLAC__STREAM_ENCODER_WRITE_STATUS_OK;
 }
 
-/// Of all samples, in as many bytes as they need, the lowest first.
+/// Adds samples to the checksum, each with as many bytes as it needs, the lowest first.
 void FlacRuns::addToChecksum(std::span<const FLAC__int32> samples) {
-    constexpr size_t Most = 1 << 13; // stay in the cache
+    constexpr size_t Most = 1 << 13; // small enough for the cache
     const size_t bytes = (_bits + 7) / 8;
     char packed[4 * Most];
     while (!samples.empty()) {

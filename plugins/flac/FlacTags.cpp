@@ -19,7 +19,7 @@ using platform::Result;
 
 namespace {
 
-/// A part of the file before its sound. It begins with its type and its size.
+/// A part of the file before its sound, beginning with its type and its size.
 using Block = QByteArray;
 using Blocks = std::vector<Block>;
 enum Type { Info, Application = 2, Comments = 4, CueSheet, Picture };
@@ -34,7 +34,8 @@ Block makeBlock(Type type, const QByteArray &content) {
     return char(type) + QByteArray{1, char(size >> 16)} + char(size >> 8) + char(size) + content;
 }
 
-/// Leaves the marker where the sound begins. Empty: this is no FLAC file.
+/// Reads the blocks, and leaves the marker at the beginning of the sound. Returns an empty list if the file
+/// isn't FLAC.
 Blocks readBlocks(CFile &file) {
     if (file.ReadBytes(4) != "fLaC")
         return {};
@@ -55,7 +56,7 @@ VorbisComments ownCommentsOf(const Blocks &blocks) {
                                  : CommentBlock::fromBytes(block->mid(HeaderBytes)).comments;
 }
 
-/// With the pictures, which Ogg files may have among them.
+/// Returns the comments, including pictures, which Ogg files may store there.
 VorbisComments commentsOf(const Blocks &blocks) {
     VorbisComments comments = ownCommentsOf(blocks);
     for (const Block &block : blocks)
@@ -64,7 +65,7 @@ VorbisComments commentsOf(const Blocks &blocks) {
     return comments;
 }
 
-/// What isn't new stays in its place.
+/// Replaces the comments. Unchanged blocks keep their places.
 Blocks withComments(Blocks blocks, VorbisComments comments) {
     const auto isPicture = [old = ownCommentsOf(blocks)](const QByteArray &comment) {
         return comment.startsWith(PictureBlock::CommentName) && std::ranges::find(old, comment) == old.end();
@@ -100,7 +101,7 @@ double rateOf(const Block &info) {
     return byte(14) << 12 | byte(15) << 4 | byte(16) >> 4;
 }
 
-/// What a file says of markers elsewhere than in its comments changes with them.
+/// Updates markers that a file stores outside of its comments.
 Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rate) {
     QVariantList applications;
     for (const Block &block : blocks)
@@ -120,11 +121,11 @@ Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rat
     return changed;
 }
 
-/// No: there is no room for all that.
+/// Returns false if there isn't enough room.
 bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &before) {
     const double rate = rateOf(blocks.front());
     const VorbisComments comments = commentsOf(blocks);
-    if (markersIn(metadata) == markersIn(before)) { // those that have no comment need none
+    if (markersIn(metadata) == markersIn(before)) { // markers without a comment don't need one
         QVariantMap said;
         readVorbisComments(comments, rate, said);
         metadata["QMMarkerList"] = said["QMMarkerList"];
@@ -140,7 +141,7 @@ bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &befor
                                [](const Block &block) { return block.size() - HeaderBytes <= MostBytes; });
 }
 
-/// In an Ogg file each block is a packet. Before the first one stands how many follow.
+/// In an Ogg file each block is a packet. The first one begins with the number of packets that follow.
 bool changePackets(Blocks &packets, const QVariantMap &metadata, const QVariantMap &before) {
     constexpr qsizetype Count = 7, InfoStart = 13;
     if (!packets.front().startsWith(FlacInOgg) || packets.front().size() < InfoStart + HeaderBytes)
@@ -169,7 +170,7 @@ Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::Fi
 
     CFile to(CFileRec(copy, type), CFile::ReadWrite);
     from.SetMarker(0);
-    Cid3Header().ParseFromStream(from); // which some programs put before all else
+    Cid3Header().ParseFromStream(from); // some programs write such a tag at the beginning
     const int64_t start = from.GetMarker();
     from.SetMarker(0);
     if (Result<> copied = copyBytes(from, start, to, progress); !copied)

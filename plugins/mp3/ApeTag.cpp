@@ -29,10 +29,10 @@ QString textOf(const QByteArray &value) {
     return unicode.value_or(QString::fromLatin1(value)).split(QChar(0), Qt::SkipEmptyParts).join(Separator);
 }
 
-/// Behind the name of its file.
+/// Returns the picture, which follows the name of its file.
 QImage coverIn(const QByteArray &value) { return artworkFromFile(value.mid(value.indexOf('\0') + 1)); }
 
-/// The header or the footer of a tag with so many bytes of items.
+/// Returns the header or the footer of a tag whose items have that many bytes.
 QByteArray frameOf(size_t items, qsizetype bytes, quint32 flags) {
     CIOHandle frame;
     frame.SetNumberType(CStream::LittleEndian);
@@ -86,7 +86,8 @@ QVariantMap ApeTag::metadata() const {
     return metadata;
 }
 
-/// An empty value takes the item away. Where it held several texts, it does so again.
+/// Changes the value of an existing item. An empty value removes it. If the item contained several texts, the
+/// new value is split again.
 void ApeTag::set(const char *key, QByteArray value) {
     const Item *item = find(key);
     if (!item)
@@ -118,7 +119,7 @@ void ApeTag::removeWhatWasMeasured() {
 }
 
 QMap<QString, QStringList> ApeTag::otherTexts() const {
-    constexpr quint32 Kind = 6; // of its bits; 0: a text
+    constexpr quint32 Kind = 6; // the bits for the type of the value; 0 for text
     QMap<QString, QStringList> texts;
     for (const Item &item : _items) {
         const auto isItem = [&](const ApeField &field) {

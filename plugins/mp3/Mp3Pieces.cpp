@@ -9,11 +9,12 @@
 namespace {
 
 constexpr int FrameSamples = 1152;
-constexpr long FramesBefore = 16; ///< after which a decoder has forgotten where it began
+/// After that many frames, the output doesn't depend on where the decoder began.
+constexpr long FramesBefore = 16;
 
-/// Where the frames of a file lie.
+/// The positions of frames in a file.
 struct FrameIndex {
-    std::vector<off_t> places; ///< of the first frame, and each so many behind it
+    std::vector<off_t> places; ///< of the first frame, and of every step-th frame after it
     off_t step = 1;
     int64_t length = 0; ///< of the sound
 };
@@ -23,13 +24,13 @@ struct Delete {
 };
 using Decoder = std::unique_ptr<mpg123_handle, Delete>;
 
-/// Null: it can't be read.
+/// Returns null if the file can't be read.
 Decoder openFile(const QString &path, const QMSoundQuality &quality) {
     Decoder decoder(mpg123_new(nullptr, nullptr));
     mpg123_handle *handle = decoder.get();
     mpg123_param(handle, MPG123_ADD_FLAGS, MPG123_QUIET, 0);
     mpg123_param(handle, MPG123_RESYNC_LIMIT, -1, 0);
-    mpg123_param(handle, MPG123_INDEX_SIZE, -100, 0); // it has all frames, however many there are
+    mpg123_param(handle, MPG123_INDEX_SIZE, -100, 0); // lets the index grow to any number of frames
     mpg123_param(handle, MPG123_PREFRAMES, FramesBefore, 0);
     mpg123_format_none(handle);
     mpg123_format(handle, long(quality.rate()), quality.channels(), MPG123_ENC_FLOAT_32);
@@ -40,7 +41,8 @@ Decoder openFile(const QString &path, const QMSoundQuality &quality) {
     return isOpen ? std::move(decoder) : nullptr;
 }
 
-/// Where the frames are known. Null: the decoder begins with another one, or finds its own end.
+/// Returns an index from frames that are known already, or null if the decoder begins with another frame, or
+/// finds the end by itself.
 std::shared_ptr<FrameIndex> indexFrom(const MpegFrames &frames, mpg123_handle *decoder) {
     if (frames.places.empty() || frames.places.front() != mpg123_framepos(decoder))
         return nullptr;
@@ -53,7 +55,7 @@ std::shared_ptr<FrameIndex> indexFrom(const MpegFrames &frames, mpg123_handle *d
                    tellsLength ? mpg123_length(decoder) : frames.count * FrameSamples});
 }
 
-/// The decoder looks through the whole file by itself.
+/// Lets the decoder scan the whole file.
 std::shared_ptr<FrameIndex> indexOf(mpg123_handle *decoder) {
     off_t *places = nullptr;
     size_t count = 0;
@@ -72,8 +74,8 @@ public:
                     const std::shared_ptr<FrameIndex> &index) :
         _path(path), _quality(quality), _index(index) {}
 
-    /// Sums are rounded in another way after an odd number of frames, those before a jump included. So each
-    /// piece gets a new decoder, which begins at an even frame.
+    /// The decoder rounds sums differently after an odd number of frames, including those before a jump. So
+    /// each piece gets a new decoder, which begins at an even frame.
     bool seek(int64_t frame, int64_t) override {
         const off_t even = frame / FrameSamples / 2 * 2;
         _decoder = openFile(_path, _quality);

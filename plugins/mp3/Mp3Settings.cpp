@@ -26,7 +26,7 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Mp3Settings)
 };
 
-/// Also tells the form whether the encoding type goes by a bit rate ("showrate") or by a quality.
+/// Settings that also tell the form whether the encoding type uses a bit rate ("showrate") or a quality.
 class Settings : public QMFormatSettings {
 public:
     QVariant value(const QString &key) const override {
@@ -61,14 +61,14 @@ void fillLists(const QMFormatController &dialog) {
         tags->addItem(QString("ID3 %1").arg(version), QString("id3v%1").arg(version));
 }
 
-/// One that the dialog offers.
+/// Returns the nearest bit rate that the dialog offers.
 int nearestBitRate(int wanted) {
     return *std::ranges::min_element(BitRates, {}, [&](int rate) { return std::abs(rate - wanted); });
 }
 
 QVariantMap storedSettings() { return UserDefaults::standard().value(Stored).toMap(); }
 
-/// Those of the settings that are among the keys of a map.
+/// Returns the settings whose keys are also in another map.
 QVariantMap partOf(const QVariantMap &settings, const QVariantMap &keys) {
     QVariantMap part;
     for (auto key = keys.begin(); key != keys.end(); ++key)
@@ -94,7 +94,8 @@ QStringList mp3EncodingKeys() {
 QVariantMap mp3EncodingOf(const MpegFrames &frames) {
     const MpegInfo info = frames.info.value_or(MpegInfo());
     const auto settings = [](Mp3EncodingType type, double bitRate) {
-        constexpr double Highest = 320; // other layers, and frames of a free rate, may have more
+        // Higher rates exist only in other layers, and in frames with a free rate.
+        constexpr double Highest = 320;
         return QVariantMap{
             {"QMLameencodingtype", type},
             {"QMBitrate", int(std::lround(std::min(bitRate > 0 ? bitRate : Highest, Highest)))}};
@@ -127,7 +128,7 @@ bool editMp3Settings(QVariantMap &metadata) {
     if (!dialog.runModalForPrefs(edited))
         return false;
     if (!edited["QMHaslamearguments"].toBool())
-        edited["QMOnlylamearguments"] = false; // there are none that could be the only ones
+        edited["QMOnlylamearguments"] = false; // without arguments, they can't be the only ones
     QVariantMap settings = partOf(edited, defaults);
     settings.insert(partOf(edited, noArguments));
     UserDefaults::standard().setValue(Stored, settings);

@@ -31,7 +31,7 @@ constexpr Field Fields[] = {
     {"QMTitle", 3, 30}, {"QMArtist", 33, 30}, {"QMAlbum", 63, 30}, {"QMYear", 93, 4}, {"QMComment", 97, 28}};
 constexpr qsizetype BeforeTrack = 125, Track = 126, Genre = 127;
 
-/// The ID3v1 tag at the end, behind so many bytes. Empty: there is none.
+/// Returns the ID3v1 tag at the end of the file, behind the leading tag, or an empty array if there is none.
 QByteArray trailingTag(CFile &file, int64_t leading) {
     const int64_t start = file.GetStreamLength() - TrailingTagBytes;
     if (start < leading)
@@ -41,7 +41,7 @@ QByteArray trailingTag(CFile &file, int64_t leading) {
     return tag.startsWith("TAG") ? tag : QByteArray();
 }
 
-/// The APE tag that ends there, behind so many bytes. Empty: there is none.
+/// Returns the APE tag that ends at a position, behind the leading tag, or an empty array if there is none.
 QByteArray apeTag(CFile &file, int64_t leading, int64_t end) {
     file.SetMarker(std::max<int64_t>(end - ApeTag::FooterBytes, 0));
     const int64_t size = ApeTag::sizeFrom(file.ReadBytes(ApeTag::FooterBytes));
@@ -53,7 +53,7 @@ QByteArray apeTag(CFile &file, int64_t leading, int64_t end) {
 
 bool hasTrack(const QByteArray &tag) { return tag[BeforeTrack] == 0 && tag[Track] != 0; }
 
-/// Without a track, the comment takes up its room.
+/// Returns the size of a field. Without a track number, the comment uses its space, too.
 qsizetype roomFor(const Field &field, const QByteArray &tag) {
     return field.start + field.size == BeforeTrack && !hasTrack(tag) ? field.size + 2 : field.size;
 }
@@ -61,7 +61,8 @@ qsizetype roomFor(const Field &field, const QByteArray &tag) {
 QVariantMap tagsFromTrailing(const QByteArray &tag) {
     QVariantMap tags;
     for (const Field &field : Fields) {
-        const QByteArray text(tag.mid(field.start, roomFor(field, tag)).constData()); // to the first zero
+        // The text ends at the first zero.
+        const QByteArray text(tag.mid(field.start, roomFor(field, tag)).constData());
         const auto unicode = platform::decodeText(text, Encoding::Utf8);
         const QString value = unicode.value_or(CString(text, Encoding::WindowsLatin1).GetString()).trimmed();
         if (!value.isEmpty())
@@ -74,7 +75,8 @@ QVariantMap tagsFromTrailing(const QByteArray &tag) {
     return tags;
 }
 
-/// Puts what has changed since into a tag. A text that doesn't fit is only cut if no other tag has it whole.
+/// Returns the ID3v1 tag with the changes of the metadata. A text that is too long is cut only if no other
+/// tag contains all of it.
 QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag, const QByteArray &old = {},
                         const QVariantMap &oldMetadata = {}) {
     QByteArray tag = old.isEmpty() ? "TAG" + QByteArray(TrailingTagBytes - 4, ' ') + '\xFF' : old;
@@ -104,7 +106,7 @@ bool wantsTrailing(const QVariantMap &metadata) {
     return metadata["QMTagversion"].toString().startsWith("id3v1") || metadata[HasTrailing].toBool();
 }
 
-/// Whether an ID3v1 tag says everything, and as it is.
+/// Returns whether an ID3v1 tag can store the whole metadata without changes.
 bool fitsInTrailing(const QVariantMap &metadata) {
     if (metadata.contains("QMArtwork") || !markersIn(metadata).empty())
         return false;
@@ -114,7 +116,8 @@ bool fitsInTrailing(const QVariantMap &metadata) {
     });
 }
 
-/// The version of ID3v2 that is to be written: 2, 3 or 4. 0: ID3v1 is wanted, and has room for everything.
+/// Returns the version of ID3v2 to write: 2, 3 or 4, or 0 if the user wants ID3v1 and it can store
+/// everything.
 int tagVersion(const QVariantMap &metadata) {
     const QStringList version = metadata.value("QMTagversion", "id3v2.3").toString().split('.');
     if (version[0] == "id3v2")
@@ -122,7 +125,7 @@ int tagVersion(const QVariantMap &metadata) {
     return fitsInTrailing(metadata) ? 0 : 3;
 }
 
-/// The whole ID3v2 tag; nothing for version 0.
+/// Returns the whole ID3v2 tag, or an empty array for version 0.
 QByteArray makeLeading(const QVariantMap &metadata, bool isNewSound, double seconds = 0) {
     const int version = tagVersion(metadata);
     if (version == 0)
@@ -134,7 +137,8 @@ QByteArray makeLeading(const QVariantMap &metadata, bool isNewSound, double seco
     return converter.dataFromTags(metadata);
 }
 
-/// The APE tag of a file whose sound stays. Where it says the same as before, it stays, too.
+/// Returns the APE tag of a file whose sound stays unchanged. If no value has changed, the tag stays the
+/// same, too.
 QByteArray changedApeTag(const QVariantMap &metadata, const QVariantMap &old) {
     const QByteArray bytes = old[ApeTag::Key].toByteArray();
     ApeTag tag(bytes);
@@ -149,7 +153,7 @@ QByteArray apeTagForNewSound(const QVariantMap &metadata) {
     return tag.bytes();
 }
 
-/// The first frame that lame left out, if it did.
+/// Returns the first frame with information, if lame has omitted it.
 QByteArray missingInfo(CFile &file, double seconds) {
     const Mp3Audio audio = Mp3Audio::in(file);
     const MpegFrames frames = MpegFrames::find(file, audio.start, audio.end);
@@ -185,7 +189,7 @@ Result<> copyAudio(CFile &from, const QString &copy, const QByteArray &leading, 
 Mp3Audio Mp3Audio::in(CFile &file) {
     file.SetMarker(0);
     const int64_t leading = bytesOfLeadingTag(file.ReadBytes(HeaderBytes)), length = file.GetStreamLength();
-    const int64_t start = leading > length ? 0 : leading; // only a part of one
+    const int64_t start = leading > length ? 0 : leading; // the file contains only a part of the tag
     const int64_t end = length - trailingTag(file, start).size();
     return {start, end - apeTag(file, start, end).size()};
 }
@@ -207,7 +211,8 @@ QVariantMap readMp3Tags(const QString &path) {
         const ApeTag tag(ape);
         metadata.insert(tag.metadata());
         metadata[ApeTag::Key] = ape;
-        for (const auto &[name, texts] : tag.otherTexts().asKeyValueRange()) // for files of other kinds
+        // These texts are for saving in other kinds of files.
+        for (const auto &[name, texts] : tag.otherTexts().asKeyValueRange())
             setOwnText(metadata, name, texts);
     }
     if (leading > 0) {

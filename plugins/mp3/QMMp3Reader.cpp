@@ -27,7 +27,7 @@ struct Stream {
     QVariantMap metadata;
 };
 
-/// What mpg123 tells when it begins:
+/// Reads the first message of mpg123:
 ///     MPEG 1.0 L III cbr128 44100 j-s
 std::optional<Stream> streamFromText(const QString &text) {
     static const QRegularExpression line(R"(\nMPEG ([\d.]+) L (\w+) \S+ (\d+) (\S+))");
@@ -47,9 +47,9 @@ Result<QMSoundData> decodeInOnePiece(const QString &tool, const QString &path, c
                                      double seconds, QMProcessing &task) {
     const QStringList arguments = {
         "--no-control", "--quiet", "-e", "f32",
-        // It would end at the first damage otherwise, as if that were the end of the sound.
+        // Without this, mpg123 would treat the first damage as the end of the sound.
         "--resync-limit", "-1",
-        // Files that were put together may change their form on the way.
+        // Files that were joined may change their format.
         "--rate", QString::number(quality.rate()), quality.channels() == 1 ? "--mono" : "--stereo", "-s",
         path};
     return soundFromTool(tool, arguments, quality, seconds, task);

@@ -8,13 +8,14 @@
 using platform::Result;
 using Manager = QMStreamDecoderManager;
 
-/// More than the longest frame twice, so that a whole one and the next are in there somewhere.
+/// More than twice the longest frame, so that these bytes contain a whole frame and the next header.
 static constexpr qsizetype Needed = 8192;
-/// Where no frame came in so many bytes behind a tag, there is none.
+/// If no frame comes within that many bytes behind a tag, the stream contains none.
 static constexpr qsizetype MostWithoutFrame = 64 * 1024;
 
-/// Servers tell wrong types, so what they send decides unless they name this one. A tag with a cover may hide
-/// that for long: then the name of an episode tells, or nobody else knows the stream either.
+/// Servers often send wrong types, so the content decides, unless the type is that of MP3. If a tag with a
+/// cover delays the first frame, the answer becomes Perhaps after enough data, or at once if the name ends in
+/// "mp3".
 Manager::Answer QMMp3StreamDecoder::canDecodeStream(const Manager::Beginning &beginning) {
     if (beginning.type == "audio/mpeg" || beginning.type == "audio/mp3")
         return Manager::Yes;
@@ -31,7 +32,8 @@ void QMMp3StreamDecoder::Delete::operator()(mpg123_handle_struct *decoder) const
 QMMp3StreamDecoder::QMMp3StreamDecoder() : _decoder(mpg123_new(nullptr, nullptr)) {
     mpg123_handle *decoder = _decoder.get();
     mpg123_param(decoder, MPG123_ADD_FLAGS, MPG123_QUIET | MPG123_FORCE_STEREO, 0);
-    mpg123_param(decoder, MPG123_RESYNC_LIMIT, -1, 0); // a station goes on after any damage
+    // Continues after any damage, because a station never ends.
+    mpg123_param(decoder, MPG123_RESYNC_LIMIT, -1, 0);
     mpg123_format_none(decoder);
     const long *rates = nullptr;
     size_t count = 0;
@@ -41,7 +43,7 @@ QMMp3StreamDecoder::QMMp3StreamDecoder() : _decoder(mpg123_new(nullptr, nullptr)
     mpg123_open_feed(decoder);
 }
 
-/// No: so much has come without a frame that none will.
+/// Returns false if so much has arrived without a frame that none can follow.
 bool QMMp3StreamDecoder::mayBegin(const QByteArray &bytes) {
     if (_untilFrame == 0)
         _untilFrame = bytesOfLeadingTag(bytes) + MostWithoutFrame + bytes.size();
@@ -49,7 +51,8 @@ bool QMMp3StreamDecoder::mayBegin(const QByteArray &bytes) {
     return _untilFrame > 0;
 }
 
-/// Headers of whole files call some varying that aren't, and stations have none.
+/// Headers of whole files report some constant rates as variable, and stations have no headers, so this
+/// compares the frames.
 void QMMp3StreamDecoder::noteBitrate() {
     mpg123_frameinfo info;
     if (mpg123_info(_decoder.get(), &info) == MPG123_OK)

@@ -14,12 +14,12 @@ namespace {
 
 constexpr int KeepRate = -2;
 
-/// As lame wants it: in kHz, but it takes what is above 192 for Hz.
+/// Returns a rate in the form that lame expects: in kHz, or in Hz above 192.
 QString rateInText(double rate) {
     return rate > 192'000 ? QString::number(std::lround(rate)) : QString::number(rate / 1000, 'f', 4);
 }
 
-/// lame keeps a rate that MP3 knows only if it is told to.
+/// Returns arguments for the rate, because lame may change it otherwise, even if MP3 supports it.
 QStringList resampling(int choice, double rate) {
     if (choice == KeepRate) {
         if (rate < Mp3Rates.front())
@@ -95,7 +95,8 @@ QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const 
     return arguments;
 }
 
-/// By itself, lame makes the sound softer at low bit rates. The user's own arguments may choose another rate.
+/// By default, lame reduces the volume at low bit rates. This prevents it, unless the user's own arguments
+/// may choose another rate.
 QStringList QMMp3Writer::fullLevel() const {
     if (_metadata["QMLameencodingtype"].toInt() == Variable || lameArguments()["QMHaslamearguments"].toBool())
         return {};

@@ -16,8 +16,9 @@ using platform::Result;
 namespace {
 
 constexpr int MostFrames = 8192;
-constexpr int MostChannels = 8; ///< of which it is known where they are heard
-/// So many packets end on a page at most, which tells where it belongs, and none has more frames.
+constexpr int MostChannels = 8; ///< the positions of more channels aren't defined
+/// The most frames on a page, at whose end the position is known: at most 255 packets end on a page, and none
+/// has more than 4096 frames.
 constexpr int64_t MostOnPage = 255 * 4096;
 
 size_t read(void *to, size_t size, size_t count, void *data) {
@@ -34,7 +35,7 @@ COggDecoder::~COggDecoder() {
 }
 
 Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
-    // Without seeking, parts are told from each other even if they have the same number.
+    // Without seeking, the library distinguishes parts even if they have the same number.
     _open = ov_open_callbacks(&_file, &_vorbis, nullptr, 0, {read, nullptr, nullptr, nullptr}) == 0;
     if (!_open) {
         _file.SetMarker(0);
@@ -54,7 +55,7 @@ Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
         for (const FilePart part : sound->others)
             notePart(metadata, part);
     metadata["QMCodec"] = "Ogg Vorbis";
-    metadata["QMBitdepth"] = 16; // of an uncompressed file that it may become
+    metadata["QMBitdepth"] = 16; // a default for saving in an uncompressed file
     if (info.bitrate_nominal > 0) {
         metadata["QMBitrate"] = int(info.bitrate_nominal / 1000);
         metadata["QMOggencodingtype"] = int(COggEncoder::VariableBitRate);
@@ -81,7 +82,7 @@ Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
         if (const int code = _file.LastError())
             return platform::errorWithCode(code);
         if (frames == OV_HOLE) {
-            _hasHole = _link >= 0; // a recorded broadcast begins anywhere, and is whole
+            _hasHole = _link >= 0; // a recorded broadcast may begin anywhere, which isn't damage
             continue;
         }
         if (frames < 0 && _link < 0)
@@ -90,7 +91,7 @@ Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
             _mix->finish(_block);
             _mix.reset();
             if (std::exchange(_hasHole, false) && frames <= 0)
-                _missing = 1; // nobody can tell how much. Between two files it means nothing.
+                _missing = 1; // the number is unknown; between two files, this value has no meaning
         }
         if (frames <= 0) {
             if (_block.empty() && endsInsidePage(_file))
@@ -109,7 +110,7 @@ Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
     return std::as_bytes(std::span(_block));
 }
 
-/// The last packet of a page tells where it belongs, and the position jumps there.
+/// Calculates the missing frames when the position jumps. Only the last packet of a page has a position.
 void COggDecoder::measureHole(int64_t jump) {
     if (jump > 0)
         _missing = std::llround(double(jump) * _quality.rate() / double(ov_info(&_vorbis, _link)->rate));

@@ -15,10 +15,10 @@ using platform::Result;
 static constexpr int64_t MostAtATime = 4096;
 static constexpr int LowestQuality = 0, HighestQuality = 11;
 
-/// As the library counts: from -0.1 to 1.
+/// Returns the quality on the scale of the library: from -0.1 to 1.
 static float levelOf(int quality) { return float(quality - 1) / 10; }
 
-/// Below 1: nobody measured it for sound of that kind.
+/// Returns a value below 1 if the bit rate isn't known for this kind of sound.
 static long nominalRate(long channels, long rate, int quality) {
     vorbis_info info;
     vorbis_info_init(&info);
@@ -51,7 +51,7 @@ Result<> COggEncoder::StartSaveSound(const QMSoundQuality &quality, const QVaria
     _order = channelsInOgg(_info.channels);
     vorbis_analysis_init(&_analysis, &_info);
     vorbis_block_init(&_analysis, &_block);
-    // Files that are put together into one must have different numbers.
+    // Files that are joined to one must have different numbers.
     ogg_stream_init(&_stream, int(QRandomGenerator::global()->generate()));
     writeHeaders(metadata);
     return {};
@@ -84,7 +84,7 @@ void COggEncoder::writeHeaders(const QVariantMap &metadata) {
     vorbis_analysis_headerout(&_analysis, &comments, &headers[0], &headers[1], &headers[2]);
     for (ogg_packet &header : headers)
         ogg_stream_packetin(&_stream, &header);
-    writePages(ogg_stream_flush); // sound begins on a page of its own
+    writePages(ogg_stream_flush); // the sound begins on a new page
     vorbis_comment_clear(&comments);
 }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// A bit rate is only asked for where the quality doesn't decide it.
+/// Settings that hide the bit rate if the quality determines it.
 class Settings : public QMFormatSettings {
 public:
     QVariant value(const QString &key) const override {
@@ -26,7 +26,7 @@ public:
     }
 };
 
-/// Ogg Vorbis files.
+/// The codec for Ogg Vorbis files.
 class COggPlug : public CFilePlug {
 public:
     std::vector<CFormatDescriptor> GetFormats() const override {
@@ -57,7 +57,7 @@ public:
     }
 };
 
-/// A new title doesn't cost quality.
+/// Supports changing tags without encoding the sound again.
 class OggFormat : public QMGenericFormat {
 public:
     using QMGenericFormat::QMGenericFormat;

@@ -12,7 +12,7 @@ using platform::Result;
 using Manager = QMStreamDecoderManager;
 
 Manager::Answer QMOggStreamDecoder::canDecodeStream(const Manager::Beginning &beginning) {
-    constexpr qsizetype Sure = 64; // a page's header, and whose it is
+    constexpr qsizetype Sure = 64; // enough for the header of a page and the name of its codec
     if (beginning.bytes.size() < Sure)
         return Manager::NeedsMore;
     if (beginning.bytes.startsWith("OggS"))
@@ -22,9 +22,9 @@ Manager::Answer QMOggStreamDecoder::canDecodeStream(const Manager::Beginning &be
     return isSaid ? Manager::Yes : Manager::No;
 }
 
-static constexpr long LowestRate = 1000, HighestRate = 400'000; ///< of what can be heard
+static constexpr long LowestRate = 1000, HighestRate = 400'000; ///< of audible sound
 
-/// From one beginning to the next.
+/// A part of the stream, from one beginning to the next.
 class QMOggStreamDecoder::Part {
 public:
     explicit Part(int serial) : _stream(serial) {
@@ -43,9 +43,9 @@ public:
 
     int bitrate() const { return int(_info.bitrate_nominal / 1000); }
 
-    /// No: this is something else than Vorbis.
+    /// Returns false if the stream isn't Vorbis.
     bool take(ogg_page &page, Listener &listener) {
-        ogg_stream_pagein(&_stream, &page); // which leaves out what belongs to others
+        ogg_stream_pagein(&_stream, &page); // ignores pages of other streams
         ogg_packet packet;
         for (int found; (found = ogg_stream_packetout(&_stream, &packet)) != 0;) {
             if (found < 0)
@@ -73,7 +73,7 @@ private:
         return true;
     }
 
-    /// As stations of other kinds write it: "Artist - Title".
+    /// Returns the title in the same form as stations of other kinds: "Artist - Title".
     QString title() {
         QStringList texts;
         for (const char *tag : {"artist", "title"})
@@ -84,7 +84,7 @@ private:
 
     void decode(ogg_packet &packet, Listener &listener) {
         if (vorbis_synthesis(&_block, &packet) != 0)
-            return; // damaged
+            return; // the packet is damaged
         vorbis_synthesis_blockin(&_synthesis, &_block);
         float **channels = nullptr;
         while (const int frames = vorbis_synthesis_pcmout(&_synthesis, &channels)) {
@@ -101,7 +101,7 @@ private:
     int _headers = 0;
     vorbis_dsp_state _synthesis;
     vorbis_block _block;
-    std::optional<ChannelMix> _mix; ///< none before the sound begins
+    std::optional<ChannelMix> _mix; ///< has no value before the sound begins
     std::vector<float> _samples;
 };
 
@@ -117,7 +117,7 @@ Result<> QMOggStreamDecoder::feedData(const QByteArray &bytes, Listener &listene
     ogg_page page;
     for (int found; (found = ogg_sync_pageout(&_sync, &page)) != 0;) {
         if (found < 0)
-            continue; // something else, up to the next page
+            continue; // skips other content up to the next page
         if (ogg_page_bos(&page)) {
             auto part = std::make_unique<Part>(ogg_page_serialno(&page));
             if (part->take(page, listener))

@@ -18,7 +18,7 @@ public:
             ov_clear(&_vorbis);
     }
 
-    /// 0: the file has several streams, or another kind of sound than it seemed to have.
+    /// Returns the length, or 0 if the file has several streams, or another kind of sound than expected.
     int64_t length() {
         if (!_open || ov_streams(&_vorbis) != 1)
             return 0;
@@ -30,7 +30,7 @@ public:
     bool seek(int64_t frame, int64_t) override {
         return _open && ov_pcm_seek(&_vorbis, frame) == 0 && ov_pcm_tell(&_vorbis) == frame;
     }
-    /// A hole is as bad as the end: the file is damaged.
+    /// Fails at a gap or the end, because both mean that the file is damaged.
     bool read(std::byte *to, int64_t frames) override {
         const auto channels = size_t(_quality.channels());
         for (auto *next = reinterpret_cast<float *>(to); frames > 0;) {
@@ -55,8 +55,8 @@ private:
     const bool _open;
 };
 
-/// The library takes streams with the same number for one, and would leave out all but the last. 0: the end
-/// of the file is missing.
+/// Counts the streams, because the library treats those with the same number as one, and would omit all but
+/// the last. Returns 0 if the end of the file is missing.
 int streamsIn(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);

@@ -12,9 +12,9 @@ using platform::ChildTool;
 namespace {
 
 constexpr int OpusRate = 48000;
-/// After which a decoder has forgotten where it began.
+/// After that many frames, the output doesn't depend on where the decoder began.
 constexpr int64_t FramesBefore = 4 * OpusRate;
-/// The tool's change of the rate needs a little of what follows.
+/// The conversion of the rate in the tool needs some of the following sound.
 constexpr int64_t FramesBehind = OpusRate;
 
 struct Source {
@@ -25,7 +25,8 @@ struct Source {
     QMSoundQuality quality;
 
     int64_t toOpus(int64_t frame) const { return std::llround(double(frame) * OpusRate / quality.rate()); }
-    /// Whether the new rate has a frame just there: then the tool makes the same of what follows.
+    /// Returns whether a frame of the new rate has exactly this position: then the tool's output is the same
+    /// from there on.
     bool isShared(const OpusPages::Place &place) const {
         return place.frame * int64_t(quality.rate()) % OpusRate == 0;
     }
@@ -58,7 +59,7 @@ public:
     }
 
 private:
-    /// What comes before the sound, and a stretch of that.
+    /// Copies the headers and a part of the sound.
     bool copy(int64_t from, int64_t to) {
         const auto goesOn = [](double) { return false; };
         _piece.emplace(".opus");
@@ -67,7 +68,7 @@ private:
         bool isCopied = bool(copyBytes(_file, head, *_piece, goesOn));
         _file.SetMarker(from);
         isCopied = isCopied && copyBytes(_file, to - from, *_piece, goesOn);
-        _piece->CloseFile(); // it is on the disk then
+        _piece->CloseFile(); // writes the file to the disk
         return isCopied && resultOf(*_piece);
     }
     bool startTool() {

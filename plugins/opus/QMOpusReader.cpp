@@ -18,7 +18,7 @@ using platform::Result;
 
 namespace {
 
-/// The first number behind a text; 0 without one.
+/// Returns the first number behind a text, or 0 if there is none.
 double numberBehind(const QString &text, const QString &name) {
     return QRegularExpression(QRegularExpression::escape(name) + R"(\s*([\d.]+))")
         .match(text)
@@ -26,7 +26,7 @@ double numberBehind(const QString &text, const QString &name) {
         .toDouble();
 }
 
-/// Of all the streams that follow each other in the file.
+/// Returns the total duration of all consecutive streams in the file.
 double secondsFrom(const QString &text) {
     static const QRegularExpression length(R"(\tPlayback length: (\d+)m:([\d.]+)s)");
     double seconds = 0;
@@ -37,7 +37,7 @@ double secondsFrom(const QString &text) {
     return seconds;
 }
 
-/// Of the streams together: where they differ, all become mono or stereo.
+/// Returns the common number of channels. If the streams differ, all become mono or stereo.
 int channelsFrom(const QString &text) {
     static const QRegularExpression line(R"(\tChannels: (\d+))");
     int least = 0, most = 0;
@@ -49,7 +49,7 @@ int channelsFrom(const QString &text) {
     return least == most && most <= QMOpusFormat::MostChannels ? std::max(most, 1) : 2;
 }
 
-/// How the file was encoded, as far as it says so.
+/// Returns the settings with which the file was encoded, as far as they are known.
 QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
     const QString options = QString::fromUtf8(valueBehind("ENCODER_OPTIONS=", sound.comments));
     int bitRate = int(numberBehind(options, "--bitrate"));
@@ -62,8 +62,8 @@ QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
             {"QMBitrate", bitRate}};
 }
 
-/// Makes tracks of what the tool delivers: the channels as the file has them, and nothing where it has a
-/// hole.
+/// Creates tracks from the output of the tool. The channels keep the order of the file, and gaps become
+/// silence.
 class Filler {
 public:
     Filler(const QMSoundQuality &quality, const std::vector<OpusPages::Hole> &holes) :
@@ -85,7 +85,7 @@ public:
     QMSoundFormatReader::Tracks finish() { return _tracks.finish(); }
 
 private:
-    /// At the rate of the sound.
+    /// Converts frames to the rate of the sound.
     int64_t framesOf(int64_t opusFrames) const {
         return std::llround(double(opusFrames) * _quality.rate() / 48000);
     }
@@ -106,8 +106,8 @@ private:
     const QMSoundQuality _quality;
     const std::vector<int> _order;
     const std::vector<OpusPages::Hole> _holes;
-    size_t _hole = 0;      ///< the next one
-    int64_t _position = 0; ///< in what was delivered
+    size_t _hole = 0;      ///< the index of the next gap
+    int64_t _position = 0; ///< in the output of the tool
     TrackFiller _tracks;
 };
 

@@ -30,7 +30,7 @@ Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &me
     return platform::errorWithText(error.what());
 }
 
-/// The user chooses for mono and stereo. Surround files keep what they had.
+/// The user's choice applies to mono and stereo. Surround files keep their bit rate.
 int QMOpusWriter::bitRateFor(int channels) const {
     const int wanted = _metadata["QMBitrate"].toInt(), nearest = QMOpusFormat::bitRateNearestTo(wanted);
     return channels > 2 ? std::clamp(wanted, nearest, 256 * channels) : nearest;

@@ -8,10 +8,10 @@ using platform::Resampler;
 
 namespace {
 
-constexpr double LowestRate = 1000; ///< nothing lower is sound
+constexpr double LowestRate = 1000; ///< lower rates can't be sound
 constexpr int64_t MostAtOnce = 1 << 16;
 
-/// How loud a channel is on each side of a stereo mix.
+/// The gains of a channel on both sides of a stereo mix.
 struct Sides {
     float left, right;
 };
@@ -19,7 +19,8 @@ constexpr float Half = 0.7071F;
 constexpr Sides Left{1, 0}, Right{0, 1}, Centre{Half, Half}, LeftBack{Half, 0}, RightBack{0, Half},
     Bass{0, 0};
 
-/// The channels of a file in their order. Nothing is known of more than eight.
+/// Returns the gains for a file's channels in their order. The meaning of more than eight channels isn't
+/// defined.
 std::vector<Sides> sidesOf(int channels) {
     static const std::vector<Sides> known[] = {
         {Centre},
@@ -35,14 +36,14 @@ std::vector<Sides> sidesOf(int channels) {
     return index < std::size(known) ? known[index] : std::vector<Sides>(size_t(channels), Centre);
 }
 
-/// What each channel adds to one of the mix, which stays within full scale.
+/// Returns the gain of each channel in one channel of the mix, which stays within full scale.
 std::vector<float> gainsFor(int channels, int output, int outputs) {
     std::vector<float> gains(static_cast<size_t>(channels));
     if (channels == outputs) {
         gains[size_t(channelsInOgg(channels)[size_t(output)])] = 1;
         return gains;
     }
-    if (output > 1) // a mix is heard in front
+    if (output > 1) // the mix is only in the front channels
         return gains;
     gains.clear();
     for (const auto &[left, right] : sidesOf(channels))

@@ -17,7 +17,7 @@ QRegularExpressionMatch partsOf(const QString &name) {
     return parts.match(name);
 }
 
-/// In seconds; below 0: this is no time.
+/// Returns seconds, or a negative value if the text isn't a time.
 double timeFrom(const QString &text) {
     static const QRegularExpression time("^\\s*(\\d+):(\\d+):(\\d+(?:\\.\\d*)?)\\s*$");
     const QRegularExpressionMatch match = time.match(text);
@@ -51,7 +51,7 @@ QMMarkerList::Markers markersFromChapters(const ChapterComments &comments, doubl
         if (frame < 0 || frame > 1e15)
             continue;
         int64_t position = std::llround(frame);
-        // Another program may have moved the chapter.
+        // The exact position is only valid if no other program has moved the chapter.
         if (const int64_t exact = chapter[Frame].toLongLong(); std::abs(double(exact) - frame) * 1000 <= rate)
             position = exact;
         markers.push_back(

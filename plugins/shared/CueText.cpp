@@ -11,8 +11,8 @@ using Markers = QMMarkerList::Markers;
 
 namespace {
 
-constexpr char Head[] = "QMCueHead"; // in metadata: the lines before the first track
-constexpr int InSecond = 75;         // units in which times are counted
+constexpr char Head[] = "QMCueHead"; // the key of the metadata for the lines before the first track
+constexpr int InSecond = 75;         // time units per second
 
 /// One line, such as "INDEX 01 03:20:15".
 struct Line {
@@ -38,13 +38,13 @@ QString timeOf(int64_t position, double rate) {
     return fields.join(':');
 }
 
-/// What a sheet says of one track. Of the places in it, only the start is a marker.
+/// The data of one track. Of its positions, only the start becomes a marker.
 struct Track {
     QMMarker marker;
     QString kind;      ///< such as "AUDIO"
-    QStringList lines; ///< but for the places
+    QStringList lines; ///< except for the positions
     QMap<int, int64_t> places;
-    QString recording = {}; ///< its ISRC
+    QString recording = {}; ///< the ISRC
 
     QVariantMap notes() const {
         QVariantMap inside;
@@ -72,7 +72,7 @@ void addLine(const Line &line, double rate, Track &track) {
     track.lines += line.text;
 }
 
-/// Empty: there is nothing to understand.
+/// Returns an empty list if the text contains no valid track.
 std::vector<Track> tracksIn(const QString &text, double rate, QStringList &head) {
     static const QRegularExpression lineEnd("\\R");
     std::vector<Track> tracks;
@@ -82,7 +82,7 @@ std::vector<Track> tracksIn(const QString &text, double rate, QStringList &head)
             tracks.push_back({{QMMarker::nameWithNumber(tracks.size() + 1)}, line.words.value(2), {}, {}});
         else if (tracks.empty())
             head += line.text;
-        else if (line.command == "FILE") // whose times begin at 0 again
+        else if (line.command == "FILE") // times begin at 0 again for each file
             return {};
         else
             addLine(line, rate, tracks.back());
@@ -99,11 +99,11 @@ bool readCueText(const QString &text, double rate, Markers &markers, QVariantMap
     std::vector<Track> tracks = tracksIn(text, rate, head);
     const bool isWhole = !markers.empty();
     for (size_t i = 0; i < tracks.size(); i++) {
-        if (i > 0) // else only the length of the track before tells of a pause
+        if (i > 0) // otherwise, only the length of the previous track shows that there is a pause
             tracks[i].places.remove(0);
         QMMarker &track = tracks[i].marker;
         track.notes[LinesOfTrack] = tracks[i].notes();
-        if (i + 1 < tracks.size() && tracks[i + 1].places.contains(0)) // a pause comes before the next one
+        if (i + 1 < tracks.size() && tracks[i + 1].places.contains(0)) // a pause precedes the next track
             track.length = std::max<int64_t>(tracks[i + 1].places[0] - track.position, 0);
         const auto same = std::ranges::find_if(markers, [&](const QMMarker &marker) {
             return std::abs(double(marker.position - track.position)) * InSecond <= rate;
@@ -122,7 +122,7 @@ bool readCueText(const QString &text, double rate, Markers &markers, QVariantMap
 QString cueTextFor(const QVariantMap &metadata, double rate) {
     QStringList lines = metadata[Head].toStringList();
     int number = 0;
-    int64_t pause = INT64_MAX; // behind the track before
+    int64_t pause = INT64_MAX; // the position of the pause behind the previous track
     for (const QMMarker &marker : markersIn(metadata)) {
         if (!marker.notes.contains(LinesOfTrack))
             continue;

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// In kbit/s, by version (1 or later), layer and number.
+/// Bit rates in kbit/s, by version (1 or later), layer and index.
 constexpr int BitRates[2][3][15] = {{{0, 32, 64, 96, 128, 160, 192, 224, 256, 288, 320, 352, 384, 416, 448},
                                      {0, 32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384},
                                      {0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320}},

@@ -18,7 +18,8 @@ namespace {
 
 constexpr int MostPadding = 4;
 
-/// Its header tells how much follows, its footer how much came before.
+/// Returns the size of an APE tag. Its header contains the number of bytes that follow, its footer the number
+/// of bytes before it.
 int64_t bytesOfApeTag(QByteArrayView bytes) {
     constexpr int64_t HeaderBytes = 32;
     if (bytes.size() < HeaderBytes)
@@ -27,23 +28,24 @@ int64_t bytesOfApeTag(QByteArrayView bytes) {
     return HeaderBytes + (isHeader ? qFromLittleEndian<quint32>(bytes.data() + 12) : 0);
 }
 
-/// Of a tag at the start of the bytes, which may lie between files that were put together. 0: there is none.
+/// Returns the size of a tag at the start of the bytes, or 0 if there is none. Files that were joined may
+/// have tags between them.
 int64_t bytesOfTag(QByteArrayView bytes) {
     if (bytes.startsWith("TAG"))
         return TrailingTagBytes;
     if (bytes.startsWith("APETAGEX"))
         return bytesOfApeTag(bytes);
     const bool isKnown =
-        bytes.size() > 3 && bytes[3] >= 2 && bytes[3] <= 4; // and nothing that looks like one
+        bytes.size() > 3 && bytes[3] >= 2 && bytes[3] <= 4; // excludes data that only looks like a tag
     return isKnown ? bytesOfLeadingTag(bytes) : 0;
 }
 
-/// A part of a file, of which only a stretch is in memory.
+/// A part of a file, with a section of it in memory.
 class Stretch {
 public:
     Stretch(CFile &file, int64_t end) : _file(file), _end(end) {}
 
-    /// What follows there: several frames, or all to the end.
+    /// Returns the bytes at a position: enough for several frames, or all up to the end.
     QByteArrayView at(int64_t position) {
         constexpr int64_t Frames = 1 << 14, Stretch = 1 << 20;
         const int64_t wanted = std::min(position + Frames, _end);
@@ -55,7 +57,7 @@ public:
         return QByteArrayView(_bytes).sliced(std::min<int64_t>(position - _start, _bytes.size()));
     }
 
-    /// Where frames go on behind something else.
+    /// Returns the position where frames continue behind other data.
     int64_t nextFrames(int64_t from) {
         constexpr int Sure = 4;
         while (from < _end && !bytesOfTag(at(from)) && !MpegFrame::begins(at(from), Sure))
@@ -127,7 +129,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     found.busyRate = squares / bytes * frames / seconds / 125;
     found.count = std::llround(frames);
 
-    // Frames have about the same length; how many there should be may be known.
+    // Frames have about the same size, and their total number may be known.
     double missing = 0;
     for (const Gap &gap : found.gaps)
         missing += double(gap.end - gap.start) * frames / bytes;
@@ -148,19 +150,20 @@ Result<> MpegFrames::checkSound(CFile &file, int64_t start) {
         "MpegFrames", "There is no sound in this file, whatever its name says. It was left as it was."));
 }
 
-/// It ends before its first channel. Decoders have no sound for it then, and its time passes.
+/// Returns a frame that ends before its first channel. Decoders deliver no sound for it, but count its
+/// duration.
 static QByteArray silentAacFrame(QByteArrayView frame) {
     constexpr char End = char(0xE0);
     QByteArray silent = frame.first(MpegFrame::AacHeaderBytes).toByteArray() + End;
     silent[1] = char(silent[1] | MpegFrame::NoChecksum);
-    silent[3] = char(silent[3] & ~3); // from here on, 13 bits have its length: 8
+    silent[3] = char(silent[3] & ~3); // the following 13 bits contain the size, which is 8
     silent[4] = 1;
     silent[5] = char(silent[5] & 0x1F);
     silent[6] = char(silent[6] & ~3);
     return silent;
 }
 
-/// Like the one at the start of these bytes, but of silence.
+/// Returns a silent frame of the same format as the one at the start of these bytes.
 static QByteArray silentFrame(QByteArrayView frame) {
     if (MpegFrame::at(frame)->layer == MpegFrame::Aac)
         return silentAacFrame(frame);
@@ -170,15 +173,16 @@ static QByteArray silentFrame(QByteArrayView frame) {
     return silent.leftJustified(MpegFrame::at(silent)->bytes, '\0');
 }
 
-/// The sound of a frame may begin in those before it. Where these are missing, so that only so many bytes are
-/// known, it is to be silent: then this is what to put in its place. Empty: it can stay.
+/// The data of a frame may begin in previous frames. If these are missing, so that only some of the bytes are
+/// known, the frame has to be silent: then this returns its replacement. Returns an empty array if the frame
+/// can stay.
 static QByteArray frameWithoutStart(QByteArrayView frame, int64_t known) {
     const std::optional<MpegFrame> header = MpegFrame::at(frame);
     const int checksum = frame[1] & MpegFrame::NoChecksum ? 0 : 2;
     const qsizetype sound = MpegFrame::HeaderBytes + checksum + header->sideInfo;
     if (header->layer != 3 || frame.size() < sound)
         return {};
-    // How far back it begins has 9 bits in version 1, and 8 in the others.
+    // The field for the beginning of the data has 9 bits in version 1, and 8 in others.
     const char first = frame[MpegFrame::HeaderBytes + checksum];
     const char second =
         char(frame[MpegFrame::HeaderBytes + checksum + 1] & (header->version == 1 ? 0x80 : 0));
@@ -190,7 +194,7 @@ static QByteArray frameWithoutStart(QByteArrayView frame, int64_t known) {
     std::fill(silent.begin() + MpegFrame::HeaderBytes, silent.begin() + sound, '\0');
     silent[MpegFrame::HeaderBytes] = first;
     silent[MpegFrame::HeaderBytes + 1] = second;
-    return silent; // with the bytes that later frames need
+    return silent; // keeps the bytes that later frames need
 }
 
 namespace {
@@ -224,7 +228,7 @@ private:
     void fillGap(const MpegFrames::Gap &gap) {
         _file.SetMarker(gap.end);
         QByteArray frame = nextFrame();
-        if (!frame.isEmpty()) // else it is a tag
+        if (!frame.isEmpty()) // an empty frame means that this is a tag
             for (int64_t i = 0; i < gap.frames; i++)
                 write(silentFrame(frame));
         int64_t known = 0;
@@ -250,7 +254,7 @@ Result<std::unique_ptr<CTempFile>> MpegFrames::mendedCopy(CFile &file, QMProcess
     auto copy = std::make_unique<CTempFile>();
     if (Result<> filled = Mending(file, *copy, task).fill(*this); !filled)
         return filled.error();
-    copy->CloseFile(); // it is on the disk then
+    copy->CloseFile(); // writes the file to the disk
     if (Result<> written = resultOf(*copy); !written)
         return written.error();
     return copy;

@@ -11,7 +11,7 @@ namespace {
 enum Has { Frames = 1, Bytes = 2, Places = 4, Quality = 8 };
 constexpr int PlacesBytes = 100;
 
-// Behind the quality stand the encoder's name and its settings.
+// The positions of the encoder's name and settings, which follow the quality.
 constexpr qsizetype NameBytes = 9, MethodAt = 9, RateAt = 20, PresetAt = 26, LameBytes = 36;
 constexpr int MostBitRate = 320;
 
@@ -22,13 +22,13 @@ MpegInfo::Method methodOf(int number) {
     return number < int(std::size(Methods)) ? Methods[number] : MpegInfo::Unknown;
 }
 
-/// Early versions only say it up to 254.
+/// Early versions only store values up to 254.
 int averageRateIn(QByteArrayView lame) {
     const int exact = qFromBigEndian<quint16>(lame.data() + PresetAt) & 0x7FF, rough = quint8(lame[RateAt]);
     return exact > 0 && exact <= MostBitRate ? exact : rough < 255 ? rough : 0;
 }
 
-/// As lame has it there.
+/// Calculates the checksum in the same way as lame.
 quint16 checksumOf(const QByteArray &bytes) {
     quint16 sum = 0;
     for (const char byte : bytes) {
@@ -39,7 +39,7 @@ quint16 checksumOf(const QByteArray &bytes) {
     return sum;
 }
 
-/// Of the least bit rate that has so much room.
+/// Returns an empty frame with the lowest bit rate that has enough space.
 QByteArray emptyFrame(QByteArrayView like, qsizetype bytes) {
     QByteArray header = like.first(MpegFrame::HeaderBytes).toByteArray();
     header[1] = char(header[1] | MpegFrame::NoChecksum);
@@ -87,7 +87,7 @@ std::optional<MpegInfo> MpegInfo::in(QByteArrayView firstFrame) {
 }
 
 QByteArray EncodedSound::infoFor(QByteArrayView firstFrame) const {
-    constexpr int Delay = 576; ///< of lame
+    constexpr int Delay = 576; ///< the delay of lame
     const std::optional<MpegFrame> first = MpegFrame::at(firstFrame);
     const qsizetype start = MpegFrame::HeaderBytes + first->sideInfo;
     QByteArray frame = emptyFrame(firstFrame, start + 20 + PlacesBytes + LameBytes);
@@ -101,7 +101,7 @@ QByteArray EncodedSound::infoFor(QByteArrayView firstFrame) const {
         info << quint8(place * 256 / PlacesBytes);
     info << quint32(0);
     info.WriteData("LAME3.100", NameBytes);
-    info << quint8(1); // a constant rate
+    info << quint8(1); // means a constant rate
     info.WriteData(QByteArray(11, '\0').constData(), 11);
     info << quint8(Delay >> 4) << quint16((Delay & 15) << 12 | padding) << quint32(0)
          << quint32(bytes + frame.size()) << quint16(0);

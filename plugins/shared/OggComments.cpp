@@ -16,18 +16,20 @@ namespace {
 
 constexpr char Vorbis[] = "\3vorbis", Opus[] = "OpusTags";
 
-/// The packets before the sound, which end with a page. In a film, other streams lie between them.
+/// The packets before the sound, which end at the end of a page. In a film, there are other streams between
+/// them.
 struct Headers {
-    int serial = 0; ///< of the stream of sound
+    int serial = 0; ///< of the sound stream
     std::vector<QByteArray> packets;
     int pages = 0;
-    QByteArray before, between; ///< pages of others, where the first of these pages divides them
+    /// Pages of other streams, before and after the first page of the sound stream.
+    QByteArray before, between;
     std::vector<FilePart> others;
 };
 
 constexpr const char *Sounds[] = {"\1vorbis", "OpusHead", FlacInOgg};
 
-/// What another stream is, by its first bytes.
+/// Returns the kind of another stream by its first bytes.
 std::optional<FilePart> partFrom(QByteArrayView beginning) {
     constexpr std::pair<const char *, FilePart> Parts[] = {
         {"\x80theora", FilePart::Picture},   {"BBCD", FilePart::Picture},
@@ -40,7 +42,7 @@ std::optional<FilePart> partFrom(QByteArrayView beginning) {
     return {};
 }
 
-/// Vorbis has three, Opus two. FLAC marks the last one.
+/// Returns whether all header packets are there. Vorbis has three, Opus has two, and FLAC marks the last one.
 bool areComplete(const std::vector<QByteArray> &packets) {
     if (packets.size() < 2)
         return false;
@@ -56,7 +58,7 @@ bool beginsSound(const ogg_page &page) {
            std::ranges::any_of(Sounds, [&](const char *name) { return bodyOf(page).startsWith(name); });
 }
 
-/// Keeps a page of another stream. No: its pictures have begun, so that no headers follow.
+/// Stores a page of another stream. Returns false if its pictures have begun, because no headers can follow.
 bool keepOther(const ogg_page &page, Headers &headers) {
     QByteArray &pages = headers.pages == 0 ? headers.before : headers.between;
     pages.append(reinterpret_cast<const char *>(page.header), page.header_len).append(bodyOf(page));
@@ -65,7 +67,7 @@ bool keepOther(const ogg_page &page, Headers &headers) {
     return ogg_page_granulepos(&page) <= 0;
 }
 
-/// Of a file from its start on.
+/// Reads the headers at the start of a file.
 std::optional<Headers> readHeaders(OggPages &pages) {
     Headers headers;
     std::optional<OggStream> stream;
@@ -93,7 +95,7 @@ void write(const ogg_page &page, CFile &file) {
     file.WriteData(page.body, page.body_len);
 }
 
-/// Answers how many pages they take.
+/// Returns the number of pages written.
 int writeHeaders(Headers &headers, CFile &file) {
     std::vector<QByteArray> &packets = headers.packets;
     OggStream stream(headers.serial);
@@ -122,7 +124,7 @@ void setNumber(ogg_page &page, long number) {
     ogg_page_checksum_set(&page);
 }
 
-/// Empty: a file of another kind.
+/// Returns an empty array for other kinds of files.
 QByteArray nameOfComments(const std::vector<QByteArray> &packets) {
     for (const char *name : {Vorbis, Opus})
         if (packets[1].startsWith(name))
@@ -197,7 +199,7 @@ Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::
     int added = writeHeaders(*headers, to) - headers->pages;
     while (pages.next(page)) {
         const bool isSound = ogg_page_serialno(&page) == headers->serial;
-        if (isSound && ogg_page_bos(&page)) // another file behind the first one
+        if (isSound && ogg_page_bos(&page)) // another file follows the first one
             added = 0;
         if (isSound && added)
             setNumber(page, ogg_page_pageno(&page) + added);

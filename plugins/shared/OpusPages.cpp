@@ -5,10 +5,10 @@
 
 namespace {
 
-/// Behind a hole the decoder needs 80 ms to find its way, and leaves these out as well.
+/// After a gap, the decoder needs 80 ms to recover, and omits that sound, too.
 constexpr int64_t Unsettled = 3840;
 
-/// How long a packet sounds, by its first bytes.
+/// Returns the duration of a packet, from its first bytes.
 int64_t framesOf(const ogg_packet &packet) {
     if (packet.bytes < 1)
         return 0;
@@ -24,14 +24,14 @@ int64_t framesOf(const ogg_packet &packet) {
     return frames * count;
 }
 
-/// Whether a decoder forgets in time what came before. That of speech never quite does, nor one that makes up
-/// noise where the encoder left out a pause.
+/// Returns whether the output of a decoder soon stops depending on earlier packets. This isn't true for
+/// speech, or if the decoder generates noise in pauses that the encoder has omitted.
 bool isForgetful(const ogg_packet &packet) {
-    constexpr int Music = 0x80, Several = 0x03; ///< parts, each of which may be a pause
+    constexpr int Music = 0x80, Several = 0x03; ///< flag for several parts, each of which may be a pause
     return packet.bytes > 2 && (packet.packet[0] & (Music | Several)) == Music;
 }
 
-/// One of the streams that follow each other in a file.
+/// One of the consecutive streams in a file.
 class Counter {
 public:
     Counter(int serial, int64_t start) : _stream(serial), _position(start) {}
@@ -39,8 +39,8 @@ public:
     int64_t position() const { return _position; }
     int64_t skipped() const { return _skipped; }
     int64_t granule() const { return _granule; }
-    bool isInHead() const { return _headers < 2; } ///< no page with sound came yet
-    /// Each page has told how much sound there was by then; only the last one may leave some out.
+    bool isInHead() const { return _headers < 2; } ///< before the first page with sound
+    /// Returns true if the positions of all pages match the sound; only the last one may omit some of it.
     bool isEven() const { return _isEven; }
     bool isForgetful() const { return _isForgetful; }
 
@@ -77,14 +77,14 @@ public:
 
 private:
     OggStream _stream;
-    int _headers = 0;          ///< that were there
-    int64_t _skipped = 0;      ///< what the decoder leaves out at the start
+    int _headers = 0;          ///< number of headers read
+    int64_t _skipped = 0;      ///< frames that the decoder skips at the beginning
     int64_t _position;         ///< behind the last packet
-    int64_t _granule = -1;     ///< where the last page ends, as it says
-    int64_t _sinceGranule = 0; ///< the frames behind that
-    int64_t _hole = -1;        ///< where something is missing, and not yet known how much
+    int64_t _granule = -1;     ///< the position of the last page's end, as stored there
+    int64_t _sinceGranule = 0; ///< frames behind that position
+    int64_t _hole = -1; ///< the position of a gap whose length isn't known yet; negative if there is none
     bool _isEven = true;
-    bool _isForgetful = true; ///< so far, every packet
+    bool _isForgetful = true; ///< true for every packet so far
 };
 
 } // namespace

@@ -17,9 +17,9 @@ namespace {
 struct Key {
     const char *name;
     const char *key;
-    bool hasEntries = false; ///< several people or the like, each with a comment of its own
+    bool hasEntries = false; ///< several people, for example, have a comment each
 };
-/// In the order in which they are written.
+/// The keys of the metadata, in the order in which they are written.
 constexpr Key Keys[] = {
     {"TITLE", "QMTitle"},
     {"ALBUM", "QMAlbum"},
@@ -45,10 +45,11 @@ constexpr Key Keys[] = {
 };
 const QString OtherKeys = "QMVorbisComment-", Separator = "; ", CueSheet = "CUESHEET";
 const QString Picture = QString(PictureBlock::CommentName).chopped(1);
-/// In metadata: the block of the cover, which also says what it shows.
+/// The key of the metadata for the block with the cover, which includes its description.
 constexpr char CoverBlock[] = "QMVorbisCover";
 
-/// How the names of comments begin that only hold for one encoding of a sound. They stay as long as it does.
+/// The beginnings of comments that are only valid for one encoding of a sound. They are kept as long as the
+/// encoding is.
 constexpr const char *OfEncoding[] = {"CREATOR", "ENCODER", "ITUNSMPB", "WAVEFORMATEXTENSIBLE_CHANNEL_MASK"};
 
 struct Comment {
@@ -61,7 +62,7 @@ struct Comment {
             return name.startsWith(QLatin1String(beginning), Qt::CaseInsensitive);
         });
     }
-    /// The same for all that changes together.
+    /// Returns the same name for all comments that change together.
     QString group() const {
         if (isChapter(name))
             return "CHAPTER";
@@ -86,7 +87,7 @@ public:
                 _comments.push_back(comment);
     }
 
-    /// All values of one name. They leave the list.
+    /// Removes and returns all values with one name.
     QStringList take(const QString &name) {
         QStringList values;
         std::erase_if(_comments, [&](const Comment &comment) {
@@ -107,7 +108,7 @@ public:
         return markersFromChapters(chapters, rate);
     }
 
-    /// The front cover, or else the first of the pictures.
+    /// Finds the front cover, or else the first picture.
     void takeArtwork(QVariantMap &metadata) {
         auto found = _comments.end();
         QImage artwork;
@@ -165,7 +166,7 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
             add(swaps ? "DESCRIPTION" : called, entry);
     }
     if (name == CommentName::Description && !isDescription && metadata["QMComment"].toString().isEmpty())
-        comments.push_back({"COMMENT", ""}); // or else the description would be taken for it
+        comments.push_back({"COMMENT", ""}); // otherwise the description would be read as the comment
     for (const auto &[called, value] : chaptersFromMarkers(markersIn(metadata), rate))
         add(called, value);
     add(CueSheet, cueTextFor(metadata, rate));
@@ -184,7 +185,7 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
     return comments;
 }
 
-/// Those that change together, of each group.
+/// Returns the comments by group: those that change together.
 QMap<QString, VorbisComments> groupsOf(const std::vector<Comment> &comments) {
     QMap<QString, VorbisComments> groups;
     for (const Comment &comment : comments)
@@ -201,7 +202,7 @@ void readVorbisComments(const VorbisComments &comments, double rate, QVariantMap
         if (!values.isEmpty())
             metadata[key] = values.join(Separator);
     };
-    put("QMYear", reader.take("YEAR")); // which is called DATE today
+    put("QMYear", reader.take("YEAR")); // the old name of DATE
     put("QMComment", reader.take("COMMENT"));
     const bool hasComment = std::ranges::any_of(
         comments, [](const QByteArray &line) { return commentFrom(line).isCalled("COMMENT"); });
