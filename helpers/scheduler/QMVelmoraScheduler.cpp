@@ -14,15 +14,16 @@
 using namespace std::chrono_literals;
 using platform::logger;
 
-/// How early the editor is started, and how often that is checked from then on.
+/// The time before a recording at which the editor is started, and the interval in which this is checked from
+/// then on.
 static constexpr std::chrono::milliseconds Before = 90s, BetweenChecks = 10s;
-/// Nobody tells when the machine comes into another time zone.
+/// The longest time between two checks, because nothing reports that the machine has changed its time zone.
 static constexpr std::chrono::milliseconds MostWait = 15min;
 
 QMVelmoraScheduler::QMVelmoraScheduler(const QByteArray &timeZone) :
     _timeZone(timeZone),
     _lock(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/velmora-scheduler.lock") {
-    _lock.setStaleLockTime(0); // it holds as long as its process lives
+    _lock.setStaleLockTime(0); // the lock is valid as long as its process runs
     connect(&_timer, &platform::ClockTimer::timeout, this, [this] {
         if (!reloadAndArmTimer())
             QCoreApplication::quit();
@@ -39,7 +40,7 @@ bool QMVelmoraScheduler::takeItsPlace() {
     return _lock.tryLock(5000);
 }
 
-/// What can't be read counts as no dates: the editor writes them anew.
+/// A file that can't be read counts as empty: the editor writes it again.
 static QList<QDateTime> readDates() {
     const auto dates = platform::readWakeupDates();
     if (dates)
@@ -53,8 +54,8 @@ bool QMVelmoraScheduler::reloadAndArmTimer() {
     const QDateTime now = QDateTime::currentDateTimeUtc();
     const auto next = std::ranges::upper_bound(dates, now);
 
-    // The editor takes out each date as soon as it has come. One that is still there was missed, and the
-    // editor tells the user.
+    // The editor removes each date as soon as it has come. A past date that is still there was missed, and
+    // the editor tells the user.
     const bool isElsewhere = !_timeZone.isEmpty() && _timeZone != QTimeZone::systemTimeZoneId();
     if ((next != dates.begin() || isElsewhere) && !std::exchange(_hasAskedForDates, true))
         ensureMainAppRunning();
@@ -74,7 +75,7 @@ bool QMVelmoraScheduler::reloadAndArmTimer() {
     return true;
 }
 
-/// An editor that runs already ends the new one at once.
+/// If an editor is already running, a new one ends at once.
 void QMVelmoraScheduler::ensureMainAppRunning() {
     if (!platform::PlannedRecordingsLock().take())
         return;

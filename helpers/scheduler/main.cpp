@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Starts the editor shortly before each planned recording. Runs as long as there is one to come.
+/// Starts the editor shortly before each planned recording, and runs as long as there are any:
 ///
 ///     velmora-scheduler [TIME-ZONE]
 int main(int argc, char **argv) {

@@ -25,7 +25,7 @@ static QString textOf(const LilvNode *node) {
 
 static QString endOf(const QString &uri) { return uri.mid(uri.lastIndexOf('#') + 1); }
 
-/// What stands behind a number. The files that would tell it are not on every machine.
+/// Returns the sign of a unit of measurement. The files that describe it aren't installed on every machine.
 static QString signOf(const QString &unit) {
     static const QHash<QString, QString> signs = {
         {"db", "dB"},
@@ -68,7 +68,7 @@ QString Description::maker() const {
     return ::textOf(Lilv<LilvNode>(lilv_plugin_get_author_name(_plugin)).get());
 }
 
-/// lilv itself knows classes only where the files of LV2's own are installed.
+/// lilv itself recognises classes only if the files of LV2 itself are installed.
 QString Description::kind() const {
     const Lilv<LilvNodes> types(lilv_plugin_get_value(_plugin, node(RdfType).get()));
     QString kind;
@@ -166,7 +166,8 @@ UnitParameter Description::parameter(const LilvPort *port, double rate) const {
     parameter.standard =
         number(standard, std::clamp(0.0, parameter.lowest, std::max(parameter.lowest, parameter.highest)));
     if (scale != 1 && parameter.standard > parameter.highest)
-        parameter.standard /= scale; // some mean hertz there, and only there
+        // Some units give the default in hertz, although their limits are relative.
+        parameter.standard /= scale;
 
     if (LilvScalePoints *const points = lilv_port_get_scale_points(_plugin, port)) {
         LILV_FOREACH(scale_points, i, points) {

@@ -9,7 +9,8 @@
 
 using Type = Description::Port::Type;
 
-/// Reading what all units say takes seconds, looking at their files milliseconds.
+/// Returns a stamp of the files of all units. Reading the descriptions takes seconds, but checking the files
+/// takes milliseconds.
 static QString stampOf(const LilvPlugins *plugins) {
     QStringList bundles;
     LILV_FOREACH(plugins, i, plugins) {
@@ -31,7 +32,7 @@ static QString stampOf(const LilvPlugins *plugins) {
     return hash.result().toHex();
 }
 
-/// What makes its own sound, or changes none, has no place on a track.
+/// Returns false for units that generate sound or only display it, because they can't be used on a track.
 static bool isEffect(const QString &kind) {
     static const QSet<QString> others = {"InstrumentPlugin", "GeneratorPlugin", "OscillatorPlugin",
                                          "MIDIPlugin", "AnalyserPlugin"};

@@ -33,14 +33,14 @@ bool MessagePort::begin() {
         const auto *const atom = reinterpret_cast<const LV2_Atom *>(&_waiting[done]);
         const uint32_t padded = lv2_atom_pad_size(lv2_atom_total_size(atom));
         if (sequence->atom.size + sizeof(LV2_Atom) + sizeof(double) + padded > bytes())
-            break; // comes with the next block
+            break; // the atom follows with the next block
         LV2_Atom_Event *const event = lv2_atom_sequence_end(&sequence->body, sequence->atom.size);
         event->time.frames = 0;
         memcpy(&event->body, atom, lv2_atom_total_size(atom));
         sequence->atom.size += uint32_t(sizeof(event->time)) + padded;
         done += padded / sizeof(uint64_t);
     }
-    // One that never fits is lost.
+    // An atom that is larger than the buffer is dropped.
     _waiting.erase(_waiting.begin(), done == 0 ? _waiting.end() : _waiting.begin() + ptrdiff_t(done));
     return wereSent;
 }
@@ -76,7 +76,7 @@ AtomMemory messageAskingForFiles() {
     return message(LV2_PATCH__Get, [](LV2_Atom_Forge &) {});
 }
 
-/// Null: the message is none, or of another type.
+/// Returns null if the message isn't an object of that type.
 static const LV2_Atom_Object *object(const LV2_Atom *message, const char *type) {
     const auto *const object = reinterpret_cast<const LV2_Atom_Object *>(message);
     const bool isOne =

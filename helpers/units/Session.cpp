@@ -10,7 +10,7 @@
 
 using platform::UnitBlocks;
 
-static constexpr int Tick = 33; // milliseconds
+static constexpr int Tick = 33; // in milliseconds
 
 static UnitBlocks &blocksIn(int file) {
     void *const memory = mmap(nullptr, sizeof(UnitBlocks), PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
@@ -81,7 +81,7 @@ void Session::setView(unsigned long window) {
     _view.reset();
     _toldSize = {};
     if (window == 0) {
-        runBlocks(); // which may change what is to be kept
+        runBlocks(); // this may change the state of the unit
         tellChanges();
         return tell({{"hidden", true}});
     }
@@ -123,8 +123,8 @@ bool Session::work() {
     return goesOn;
 }
 
-/// What is played comes in bursts, and is shown evenly. Without any sound the unit hears silence, as it may
-/// have something to tell to its view.
+/// Sound that is played arrives in bursts, but is displayed evenly. If there is no sound, the unit gets
+/// silence, because it may have messages for its view.
 void Session::runBlocks() {
     if (_blocks.waiting() == 0) {
         float silence[UnitBlocks::Channels][UnitBlocks::Frames] = {};

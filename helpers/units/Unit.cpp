@@ -30,7 +30,7 @@ static int printWithDots(LV2_Log_Handle handle, LV2_URID type, const char *forma
     return written;
 }
 
-/// What the editor offers to a unit.
+/// The features of the host that are offered to a unit.
 class Unit::Features {
 public:
     Features(Unit *unit, double rate) :
@@ -126,7 +126,7 @@ void Unit::instantiate() {
 }
 
 int64_t Unit::latencyNow() const {
-    const double most = 60 * _rate; // more is no answer
+    const double most = 60 * _rate; // a longer latency can't be true
     for (const Port &port : _all)
         if (port.description.isLatency && port.value > 0 && port.value < most)
             return std::lround(port.value);
@@ -139,7 +139,7 @@ int64_t Unit::measuredLatency() {
     float silence[2][Frames] = {};
     run(silence);
     const int64_t latency = latencyNow();
-    // What it has heard now must not change the first sound.
+    // The sound of the measurement must not affect later sound.
     const QByteArray state = _state;
     end();
     instantiate();
@@ -169,7 +169,7 @@ void Unit::run(Block block) {
         if (port.messages)
             _stateChanged |= port.messages->begin();
 
-    deliverAnswers(); // of what it wanted done when its settings were restored
+    deliverAnswers(); // the results of work that the unit began when its settings were restored
     lilv_instance_run(_instance, Frames);
     deliverAnswers();
     if (_worker && _worker->end_run)
@@ -192,7 +192,7 @@ void Unit::run(Block block) {
     }
 }
 
-/// Work may ask for more work.
+/// The results may cause more work.
 void Unit::deliverAnswers() {
     while (!_answers.empty())
         for (const std::vector<std::byte> &answer : std::exchange(_answers, {}))
@@ -269,7 +269,7 @@ void Unit::sendEvent(uint32_t port, const LV2_Atom *atom) {
         _all[port].messages->send(atom);
 }
 
-/// A unit says which files it works with, and that it would be kept otherwise now.
+/// Handles a message that names the files of a unit, or reports a changed state.
 void Unit::note(const LV2_Atom *message) {
     _stateChanged |= saysStateChanged(message);
     for (const auto &[property, path] : filesIn(message))

@@ -11,20 +11,20 @@
 #include <lv2/parameters/parameters.h>
 #include <stdexcept>
 
-// Last, as it defines names such as Bool and None.
+// This header comes last, because it defines names such as Bool and None.
 #include <X11/Xlib.h>
 
-/// Only to ask for the size of windows. Null: there is none.
+/// Returns a connection that is only used for asking about sizes of windows, or null if there is none.
 static Display *display() {
     static Display *const display = [] {
-        // The editor may have closed a window already.
+        // The editor may already have closed a window.
         XSetErrorHandler([](Display *, XErrorEvent *) { return 0; });
         return XOpenDisplay(nullptr);
     }();
     return display;
 }
 
-/// Null: it has none for X11.
+/// Returns null if the unit has no view for X11.
 static const LilvUI *uiOf(const Description &description, const LilvUIs *uis) {
     const Lilv<LilvNode> type = description.node(LV2_UI__X11UI);
     LILV_FOREACH(uis, i, uis)
@@ -40,7 +40,7 @@ static std::string pathOf(const LilvNode *uri) {
     return copy;
 }
 
-/// What the editor offers to a view.
+/// The features of the host that are offered to a view.
 class View::Features {
 public:
     Features(View *view, Unit &unit, unsigned long window) :
@@ -77,7 +77,7 @@ public:
 
 private:
     static uint32_t subscribe(LV2UI_Feature_Handle, uint32_t, uint32_t, const LV2_Feature *const *) {
-        return 0; // it hears of all ports
+        return 0; // the view gets the values of all ports anyway
     }
 
     const float _rate, _updates = 30;
@@ -130,7 +130,7 @@ View::View(Unit &unit, unsigned long window) :
     findSize();
 }
 
-/// The library stays loaded: some can't go.
+/// The library stays loaded, because some can't be unloaded.
 void View::load(const Description &description, const LilvUI *ui) {
     void *const library = dlopen(pathOf(lilv_ui_get_binary_uri(ui)).c_str(), RTLD_NOW);
     const auto descriptorAt =
@@ -175,7 +175,7 @@ void View::showValues() {
         }
 }
 
-/// Some tell their size, others only have one.
+/// Some views report their size, others only have a window with a size.
 void View::findSize() {
     Window root;
     int x, y;

@@ -11,12 +11,12 @@
 #include <xmmintrin.h>
 #endif
 
-// The faults of units are not ours.
+// Turns off checks that would report faults of units.
 extern "C" const char *__asan_default_options() {
     return "detect_leaks=0:alloc_dealloc_mismatch=0:new_delete_type_mismatch=0:handle_segv=0";
 }
 
-/// A unit that hangs, or whose end does, must not stay when the editor has gone.
+/// Ends the process when the editor has ended, because a unit may hang, even in its exit handlers.
 static void endWith(int socket) {
     std::thread([socket] {
         pollfd waited = {socket, POLLRDHUP, 0};
@@ -26,7 +26,7 @@ static void endWith(int socket) {
     }).detach();
 }
 
-/// Units print, open files and crash.
+/// Protects the editor from units that print, open files or crash.
 static void prepareProcess() {
     const int nothing = open("/dev/null", O_RDWR);
     dup2(nothing, STDIN_FILENO);
@@ -37,9 +37,9 @@ static void prepareProcess() {
     const rlimit none = {0, 0};
     setrlimit(RLIMIT_CORE, &none);
     signal(SIGCHLD, SIG_DFL);
-    signal(SIGPIPE, [](int) {}); // not ignored, as programs that a unit starts would inherit that
+    signal(SIGPIPE, [](int) {}); // not ignored, because programs started by a unit would inherit that
 #ifdef __SSE__
-    _mm_setcsr(_mm_getcsr() | 0x8040); // a sound that fades away for ever takes no longer than others
+    _mm_setcsr(_mm_getcsr() | 0x8040); // treats extremely small numbers as 0, because they take much longer
 #endif
 }
 
@@ -59,13 +59,13 @@ static const LilvPlugin *pluginFor(LilvWorld *world, const QByteArray &uri) {
     const Lilv<LilvNode> node(uri.isEmpty() ? nullptr : lilv_new_uri(world, uri));
     const LilvPlugin *const plugin =
         node ? lilv_plugins_get_by_uri(lilv_world_get_all_plugins(world), node.get()) : nullptr;
-    if (plugin) // what it says is read once, and known to all processes from then on
+    if (plugin) // its description is read once here, and is then known to all processes
         lilv_node_free(lilv_plugin_get_name(plugin));
     return plugin;
 }
 
-/// Gets requests from the editor on its standard input. It runs no code of a unit itself, so that each starts
-/// in a process where nothing has happened yet.
+/// Reads requests of the editor from its standard input. This process runs no code of units, so each unit
+/// starts in a clean copy of it.
 int main() {
     signal(SIGCHLD, SIG_IGN);
     const Lilv<LilvWorld> world = Description::world();

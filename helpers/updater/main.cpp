@@ -1,10 +1,10 @@
-/// Puts a new version of the editor in the place of the old one, as soon as that has ended:
+/// Replaces the editor by a new version when it has ended:
 ///
 ///     velmora-updater PROCESS PROGRAM NEW restart|end
 ///
-/// PROGRAM and NEW are folders on one volume; NEW may be empty, then nothing is replaced. The helper answers
-/// with 0 as soon as a child of it watches the process, and that does the work. At every moment one whole
-/// program lies in its place.
+/// PROGRAM and NEW are folders on one volume. If NEW is empty, nothing is replaced. The helper returns 0 as
+/// soon as a child process watches the editor, and this child does the work. There is a complete program in
+/// PROGRAM at any time.
 #include "platform/base/Log.h"
 #include "platform/system/Files.h"
 #include "platform/system/Trash.h"
@@ -16,13 +16,14 @@
 #include <poll.h>
 #include <unistd.h>
 
-extern "C" { // which the header itself has only since Debian 12.12
+extern "C" { // missing in the header before Debian 12.12
 #include <sys/pidfd.h>
 }
 
 using platform::Result;
 
-static constexpr int MostMilliseconds = 30'000; ///< for the editor's end, which has begun
+/// The time for the editor to end, which it has begun to do.
+static constexpr int MostMilliseconds = 30'000;
 
 static bool ends(const platform::OpenFile &process) {
     pollfd waited = {process, POLLIN, 0};
@@ -33,7 +34,7 @@ static bool start(const QString &program) {
     return QProcess::startDetached(program + "/bin/velmora-pro", {}, QDir::homePath());
 }
 
-/// A new version that doesn't start gives its place back.
+/// If the new version doesn't start, the old one is restored.
 static Result<> install(const QString &program, const QString &newProgram, bool restarts) {
     if (const Result<> exchanged = platform::exchangePaths(newProgram, program); !exchanged)
         return exchanged;
@@ -67,7 +68,7 @@ int main(int argc, char **argv) {
     if (!installed) {
         auto &defaults = platform::UserDefaults::standard();
         defaults.setValue("QMInstallFailure", installed.error().text);
-        (void)defaults.synchronize(); // which is logged if it fails
+        (void)defaults.synchronize(); // a failure is logged there
     }
     if (restarts && (!installed || newProgram.isEmpty()))
         start(program);
