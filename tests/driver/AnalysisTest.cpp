@@ -6,7 +6,7 @@
 using testing::HasSubstr;
 using testing::StartsWith;
 
-/// As a script judges a sound: by its numbers, a tone in its spectrum, and its sonogram.
+/// Tests what a script can find out about a sound: its statistics, a tone in its spectrum, and its sonogram.
 TEST(DriverAnalysis, ReadsWhatTheWindowsShow) {
     const QTemporaryDir folder;
     const QString wave = folder.filePath("tone.wav"), sonogram = folder.filePath("tone.velsono");

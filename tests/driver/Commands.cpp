@@ -22,7 +22,7 @@ static QString classOf(const CommandTarget &target) {
     return read;
 }
 
-/// A menu is told as "File > Open Recent > ".
+/// The menu is a text such as "File > Open Recent > ".
 using Visitor = std::function<void(const CommandItem &entry, const QString &menu)>;
 
 static void visit(const QList<QAction *> &actions, const QString &menu, const Visitor &see) {
@@ -40,7 +40,7 @@ static void visitMenus(const Visitor &see) {
     visit(bar.actions(), {}, see);
 }
 
-/// Entries may name who does them. Null: whoever is first on the road.
+/// Returns the target that a menu entry names, or null if the targets on the road are asked.
 static CommandTarget *targetInMenus(const CommandItem &item, const QString &wantedClass) {
     CommandTarget *found = nullptr;
     visitMenus([&](const CommandItem &entry, const QString &) {
@@ -51,7 +51,7 @@ static CommandTarget *targetInMenus(const CommandItem &item, const QString &want
     return found;
 }
 
-/// Where the road begins for the chosen document, whose window comes to the front.
+/// Returns the beginning of the road for the chosen document, and brings its window to the front.
 static CommandTarget *firstOnTheRoad(const Driver &driver) {
     const auto &document = driver.chosen();
     if (!document)

@@ -66,7 +66,7 @@ static QVariantList markersOf(const QMSoundDocument &document) {
     return markers;
 }
 
-/// What the window of a spectrum says of a frequency.
+/// Returns the text that the window of a spectrum shows for a frequency.
 static QString peak(const Document &document, double frequency) {
     const auto *window = dynamic_cast<QMSpectrumController *>(document.window());
     if (!window)

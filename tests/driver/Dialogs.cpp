@@ -18,16 +18,16 @@
 
 using platform::Settings;
 
-static constexpr int Turn = 10;      ///< milliseconds between two looks at what the editor waits for
-static constexpr int Patience = 100; ///< looks, after which a dialog that has its answer should be gone
+static constexpr int Turn = 10;      ///< milliseconds between two checks for dialogs
+static constexpr int Patience = 100; ///< number of checks after which an answered dialog should have closed
 
-/// A timer, since the editor may wait for a dialog in an event loop of its own.
+/// Uses a timer, because the editor may wait for a dialog in an event loop of its own.
 Dialogs::Dialogs() {
     _timer.callOnTimeout([this] { answerNext() || giveUp(); });
     _timer.start(Turn);
 }
 
-/// Takes a key's text, or list of texts, out of a dictionary.
+/// Removes a key from a dictionary, and returns its text or list of texts.
 static QStringList taken(QVariantMap &from, const QString &key) { return from.take(key).toStringList(); }
 
 void Dialogs::give(const QVariant &given) {
@@ -70,14 +70,14 @@ QString Dialogs::outcome() {
     return shown;
 }
 
-/// The first reason counts, and what opens afterwards is cancelled.
+/// Keeps the first error, and cancels all dialogs that open afterwards.
 void Dialogs::fail(const QString &why) {
     const QString error = _error.isEmpty() ? why : _error;
     forget();
     _error = error;
 }
 
-/// The one that is to be answered first. The progress of a task goes by itself.
+/// Returns the dialog to be answered first. Progress windows close by themselves.
 static QDialog *frontDialog() {
     if (auto *modal = qobject_cast<QDialog *>(QApplication::activeModalWidget()))
         return qobject_cast<QMConcreteTaskController *>(modal) ? nullptr : modal;
@@ -98,7 +98,8 @@ bool Dialogs::answerNext() {
     return true;
 }
 
-/// As an event of its own: the dialog may wait for another one in turn, and an exception becomes an alert.
+/// Ends a dialog in an event of its own: the dialog may wait for another one in turn, and an exception
+/// becomes an alert.
 static void later(QDialog &dialog, void (QDialog::*end)()) {
     QMetaObject::invokeMethod(&dialog, [&dialog, end] { (dialog.*end)(); }, Qt::QueuedConnection);
 }
@@ -108,7 +109,8 @@ static QString nameOf(const QDialog &dialog) {
     return form ? form->formName() : dialog.metaObject()->className();
 }
 
-/// What a form shows: where that is the user defaults, only the values that it has controls for.
+/// Returns the settings that a form shows. For the user defaults, these are only the values for which it has
+/// controls.
 static QVariantMap settingsOf(const QMGenericModalController &form) {
     const Settings *shown = form.shownSettings();
     if (!shown)
@@ -164,7 +166,7 @@ void Dialogs::answerAlert(QMessageBox &alert) {
 }
 
 void Dialogs::fill(QDialog &dialog) {
-    _alert.clear(); // which tells from now on why it isn't taken
+    _alert.clear(); // afterwards, an alert tells why the values aren't accepted
     if (auto *files = qobject_cast<QFileDialog *>(&dialog))
         chooseFiles(*files);
     else if (auto *form = qobject_cast<QMGenericModalController *>(&dialog))
@@ -173,7 +175,7 @@ void Dialogs::fill(QDialog &dialog) {
         throw Refusal{nameOf(dialog) + " can only be cancelled"};
 }
 
-/// Settings tell 1 from 1.0, from true and from "1".
+/// Converts a value to the type of the present one, because settings tell 1 from 1.0, from true and from "1".
 static QVariant inTypeOf(const QVariant &before, const QString &key, const QVariant &value) {
     if (value.isNull())
         return {};
@@ -187,7 +189,7 @@ static QVariant inTypeOf(const QVariant &before, const QString &key, const QVari
     return converted;
 }
 
-/// One setting may change another that was set before it: so whatever isn't as wanted is set once more.
+/// Sets values twice, because one setting may change another that was set before it.
 static void set(Settings &settings, const QVariantMap &wanted) {
     for (const int turn : {1, 2})
         for (auto setting = wanted.begin(); setting != wanted.end(); ++setting)
@@ -213,7 +215,7 @@ void Dialogs::fillForm(QMGenericModalController &form) {
         set(*form.shownSettings(), wanted);
 }
 
-/// The extension chooses the format where the dialog offers several.
+/// Chooses the format by the ending of the file, if the dialog offers several.
 static void chooseFormat(const QFileDialog &dialog, const QString &path) {
     const auto format =
         QMSoundFormatManager::sharedInstance().formatForExtension(QFileInfo(path).suffix().toLower());

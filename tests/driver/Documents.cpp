@@ -8,7 +8,7 @@
 
 #include <QFileInfo>
 
-/// A file that is no sound may still be another document.
+/// Opens a file that isn't a sound as another kind of document.
 static QString openOther(Driver &driver, const QString &path) {
     const auto before = Documents::shared().all();
     driver.dialogs().forgetAlert();

@@ -11,7 +11,7 @@
 #include <QElapsedTimer>
 #include <algorithm>
 
-/// The desktop's own dialogs can't be answered from here.
+/// Native dialogs of the desktop can't be answered from here.
 Driver::Driver() { QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); }
 
 QString Driver::answer(const QString &line) {
@@ -23,7 +23,7 @@ QString Driver::answer(const QString &line) {
     } catch (const std::exception &exception) {
         answer = QString("error An exception was raised: ") + exception.what();
     }
-    _dialogs.give({}); // what a line did not come to doesn't reach the next one
+    _dialogs.give({}); // values that this line didn't use must not affect the next one
     waitForWork();
     followDocuments();
     _errors += answer.startsWith("error");
@@ -47,11 +47,12 @@ QString Driver::carryOut(const QString &line) {
     return value.isEmpty() ? QString("ok") : "ok " + value;
 }
 
-/// Each line is an event of its own for the undo, and its work is done when the next one comes.
+/// Each line is a separate event for the undo manager, and its work is finished before the next line.
 void Driver::waitForWork() {
     do {
         QCoreApplication::processEvents();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // windows that were closed
+        // Destroys windows that were closed.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     } while (_dialogs.answerNext() || platform::waitForBackground() || waitForUnit() || _dialogs.giveUp());
     if (const auto sound = std::dynamic_pointer_cast<QMSoundDocument>(_document))
         sound->undoManager()->breakGroup();

@@ -24,14 +24,14 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-/// With all features, as the driver has them.
+/// Creates the application with all features, like the driver.
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
     auto application = std::make_unique<QMVelmoraApplication>(argc, argv);
     loadPlugs();
     return application;
 }
 
-/// As a feature adds its own.
+/// Adds a line in the same way as features do.
 static QString greet(Driver &, Words &words) { return "hello " + words.next("A name"); }
 static const Lines lines = {{"greet NAME", "Says hello.", greet}};
 
@@ -51,7 +51,7 @@ struct GoToForm : QMGenericModalController {
     DictionarySettings settings;
 };
 
-/// Opens dialogs in all the ways that features do.
+/// Opens dialogs in all the ways in which features do.
 struct Feature : platform::CommandTarget {
     Feature() {
         for (const char *command : {"waitInBackground:", "twoForms:"})
@@ -64,7 +64,7 @@ struct Feature : platform::CommandTarget {
         return table;
     }
 
-    /// The worker waits for a question, and for the form behind it.
+    /// The worker waits for a question, and then for a form.
     void waitInBackground() {
         platform::async([this] {
             if (QMErrorPresenter::doContinue("Go on?", {}))
@@ -99,7 +99,7 @@ protected:
 
     std::string answer(const QString &line) { return driver.answer(line).toStdString(); }
 
-    static inline Feature *feature = nullptr; // the application's until it ends
+    static inline Feature *feature = nullptr; // belongs to the application until it ends
     Driver driver;
 };
 

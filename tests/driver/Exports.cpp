@@ -8,12 +8,14 @@
 #include <QDateTime>
 #include <QFileInfo>
 
-/// Gives a command the path that its panel asks for.
+/// Carries out a command with the path for its file dialog.
 static QString saveWith(const QString &command, Driver &driver, const QString &path) {
-    const QDateTime before = QDateTime::currentDateTime().addMSecs(-10); // as coarse as clocks of files are
+    // The times of files are less exact than the clock.
+    const QDateTime before = QDateTime::currentDateTime().addMSecs(-10);
     Words line(command + ' ' + jsonText(QVariantMap{{"file", path}}));
     const QString shown = Lines::all()["do"].carryOut(driver, line);
-    if (QFileInfo(path).lastModified() < before) // an alert may also have asked whether to replace it
+    // The file wasn't written; an alert may have asked whether to replace it.
+    if (QFileInfo(path).lastModified() < before)
         throw Refusal{"It was not written. " + driver.dialogs().lastAlert()};
     return shown;
 }
@@ -34,7 +36,7 @@ static QString split(Driver &driver, Words &words) {
     return saveWith("splitAccordingToMarkers:", driver, folder);
 }
 
-/// Needs no drive.
+/// Doesn't need a drive.
 static QString burnLayout(Driver &driver, Words &words) {
     const QString path = QFileInfo(words.next("A path")).absoluteFilePath();
     QVariantMap settings = QMBurningController::settingsFor(driver.document());

@@ -35,7 +35,7 @@ static QString listInputs(Driver &, Words &) {
     return text.chopped(1);
 }
 
-/// The chosen input, or a radio station.
+/// Returns the chosen input, or a radio station.
 static QMDeviceDescription inputIn(Words &words, std::optional<int> seconds) {
     if (seconds)
         return defaultDevice(QMChannelMap::Input);
@@ -43,7 +43,7 @@ static QMDeviceDescription inputIn(Words &words, std::optional<int> seconds) {
                                            QMSoundSourceFactory::forStations);
 }
 
-/// Records an input as floats, and when its titles began.
+/// Records an input as floats, with the times at which its titles began.
 class Listener : public QObject {
 public:
     explicit Listener(const std::shared_ptr<QMRecorderSource> &source) :
@@ -52,7 +52,7 @@ public:
         source->start();
         _thread = std::jthread([this] { record(); });
     }
-    /// The source has been stopped.
+    /// Call this after stopping the source.
     QMSoundData finish() {
         _thread.join();
         return _data.data();
@@ -107,7 +107,7 @@ static QString listen(Driver &, Words &words) {
     if (const auto started = source->startStreaming(); !started)
         throw Refusal{started.error().text};
     if (device.factory == QMSoundSourceFactory::forStations)
-        (void)source->setPlayThrough(true); // where there is an output
+        (void)source->setPlayThrough(true); // works only if there is an output
     Listener listener(source);
     QVariantList levels = {0.0, 0.0};
     QVariant heard;

@@ -46,7 +46,8 @@ QString jsonText(const QVariant &value) {
 }
 
 static QMap<QString, Lines::Line> &known() {
-    static QMap<QString, Lines::Line> lines; // the files that add to it start in any order
+    // Created at its first use, because the files that add lines are initialized in any order.
+    static QMap<QString, Lines::Line> lines;
     return lines;
 }
 

@@ -4,7 +4,7 @@
 #include "tests/driver/Lines.h"
 #include "tests/support/ComesTrue.h"
 
-/// No helper hears of it: this program's settings go with it.
+/// The scheduler helper isn't started, because the settings of this program are temporary.
 static QMRecordingScheduler &startedScheduler() {
     static QMRecordingScheduler &scheduler = [&]() -> QMRecordingScheduler & {
         QMRecordingScheduler::sharedInstance().start(

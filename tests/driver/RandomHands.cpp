@@ -22,7 +22,7 @@
 
 using namespace std::chrono_literals;
 
-/// What opens the windows that are no documents, and some that are.
+/// Commands that open windows which aren't documents, and some that are.
 static constexpr std::array Openers = {
     "oscilloscope:", "realTimeSpectrum:", "multibandRTA:", "showWaterfall:",     "showRTW:",     "sonogram:",
     "scheduler:",    "joinFiles:",        "showWindow:",   "newBatchProcessor:", "showActivity:"};
@@ -37,7 +37,7 @@ static constexpr std::array Keys = {
 
 namespace {
 
-/// Ends the program, with the main thread's calls, when that doesn't come back to its events.
+/// Ends the program, and shows the calls of the main thread, if that thread stops handling events.
 class Watch {
 public:
     ~Watch() {
@@ -61,9 +61,8 @@ private:
     std::thread _thread{[this] { watch(); }};
 };
 
-/// Mouse and keys of the desktop, for somebody who presses whatever comes. Now and then the hands rest: then
-/// no window may take the focus. A timer moves them, so that they reach menus, too, that the editor waits
-/// for.
+/// Operates mouse and keyboard of the desktop at random. Now and then it pauses: then no window may take the
+/// focus. It is driven by a timer, so that it also reaches menus for which the editor waits.
 class RandomHands : public QObject {
 public:
     RandomHands(qint64 seconds, unsigned seed) : _seconds(seconds), _random(seed) {
@@ -86,7 +85,7 @@ public:
     }
 
 private:
-    static constexpr qint64 Work = 10'000, Settle = 3'000, Rest = 4'000; ///< milliseconds
+    static constexpr qint64 Work = 10'000, Settle = 3'000, Rest = 4'000; ///< in milliseconds
 
     void takeTurn() {
         _watch.lookedAfter();
@@ -95,9 +94,9 @@ private:
         if (_phase == Working) {
             _phase = Finishing;
             tell("keyup shift keyup ctrl keyup alt mouseup 1 mouseup 3");
-            tell("getdisplaygeometry"); // whose answer comes when all is done
+            tell("getdisplaygeometry"); // answered after all earlier commands are done
         }
-        if (_phase == Finishing || _clock.elapsed() < Settle) // what was begun still opens windows
+        if (_phase == Finishing || _clock.elapsed() < Settle) // earlier actions may still open windows
             return _focused.clear();
         if (_clock.elapsed() > Rest)
             endRound();
@@ -113,14 +112,14 @@ private:
         QMetaObject::invokeMethod(this, &RandomHands::openWindows, Qt::QueuedConnection);
     }
 
-    /// The whole program, since what the hands have begun, such as a recording, may go on for ever.
+    /// Ends the whole program, because actions such as a recording might continue for ever.
     [[noreturn]] static void end(const QString &answer) {
         std::puts(qPrintable(answer));
         std::fflush(stdout);
         std::_Exit(answer != "ok");
     }
 
-    /// Those that the hands have closed.
+    /// Opens windows that have been closed.
     void openWindows() {
         if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
             return;
@@ -128,7 +127,7 @@ private:
             Documents::shared().open(_files);
         for (const char *opener : Openers) {
             platform::perform({.command = opener});
-            _watch.lookedAfter(); // all together take long on a busy machine
+            _watch.lookedAfter(); // opening all of them takes long on a busy machine
         }
     }
 
@@ -136,7 +135,7 @@ private:
     void tell(const QString &order) { _tool.write(order.toUtf8() + "\n"); }
     void moveTo(const QPoint &place) { tell(QString("mousemove %1 %2").arg(place.x()).arg(place.y())); }
 
-    /// In a window that is seen.
+    /// Returns a random place in a visible window.
     QPoint place() {
         QWidgetList windows = QApplication::topLevelWidgets();
         windows.removeIf([](const QWidget *window) { return !window->isVisible(); });
@@ -156,7 +155,7 @@ private:
         if (kind < 7)
             return tell("click 1");
         if (kind == 7)
-            return tell(QString("click --repeat 2 --delay 20 %1").arg(upTo(4) + 1)); // and the wheel
+            return tell(QString("click --repeat 2 --delay 20 %1").arg(upTo(4) + 1)); // includes the wheel
         if (kind == 8)
             return tell("click 3");
         tell("mousedown 1");
@@ -170,9 +169,9 @@ private:
     QProcess _tool;
     Watch _watch;
     QTimer _turns;
-    QElapsedTimer _whole, _clock; ///< the latter of the phase
+    QElapsedTimer _whole, _clock; ///< _clock measures the phase
     enum { Working, Finishing, Resting } _phase = Resting;
-    QStringList _focused; ///< windows, one after the other
+    QStringList _focused; ///< the windows that had the focus, in their order
 };
 
 } // namespace

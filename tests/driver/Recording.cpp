@@ -27,7 +27,8 @@ static QString intoDocument(Driver &driver, const QString &command, qint64 secon
         controller.togglePause();
     controller.togglePause();
     const auto ended = qScopeGuard([&] { controller.stop(); });
-    const auto hasEnded = [&] { return !controller.recorder(); }; // by itself, when the disk is full
+    // A recording also ends by itself when the disk is full.
+    const auto hasEnded = [&] { return !controller.recorder(); };
     waitUntil([&] { return hasEnded() || isAsLongAs(*controller.recorder(), seconds); }, seconds + 10);
     controller.stop();
     waitUntil(hasEnded, 60);

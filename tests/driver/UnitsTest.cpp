@@ -18,7 +18,7 @@ namespace {
 struct DriverUnits : testing::Test {
     std::string answer(const QString &line) { return driver.answer(line).toStdString(); }
 
-    /// Of the samples in a file, as sox reads them.
+    /// Returns the highest sample in a file, as measured by sox.
     static double peakOf(const QString &path) {
         QProcess sox;
         sox.start("sox", {path, "-n", "stats"});
@@ -63,7 +63,7 @@ TEST_F(DriverUnits, AppliesARackAndRepeatsIt) {
     EXPECT_NEAR(peakOf(folder.filePath("twice.wav")), peak * 0.36, 0.0001);
 }
 
-/// What is said of it is the unit's name and what happened, and the sound stays.
+/// The message contains the name of the unit and what happened, and the sound stays unchanged.
 TEST_F(DriverUnits, ChangesNothingWithAUnitThatFails) {
     answer("clear-actions");
     for (const auto &[unit, name] : {std::pair("rubbish", "Test Rubbish"), {"stillborn", "Test Stillborn"}}) {

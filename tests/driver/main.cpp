@@ -9,11 +9,11 @@
 
 extern "C" const char *__asan_default_options() { return "alloc_dealloc_mismatch=0"; }
 
-/// The editor without a window, for shells and scripts: reads commands, one a line, and answers each with a
-/// line. It has settings of its own, which it forgets, but the user's Trash. Its status is the number of
-/// errors.
+/// The editor without a window, for shells and scripts: it reads one command per line, and answers each with
+/// a line. Its settings are temporary, but it uses the user's Trash. The exit status is the number of errors.
 int main(int argc, char **argv) {
-    static const QTemporaryDir home; // outlives main(), as settings are written until the program ends
+    // Destroyed after main(), because settings are written until the program ends.
+    static const QTemporaryDir home;
     for (const char *folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
         qputenv(folder, home.path().toUtf8());
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))

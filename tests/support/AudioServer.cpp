@@ -10,7 +10,7 @@ AudioServer::AudioServer(Speed speed) : _usualFolder(qgetenv("XDG_RUNTIME_DIR"))
         environment.insert("AUDIO_SERVER_FAST", "1");
     _process.setProcessEnvironment(environment);
     _process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    // It lives until its input ends, which it also does when this process crashes.
+    // The server runs until its input is closed, which also happens if this process crashes.
     _process.start(AUDIO_SERVER, {"sh", "-c", "echo $XDG_RUNTIME_DIR; cat"});
     if (!_process.waitForReadyRead(60'000))
         ADD_FAILURE() << "no sound server: " << _process.errorString().toStdString();

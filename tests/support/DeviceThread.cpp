@@ -2,7 +2,7 @@
 
 #ifdef __has_feature
 #if __has_feature(address_sanitizer)
-#define __SANITIZE_ADDRESS__ // as g++ says it
+#define __SANITIZE_ADDRESS__ // g++ defines this name
 #endif
 #endif
 
@@ -38,7 +38,7 @@ void DeviceThread::begin() {
 DeviceThread::DeviceThread() { begin(); }
 DeviceThread::~DeviceThread() { isDeviceThread = false; }
 
-/// Takes the place of the system's, for libraries too.
+/// Replaces the function of the system, also for libraries.
 extern "C" int pthread_mutex_lock(pthread_mutex_t *mutex) {
     static const auto lock =
         reinterpret_cast<int (*)(pthread_mutex_t *)>(dlsym(RTLD_NEXT, "pthread_mutex_lock"));

@@ -3,7 +3,8 @@
 
 void loadDocument();
 
-/// With sounds as documents, which have no windows until a test loads those.
+/// Creates the application with support for sound documents. They have no windows unless a test loads that
+/// feature.
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
     auto application = std::make_unique<QMVelmoraApplication>(argc, argv);
     loadDocument();

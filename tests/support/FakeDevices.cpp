@@ -32,7 +32,7 @@ public:
                       : AudioRoute();
     }
 
-    /// The device whose turns it has.
+    /// Returns the device that determines the turns of this stream.
     Device *clock() const { return output() ? output() : input(); }
 
     const AudioRoute &route() const { return _route; }
@@ -78,7 +78,7 @@ private:
     FakeDevices &_devices;
     const AudioRoute _route;
     const Turn _turn;
-    int _clock = 0; ///< number of the device that gave the last turn
+    int _clock = 0; ///< the number of the device that gave the last turn
     StreamPosition _positions;
 };
 
@@ -209,7 +209,8 @@ void FakeDevices::runWhile(const std::function<void()> &work) {
     std::jthread thread([this](const std::stop_token &stop) {
         while (!stop.stop_requested()) {
             run(0.01);
-            std::this_thread::sleep_for(std::chrono::microseconds(20)); // so that others get the lock
+            // Gives other threads a chance to lock.
+            std::this_thread::sleep_for(std::chrono::microseconds(20));
         }
     });
     work();

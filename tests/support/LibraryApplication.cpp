@@ -4,7 +4,7 @@
 
 #include <QApplication>
 
-/// With the settings that a new user has.
+/// Creates an application with the settings of a new user.
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
     auto application = std::make_unique<QApplication>(argc, argv);
     registerDefaultSettings(platform::UserDefaults::standard());

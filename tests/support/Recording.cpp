@@ -4,7 +4,7 @@
 
 using namespace platform;
 
-/// A device that runs fast doesn't wait for a new user from the first turn on.
+/// A device that runs faster than real time may lose the first turns of a new stream.
 constexpr int TurnsUntilSettled = 20;
 
 Recording::Recording(Devices &devices, const QString &device, int64_t room, AudioStream::Turn play) :

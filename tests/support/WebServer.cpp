@@ -29,7 +29,7 @@ bool sendCrumbs(int client, const QByteArray &bytes) {
     return true;
 }
 
-/// None: the client has gone.
+/// Returns no value if the client has closed the connection.
 std::optional<WebServer::Request> readRequest(int client) {
     QByteArray bytes;
     qsizetype end = -1, length = 0;
@@ -128,5 +128,5 @@ void WebServer::answer(int client, const WebPage &page) const {
         there = sendPiece(page.content);
     char anything;
     if (there && page.silent)
-        recv(client, &anything, 1, 0); // until the client or the server goes
+        recv(client, &anything, 1, 0); // waits until the client or the server closes the connection
 }

@@ -1,4 +1,4 @@
-// Effect units for tests, with the faults that units have. units.ttl describes them.
+// Effect units for tests, with typical faults of units. units.ttl describes them.
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +35,7 @@ struct Level : Unit {
     }
 };
 
-/// Only tells its latency once it has run.
+/// Reports its latency only after the first block.
 struct Late : Unit {
     void run(const float *in, float *out, uint32_t frames) override {
         const auto latency = size_t(parameter());
@@ -49,7 +49,7 @@ struct Late : Unit {
     std::vector<float> waiting;
 };
 
-/// Learns its level at a moment, and keeps it beside its parameters.
+/// Stores its level at a certain moment, as state beside its parameters.
 struct Keeper : Unit {
     void run(const float *in, float *out, uint32_t frames) override {
         if (*ports[3] > 0)
@@ -61,7 +61,7 @@ struct Keeper : Unit {
     float learnt = 1;
 };
 
-/// Works for so many frames, then does what it likes.
+/// Works for a number of frames, and then does something wrong.
 struct Faulty : Unit {
     explicit Faulty(void (*fault)(float *out, uint32_t frames)) : fault(fault) {}
     void run(const float *in, float *out, uint32_t frames) override {
