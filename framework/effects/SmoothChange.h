@@ -21,7 +21,7 @@ public:
 
     const Settings &before() const { return _old; }
     const Settings &now() const { return _new; }
-    /// How much of the new ones is heard so many frames on, 0 to 1.
+    /// Returns the share of the new settings after that many frames, from 0 to 1.
     float share(int64_t frame) const { return std::min(float(_done + frame) / Frames, 1.0F); }
 
 private:

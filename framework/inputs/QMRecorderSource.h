@@ -4,113 +4,119 @@
 #include "framework/sources/QMAudioSource.h"
 #include "platform/audio/Devices.h"
 
-/// Live sound: of an input device, of other programs, of a radio station, or what a document plays. Whoever
-/// records or shows sound takes it from here, and never needs to know which kind it is.
+/// A source of live sound: from an input device, other programs, a radio station or a document that plays.
+/// Code that records or shows sound uses this class, and needn't know which kind it is.
 ///
-/// Frames are floats with a buffer for each channel, at the rate that was asked for, whatever the device runs
-/// at. They keep their time: where some are missing there is silence.
+/// Frames are floats with a buffer for each channel, at the rate that was asked for, whatever the rate of the
+/// device is. They keep their time: missing ones are replaced by silence.
 ///
-/// One thread pulls them, in the background unless setWaits(false), from start() to stop(), and may be late
-/// by some seconds. All else is the main thread's, which may be busy for as long as it likes: it calls
-/// startStreaming() before the puller's start(), and lets the source go when nobody pulls any more.
+/// One thread pulls them from start() to stop(). It works in the background, unless setWaits(false) was
+/// called, and may be late by some seconds. Call all other functions on the main thread, which may be busy
+/// for any time. It calls startStreaming() before the pulling thread calls start(), and releases the source
+/// when nobody pulls any more.
 class QMRecorderSource : public QMAudioSource {
 public:
-    /// Notices of a source. Changed: its device is there or gone, or has another rate, or other volumes.
+    /// Notices that a source posts. Changed: its device has appeared or disappeared, or its rate or volumes
+    /// have changed.
     static constexpr const char *Changed = "QMRecorderSource-Changed";
-    /// What is heard from a moment on has a title, which becomes a marker there: a Title in the details. It
-    /// may be empty, and the moment a little ago.
+    /// The sound has a new title, which becomes a marker in a recording. The details are a Title. Its text
+    /// may be empty, and it may begin a little earlier than the notice.
     static constexpr const char *TitleChanged = "QMIcyData";
     struct Title {
         QString text;
         platform::AudioTime begin; ///< for frameAt()
-        bool isEvent = false;      ///< it says what happened then, and not what is heard from then on
+        bool isEvent = false;      ///< the text describes a single event, and not the sound that follows
         bool operator==(const Title &) const = default;
     };
 
-    /// Which speakers are recorded, by the numbers that settings keep. One that means nothing counts as the
-    /// nearest that does.
+    /// The speakers to record, by their numbers in settings. An invalid number counts as the nearest valid
+    /// one.
     enum Configuration {
-        Mono,       ///< left and right in one channel
-        BackMono,   ///< the same for those at the back
-        Centre,     ///< alone
-        Stereo,     ///< the usual one
+        Mono,       ///< left and right mixed to one channel
+        BackMono,   ///< the same for the speakers at the back
+        Centre,     ///< only the centre
+        Stereo,     ///< left and right; the default
         BackStereo, ///< left and right at the back
         StereoAndCentre,
         Quadro,
         QuadroAndCentre,
-        Surround ///< with the low frequencies, too
+        Surround ///< including the low frequencies
     };
-    /// The tracks that come of it, in the order of the channels.
+    /// Describes the tracks that a configuration creates, in the order of the channels.
     struct Track {
-        int type; ///< as tracks store it: where it is heard
+        int type; ///< the position in the room, as tracks store it
         int channels;
         bool operator==(const Track &) const = default;
     };
     static const std::vector<Track> &tracksOf(int configuration);
     static int channelsOf(int configuration);
 
-    /// Which input it is. One that is missing gives its place to the default one, and then this says so.
+    /// Returns the input. If the chosen one is missing, the default input replaces it, and is returned.
     const QMDeviceDescription &device() const { return _device; }
-    virtual QString title() const { return _device.title(); } ///< names it for the user
-    /// Those of its factory. What they don't say is as the user has set it for the device.
+    virtual QString title() const { return _device.title(); } ///< returns its name for the user
+    /// Applies settings of the source's factory. Missing values are those of the user for the device.
     virtual void setSettings(const QVariantMap &) {}
 
-    /// While somebody pulls, each of these ends what comes. It begins anew with start().
+    /// While a thread pulls, each of these functions ends the sound. It begins anew with start().
     virtual void setDevice(const QMDeviceDescription &description) = 0;
     virtual void setConfiguration(int configuration) = 0;
-    virtual void setInterRate(double rate) = 0; ///< at which its frames come
-    /// No: who pulls never waits, and gets what is there already. Before startStreaming().
+    virtual void setInterRate(double rate) = 0; ///< sets the rate of the frames
+    /// If false, pulling never waits, and returns only frames that are available. Call this before
+    /// startStreaming().
     virtual void setWaits(bool waits) = 0;
     int configuration() const { return _configuration; }
     double interRate() const { return _interRate; }
 
-    /// Listens, for levels and monitoring; nothing can be pulled yet. Fails where there is no such input, or
-    /// nobody may hear it; it then goes on trying until it is told to stop.
+    /// Starts or stops listening, for levels and monitoring. Nothing can be pulled yet. Fails if the input
+    /// doesn't exist or can't be used; the source then keeps trying until it is stopped.
     virtual platform::Result<> setRunningState(bool running) = 0;
     virtual bool runningState() const = 0;
-    /// Keeps from now on what is heard for the one who pulls, and listens if it doesn't yet.
+    /// Begins to store sound for the pulling thread. Also starts listening if necessary.
     virtual platform::Result<> startStreaming() = 0;
-    /// Who pulls gets what there is, and then the end. Ends listening, too.
+    /// Stops streaming and listening. The pulling thread still gets the stored sound, and then the end.
     virtual void stopStreaming() = 0;
 
-    /// Waits until frames are there, but not for a device that is gone: then none come for now, and there is
-    /// moreToCome().
+    /// Waits for frames, unless the device is gone: then there are none at the moment, and moreToCome()
+    /// returns true.
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override = 0;
-    /// Yes, until it has been stopped: a device that is gone may come back.
+    /// Returns true until the source has been stopped, because a missing device may come back.
     bool moreToCome() const override = 0;
 
-    /// Which frame sounds at a time, counted from the first that was pulled: recorded and played sound are
-    /// laid together by it. Nothing: that isn't known yet.
+    /// Returns the frame that sounded at a time, counted from the first one that was pulled, or no value if
+    /// it isn't known yet. This serves to align recorded with played sound.
     virtual std::optional<int64_t> frameAt(platform::AudioTime time) const = 0;
-    /// Frames of silence, up to now, in place of some that the device lost or that came too fast for who
-    /// pulls.
+    /// Returns the number of silent frames so far that replace lost ones: the device lost them, or the
+    /// pulling thread was too slow.
     virtual int64_t lostFrames() const { return 0; }
-    /// Why nothing is heard at the moment, for the user. None: all is well.
+    /// Returns why there is no sound at the moment, as a text for the user, or no value if everything is all
+    /// right.
     virtual std::optional<platform::Error> problem() const { return {}; }
 
-    /// How loud it is, on the left (0) and on the right (1): 25 times the root of the highest sample of the
-    /// last moments, so that full scale is 25.
+    /// Returns the level of the left (0) or the right side (1): 25 times the square root of the highest
+    /// sample of the last moments, so full scale is 25.
     virtual float level(int side) const = 0;
-    /// Whether a side was louder than can be stored, since resetClipped.
+    /// Returns whether a side has been too loud to be stored since the last call of resetClipped.
     virtual bool isClipped(int side) const = 0;
     virtual void resetClipped(int side) = 0;
 
-    /// Play-through: the user hears the input where documents are heard, as early as possible.
+    /// Play-through: the input is played on the output for documents, with the shortest possible delay.
     virtual bool canPlayThrough() const { return false; }
     virtual platform::Result<> setPlayThrough(bool) { return {}; }
     virtual bool playThrough() const { return false; }
 
-    /// The device's own volumes of both sides, 0 to 1, each if it can be set. Locked, they move together.
+    /// The volumes of the device itself for both sides, from 0 to 1, if they can be set. If they are locked,
+    /// they move together.
     virtual bool canSetVolume(int /*side*/) const { return false; }
     virtual float volume(int /*side*/) const { return 0; }
     virtual platform::Result<> setVolume(int /*side*/, float /*volume*/) { return {}; }
     virtual bool volumesLocked() const { return true; }
     virtual void setVolumesLocked(bool) {}
-    static double decibelsOf(float volume); ///< as the desktop's own mixers count
+    static double decibelsOf(float volume); ///< uses the same scale as the desktop's mixer
 
-    virtual QString hardwareQuality() const { return {}; } ///< "24 bit / 48.0 kHz", for the user
-    /// Has the device run at a rate, so that its samples are recorded as they are. Tells the user if it
-    /// can't.
+    /// Returns a text for the user, such as "24 bit / 48.0 kHz".
+    virtual QString hardwareQuality() const { return {}; }
+    /// Sets the rate of the device, so that its samples are recorded without conversion. Tells the user if
+    /// that isn't possible.
     virtual void adjustHardwareToRate(double) {}
 
 protected:

@@ -8,26 +8,26 @@
 
 class QTableView;
 
-/// The list from which the user picks an input or an output. It follows devices that come and go, and keeps
-/// what the user has chosen: while that is gone nothing is selected, and once it is back it is selected
-/// again. Below is room for the settings of what is chosen.
+/// The list from which the user chooses an input or an output. It is updated when devices appear or
+/// disappear, and remembers the user's choice: while that device is missing nothing is selected, and when it
+/// is back it is selected again. Below the list is room for the settings of the selected device.
 class QMSoundDeviceController : public QWidget {
     Q_OBJECT
 public:
     explicit QMSoundDeviceController(QWidget *parent = nullptr);
 
-    /// Fills the list, and selects what the user has chosen last in any window.
+    /// Fills the list, and selects the user's last choice in any window.
     void setDirection(QMDeviceDescription::Direction direction);
-    /// Selects one as the user would, but without a signal.
+    /// Selects an entry as the user would, but without emitting a signal.
     void select(const QMDeviceDescription &description);
 
-    /// What is selected; null while that is gone.
+    /// Returns the selected entry, or null if the chosen device is missing.
     const QMDeviceDescription *deviceDescription() const;
-    /// Those that the user has made for it here. Empty: it has none of its own.
+    /// Returns the settings that the user has made here, or an empty map if the device has none of its own.
     QVariantMap deviceSettings() const;
 
 Q_SIGNALS:
-    /// The user has chosen another one.
+    /// Emitted when the user has chosen another entry.
     void deviceChosen(const QMDeviceDescription &description);
     void listChanged();
 
@@ -43,6 +43,6 @@ private:
     std::optional<QMDeviceDescription> _chosen;
     QStandardItemModel _model;
     QTableView *_table;
-    QWidget *_settingsView = nullptr; ///< of what is selected, if it has one
-    bool _isSetting = false;          ///< the list changes, not the user's choice
+    QWidget *_settingsView = nullptr; ///< for the selected entry; null if it has none
+    bool _isSetting = false;          ///< the selection changes because of the list, and not by the user
 };

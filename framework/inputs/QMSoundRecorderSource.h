@@ -9,8 +9,8 @@
 #include <QElapsedTimer>
 #include <QObject>
 
-/// What an input device hears. It is opened with all others who hear the same device, and keeps the machine
-/// awake meanwhile.
+/// Records from an input device. All sources for the same device share one stream. Keeps the machine awake
+/// while it is running.
 class QMSoundRecorderSource : public QObject, public QMBufferedRecorderSource {
     Q_DECLARE_TR_FUNCTIONS(QMSoundRecorderSource)
 public:
@@ -18,7 +18,7 @@ public:
     ~QMSoundRecorderSource() override;
 
     void setDevice(const QMDeviceDescription &description) override;
-    void setSettings(const QVariantMap &settings) override; ///< "channels": the channel map
+    void setSettings(const QVariantMap &settings) override; ///< "channels" is the channel map
     void setConfiguration(int configuration) override;
 
     std::optional<platform::Error> problem() const override;
@@ -35,14 +35,15 @@ public:
     void adjustHardwareToRate(double rate) override;
 
 protected:
-    /// Hears another input from now on, by its id in an AudioRoute. Who pulls doesn't notice.
+    /// Changes to another input, given by its id in an AudioRoute, while the sound continues for the pulling
+    /// thread.
     void moveTo(const QString &id);
 
     platform::Result<> startPushing() override;
     void stopPushing() override;
 
 private:
-    /// What the device's thread knows.
+    /// The settings for the device's thread.
     struct Routing {
         int configuration;
         QMChannelMap map;
@@ -63,13 +64,14 @@ private:
 
     QString _id; ///< of the device, or AudioRoute::Default
     QVariantList _channels;
-    double _knownRate = 0; ///< of the device; 0: not yet
+    double _knownRate = 0; ///< of the device; 0 while unknown
     bool _volumesLocked = true;
-    std::array<float, 2> _askedVolumes = {}; ///< of the device, which takes a moment
-    QElapsedTimer _asked;                    ///< since then
+    /// The volumes last sent to the device, which needs a moment to apply them.
+    std::array<float, 2> _askedVolumes = {};
+    QElapsedTimer _asked; ///< the time since then
     platform::Published<Routing> _routing;
-    platform::StreamPosition _position; ///< of all streams together; the device's thread's
-    const platform::AudioBlock _mix;    ///< for channels that are made of two
+    platform::StreamPosition _position; ///< counts over all streams; used by the device's thread
+    const platform::AudioBlock _mix;    ///< a buffer for channels that are mixed from two
     std::unique_ptr<platform::KeepAwake> _keepAwake;
-    std::unique_ptr<platform::AudioStream> _stream; ///< null: stopped, or there is no device yet
+    std::unique_ptr<platform::AudioStream> _stream; ///< null while stopped, or while there is no device
 };

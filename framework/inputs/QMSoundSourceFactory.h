@@ -9,27 +9,28 @@
 class QMRecorderSource;
 class QWidget;
 
-/// Makes recorder sources for one kind of input, and knows the settings that it has. The main thread's.
+/// Creates recorder sources for one kind of input, and holds its settings. Main thread only.
 class QMSoundSourceFactory {
 public:
     virtual ~QMSoundSourceFactory() = default;
 
-    /// What other programs play, and favourite stations, are in the list of inputs once their features have
-    /// said who makes sources for them.
+    /// The factories for the sound of other programs and for favourite stations. The features set them, and
+    /// only then are these inputs listed.
     static std::shared_ptr<QMSoundSourceFactory> forPrograms, forStations;
 
-    /// No: its row can't be chosen.
+    /// Returns false if the entry can't be chosen.
     virtual bool canUseInstance(const QMDeviceDescription &) const { return true; }
 
-    /// Settings are for recordings that have their own, such as planned ones.
+    /// Settings are for recordings with settings of their own, such as planned ones.
     std::shared_ptr<QMRecorderSource> sourceForDescription(const QMDeviceDescription &description,
                                                            const QVariantMap &settings = {});
 
-    /// Where the user changes the settings; belongs to its caller. Null: there are none.
+    /// Creates a widget for changing the settings, which the caller owns, or returns null if there are none.
     virtual QWidget *makeSettingsView() { return nullptr; }
-    /// What a property list can hold, so that a planned recording keeps it.
+    /// Returns settings of types that property lists support, so that planned recordings can store them.
     const QVariantMap &settings() const { return _settings; }
-    /// Who has a source with other ones decides when to make a new one: not in the middle of a recording.
+    /// Existing sources keep their old settings. Their owners decide when to create new ones, which isn't
+    /// possible during a recording.
     virtual void setSettings(const QVariantMap &settings);
     static constexpr const char *SettingsChanged =
         "QMSoundSourceFactory-Settings"; ///< a notice without an object
@@ -41,7 +42,7 @@ private:
     QVariantMap _settings;
 };
 
-/// For sources that need nothing but their description:
+/// A factory for sources that need only their description:
 ///
 ///     std::make_shared<QMSimpleSoundSourceFactory>([] { return std::make_shared<QMInternetStreamSource>();
 ///     })
@@ -56,12 +57,12 @@ private:
     const std::function<std::shared_ptr<QMRecorderSource>()> _make;
 };
 
-/// For devices. Their settings are the channel map ("channels"); one that isn't set is the user's for the
-/// device.
+/// The factory for devices. Their settings are the channel map ("channels"); if it isn't set, the user's map
+/// for the device is used.
 class QMSoundRecorderSourceFactory : public QMSoundSourceFactory,
                                      public std::enable_shared_from_this<QMSoundRecorderSourceFactory> {
 public:
-    /// Without a device it is for the default one.
+    /// Without a device, the factory is for the default one.
     QMSoundRecorderSourceFactory(std::optional<platform::AudioDevice> device,
                                  QMDeviceDescription::Direction direction) :
         _device(std::move(device)), _direction(direction) {}
