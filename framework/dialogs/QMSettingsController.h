@@ -49,8 +49,8 @@ public:
     void setSettings(const QVariantList &presets);
 
     /// Applies a preset to the owner. An empty map means that the owner's settings belong to no preset any
-    /// more. If the user has changed the settings since the last preset, asks first whether to save them in
-    /// it.
+    /// more. If the user has changed the settings since the last preset was applied, asks first whether to
+    /// save the changes in that preset.
     void setCurrent(const QVariantMap &preset);
 
     /// Shows whether the owner's settings are still those of the preset. Call this after each change of the

@@ -34,8 +34,8 @@ Result<QString> followedPath(const QString &path);
 
 /// Locks a file, for as long as the returned object exists, against all others who use this function.
 /// Programs lock files that they will remove, to tell them from those that a killed program has left. The
-/// lock doesn't prevent reading and writing. Returns a negative file if it is already locked, missing, or on
-/// a volume without shared locks.
+/// lock doesn't prevent reading and writing. WhenFree waits until the file is free. Returns a negative file
+/// if it is locked, missing, or on a volume without shared locks.
 OpenFile lockFile(const QString &path, Locking when);
 
 /// Creates an empty file that only its owner can read and write, and returns its path. Calls nextPath again

@@ -11,8 +11,8 @@ class QMProcessing;
 /// The comment with the speakers, as the mask of a WAV file. Programs interpret files without it differently.
 inline constexpr char SpeakersComment[] = "WAVEFORMATEXTENSIBLE_CHANNEL_MASK=";
 
-/// Copies a FLAC file with other tags, markers and cover than those in before. Everything else, including the
-/// sound, stays unchanged. Fails if the file has another format.
+/// Copies a FLAC file with other tags, markers and cover; before contains the present ones. Everything else,
+/// including the sound, stays unchanged. Fails if the file has another format.
 platform::Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
                                     const QVariantMap &metadata, const QVariantMap &before,
                                     QMProcessing &task);
