@@ -77,9 +77,8 @@ void TimeStretcher::makeNext() {
     const Pieces pieces = _next.empty() ? nextPieces() : std::exchange(_next, {});
     _sound.forgetBefore(pieces.front().place);
     if (_threads > 1) {
-        const double frames =
-            // So that no place is more than half a second from the even one.
-            double(_hop) * PiecesAhead * _threads;
+        // No place is more than half a second from the even one.
+        const double frames = double(_hop) * PiecesAhead * _threads;
         const double even = double(pieces.back().place) + frames / _map.stretch() + 0.5 * _rate;
         _sound.pullTo(int64_t(even + TimeMap::SecondsAhead * _rate) + _onsets.framesAhead());
         platform::parallel(2, [&](int job) { job == 0 ? make(pieces) : void(_next = nextPieces()); });

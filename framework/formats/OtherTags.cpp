@@ -290,9 +290,8 @@ void addApplications(const QVariantMap &metadata, Losses &losses) {
 void addNotes(const QVariantMap &metadata, const QStringList &keys, Losses &losses) {
     const bool keepsNotes = keepsTag(keys, MarkerNotes), keepsTracks = keepsTag(keys, TrackOfDisc);
     for (const QMMarker &marker : markersIn(metadata)) {
-        const bool isTrack =
-            // The length of such a marker only shows where a pause begins.
-            marker.notes.contains(TrackOfDisc);
+        // The length of a marker for a track only shows where a pause begins.
+        const bool isTrack = marker.notes.contains(TrackOfDisc);
         if (isTrack && !keepsTracks)
             losses.add(sentenceFor(FilePart::CueSheet));
         if (!isTrack && !marker.notes.contains(LinesOfTrack) && marker.length > 0 && !keepsNotes)

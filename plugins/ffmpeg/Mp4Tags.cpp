@@ -402,9 +402,8 @@ public:
         if (!kept.isEmpty())
             metadata[Kept] = fileWith(kept);
         readOwnTexts(items, metadata);
-        return {.frames =
-                    // The frames before the sound are already skipped by ffmpeg.
-                extentFromGapless(textOf(items, Gapless)).frames,
+        // The frames before the sound are already skipped by ffmpeg.
+        return {.frames = extentFromGapless(textOf(items, Gapless)).frames,
                 .bitRate = textOf(items, BitRate).toInt()};
     }
 

@@ -14,9 +14,8 @@ void ServerClient::info(void *self, const pw_client_info *info) {
     const QString name = textOf(info->props, PW_KEY_APP_NAME);
     const QString binary = textOf(info->props, PW_KEY_APP_PROCESS_BINARY);
     QString &id = client->program.id;
-    id =
-        // Programs in a sandbox may all have the same binary.
-        textOf(info->props, "pipewire.access.portal.app_id");
+    // Programs in a sandbox may all have the same binary.
+    id = textOf(info->props, "pipewire.access.portal.app_id");
     if (id.isEmpty())
         id = binary.isEmpty() ? name : binary;
     client->program.name = name.isEmpty() ? id : name;

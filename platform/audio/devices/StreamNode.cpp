@@ -120,8 +120,8 @@ void StreamNode::linkChanged(void *data, const pw_link_info *info) {
     link->node->startWhenLinked();
 }
 
-/// Starts when all links are active, because sound played earlier would be lost on some channels. Links from
-/// programs don't count, since programs may start and pause at any time.
+/// Starts when all links are active, because sound played earlier would be lost on some channels. Recording
+/// programs starts at once, since they may start and pause at any time.
 void StreamNode::startWhenLinked() {
     State linking = State::Linking;
     if (_ends.input.program() || std::ranges::all_of(_links, &Link::isActive))
