@@ -125,7 +125,7 @@ Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rat
 bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &before) {
     const double rate = rateOf(blocks.front());
     const VorbisComments comments = commentsOf(blocks);
-    if (markersIn(metadata) == markersIn(before)) { // markers without a comment don't need one
+    if (markersIn(metadata) == markersIn(before)) { // unchanged markers get no new comments
         QVariantMap said;
         readVorbisComments(comments, rate, said);
         metadata["QMMarkerList"] = said["QMMarkerList"];

@@ -99,7 +99,7 @@ bool readCueText(const QString &text, double rate, Markers &markers, QVariantMap
     std::vector<Track> tracks = tracksIn(text, rate, head);
     const bool isWhole = !markers.empty();
     for (size_t i = 0; i < tracks.size(); i++) {
-        if (i > 0) // otherwise, only the length of the previous track shows that there is a pause
+        if (i > 0) // the length of the previous track already shows the pause
             tracks[i].places.remove(0);
         QMMarker &track = tracks[i].marker;
         track.notes[LinesOfTrack] = tracks[i].notes();
