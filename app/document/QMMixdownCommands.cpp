@@ -45,8 +45,8 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
 
 static int channelsOf(const QMTrack &track) { return track.sound()->quality().channels(); }
 
-/// The current track and a neighbour, in their order: the one below, unless only the one above has as many
-/// channels.
+/// Returns the current track and a neighbour, in the order of the document. The neighbour is the track below,
+/// unless only the one above has the same number of channels.
 Tracks QMMixdownCommands::tracksToMerge() const {
     const Tracks &tracks = _document.tracks();
     const auto current = _document.currentTrack();

@@ -15,9 +15,11 @@ public:
     QMSoundQualityController();
     static QVariantMap defaults();
 
-    /// Shown, but not to be changed. Without it there is nothing to see of channels.
+    /// Shows the number of channels, which can't be changed here. Without this call, the dialog doesn't
+    /// mention channels.
     void setChannels(int channels);
-    /// For batches, whose files are rounded when they are written.
+    /// Hides the options for rounding. Batches need none, since their files are rounded when they are
+    /// written.
     void hideRounding();
 
 protected:
