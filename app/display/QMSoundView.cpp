@@ -367,7 +367,8 @@ private:
     const std::shared_ptr<QMSound> _sound;
 };
 
-/// Selects from where it began, or from the other end of what is selected when it holds an edge of that.
+/// Selects from the place of the press on or, if that was on an edge of the selection, from the other edge
+/// on.
 class QMSoundView::SelectionDrag : public Drag {
 public:
     SelectionDrag(QMSoundView &view, const QMouseEvent &event) :
