@@ -24,5 +24,5 @@ public:
     QMRTWaveformInstance();
 };
 
-/// Lets forms hold their views, and offers their commands: once.
+/// Registers the views for forms and the commands of the live windows. Call it once.
 void loadLiveWindows();
