@@ -9,7 +9,7 @@
 ///     QMTotal                              removes only digital silence instead of all quiet sound
 ///     QMLevel                              the highest level of silence, in decibels
 ///     QMTrimStart, QMTrimEnd               the ends where silence is removed
-///     QMLeftoverStart, QMLeftoverEnd       the milliseconds of silence that are left there.
+///     QMLeftoverStart, QMLeftoverEnd       the milliseconds of silence that are left there
 class QMTrimSilence : public QMKeyedBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMTrimSilence)
 public:
