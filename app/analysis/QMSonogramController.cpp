@@ -144,7 +144,7 @@ ArrangedToolBar *QMSonogramController::makeToolBar() {
 
 void QMSonogramController::arrangeToolBar() { _toolBar->arrange(); }
 
-// What it shows
+// Following the document
 
 void QMSonogramController::showTitle() { setWindowTitle(_document->windowTitle()); }
 

@@ -111,7 +111,7 @@ void QMSonogramDocument::close() {
     Document::close();
 }
 
-// Where it comes from
+// The original sound
 
 void QMSonogramDocument::linkTo(const std::shared_ptr<QMSoundDocument> &document,
                                 const std::shared_ptr<QMSound> &sound, int64_t offset) {

@@ -71,7 +71,7 @@ void QMSonogramView::paintEvent(QPaintEvent *) {
     QPainter(this).drawImage(QRectF(place, image.size()), image);
 }
 
-// What is under the pointer
+// The pointer
 
 double QMSonogramView::frequencyAt(double y) const {
     const int rows = _look.analysis.rows;

@@ -55,7 +55,7 @@ void QMSpectrumView::followSettings(const platform::Notice &) {
     update();
 }
 
-// What is under the pointer
+// The pointer
 
 int64_t QMSpectrumView::binAt(double x) const { return std::llround(screenToPos(x)); }
 

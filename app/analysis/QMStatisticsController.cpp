@@ -90,7 +90,7 @@ bool QMStatisticsController::eventFilter(QObject *object, QEvent *event) {
     return isCopyKey(*event) ? this->event(event) : QMGenericModalController::eventFilter(object, event);
 }
 
-// What it shows
+// The table
 
 static QStandardItemModel *modelOf(const QMTableView *table) {
     return static_cast<QStandardItemModel *>(table->model());
@@ -190,7 +190,7 @@ QString QMStatisticsController::text() const {
 
 void QMStatisticsController::copy() const { QGuiApplication::clipboard()->setText(text()); }
 
-// Another window
+// Measuring again
 
 void QMStatisticsController::follow(const QString &key) {
     if (key != "rmsWindow" || _settings.value(key).toLongLong() == storedWindow())

@@ -64,7 +64,7 @@ void makeColumns(const SonogramSource &source, const std::vector<int64_t> &colum
 /// Work that is cancelled when other columns are needed.
 struct SonogramCollector::Job {
     std::atomic<bool> cancelled = false;
-    std::mutex mutex; ///< guards what follows
+    std::mutex mutex; ///< guards the following members
     std::map<int64_t, Made> made;
     bool isAnnounced = false;
 };

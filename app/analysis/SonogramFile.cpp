@@ -40,7 +40,7 @@ quint64 numberAt(const QByteArray &bytes, qsizetype place, int size) {
     return number;
 }
 
-/// A binary property list in which a data object of 16 bytes is replaced by a longer one.
+/// A binary property list, in which a data object of 16 bytes can be replaced by a longer one.
 struct OpenedArchive {
     QByteArray before; ///< the archive up to the samples
     QByteArray behind;

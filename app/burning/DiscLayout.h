@@ -15,7 +15,7 @@ struct DiscTrack {
     int64_t sectors() const;
 };
 
-/// The user's settings for a disc. Their keys are those of the dialog:
+/// The user's settings for a disc. The keys are those of the dialog:
 ///
 ///     allmarkers, startColor, endColor  the markers between tracks
 ///     gaps                              the seconds of silence before each track

@@ -7,16 +7,16 @@
 class QAction;
 class QMenu;
 
-/// An effect as the user meets it: an entry in the menus, a dialog where it has settings, one undo step, and
-/// something that can be repeated, kept as a favourite and done to many files. A feature lists its effects:
+/// An effect as users know it: an entry in the menus, a dialog if it has settings, and one undo step. It can
+/// be repeated, kept as a favourite, and used in batches. A feature lists its effects:
 ///
 ///     EffectCommand::add<QMEchoAction>({"echo:", "class:QMEchoAction", "echoWithSettings:"});
 ///
 /// The command works on the current track, in the background, on what was selected when the user gave it. If
 /// it fails, the document's window says so, and the command isn't recorded as done.
 struct EffectCommand {
-    /// The parts of the menu "Effects", by their names in the table of the menus. Entries stand in the order
-    /// in which they were added.
+    /// The parts of the menu "Effects", named as in the table of the menus. Entries appear in the order in
+    /// which they are added.
     enum Place : uint32_t {
         Nowhere = 0,
         Effects = platform::fourChars("newe"),

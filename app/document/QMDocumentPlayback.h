@@ -20,7 +20,7 @@ public:
     explicit QMDocumentPlayback(QMSoundDocument &document);
     ~QMDocumentPlayback() override;
 
-    /// The transport: where the play head is, how loud and how fast it plays.
+    /// Returns the transport, which has the position of the play head, the volume and the speed.
     QMPlaybackController &controller() { return _controller; }
     const std::shared_ptr<QMMixerPlayer> &player() const { return _player; }
     bool isPlaying() const { return _controller.isPlaying(); }

@@ -64,7 +64,7 @@ Tracks QMMixdownCommands::tracksToMerge() const {
 void QMMixdownCommands::mergeTrack() {
     const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, const auto &,
                                                            QMProcessing &task) {
-        // An edit that this one waited for may have replaced the neighbour.
+        // An edit that ran before this one may have replaced the neighbour.
         if (platform::inMain([&] {
                 return std::ranges::any_of(tracks,
                                            [&](const auto &track) { return _document.indexOf(track) < 0; });

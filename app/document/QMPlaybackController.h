@@ -34,7 +34,7 @@ public:
     /// Returns the position that is heard, or from which the playback will start. At the end of the range,
     /// the play head returns to the first position.
     int64_t playerPos() const { return _playerPos; }
-    void setPlayerPos(int64_t position); ///< the player jumps there
+    void setPlayerPos(int64_t position); ///< also moves the player there
 
     // The range that the player plays:
     int64_t firstPos() const { return _firstPos; }
@@ -50,14 +50,14 @@ public:
     void setPlayerSpeed(float speed);
 
     void setRate(double rate);  ///< of the timeline
-    void setBeats(float beats); ///< a minute
+    void setBeats(float beats); ///< per minute
 
     /// Skip during playback. Calls that follow each other too quickly are ignored. Without playback,
     /// rewinding leads to 0.
     void fastForward();
     void fastRewind();
 
-    // For buttons and read-outs.
+    // For buttons and read-outs:
     QString playName() const; ///< the name for the action of the play button
     QIcon playImage() const;
     /// Returns the position of the play head in the user's unit or, if the user prefers that

@@ -265,7 +265,7 @@ void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index
     });
 }
 
-// --- What follows from the tracks
+// --- Changes of tracks
 
 int64_t QMSoundDocument::length() const { return timelineLength(_tracks); }
 
@@ -447,7 +447,7 @@ void QMSoundDocument::tell(const platform::Result<> &done) {
 void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
                                        const Edit &edit, bool showsSelection) {
     workInBackground(taskName, [=, this, selection = track->sound()->saveSelection()](QMProcessing &task) {
-        // An edit that this one waited for may have replaced the track.
+        // An edit that ran before this one may have replaced the track.
         if (!platform::inMain([&] { return indexOf(track) >= 0; }))
             return;
         const QMSoundSelection range = track->sound()->startWork(selection);

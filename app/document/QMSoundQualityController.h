@@ -4,12 +4,12 @@
 
 /// Asks for the sample rate and the depth of a sound. Its settings are:
 ///
-///     rate        frames a second
-///     depth       bits
-///     resample    keep the samples and only play them at the new rate, faster or slower; files keep this
-///                 name, which sounds like the opposite
-///     quantize    round the samples to the depth
-///     dither      with noise in place of distortion
+///     rate        in frames per second
+///     depth       in bits
+///     resample    keeps the samples, so that the sound plays faster or slower at the new rate; the name
+///                 suggests the opposite, but stored settings have it
+///     quantize    rounds the samples to the depth
+///     dither      adds slight noise, which avoids distortion by rounding
 class QMSoundQualityController : public QMSettingsDialog {
 public:
     QMSoundQualityController();

@@ -17,7 +17,7 @@ class QMTrack;
 struct SoundContents {
     std::vector<std::shared_ptr<QMTrack>> tracks;
     QVariantMap metadata;                        ///< with the markers
-    std::shared_ptr<const QMSoundFormat> origin; ///< the format that the metadata came with
+    std::shared_ptr<const QMSoundFormat> origin; ///< the format from which the metadata came
     FileState file = {};         ///< the file from which the sound came, if it still has the same content
     SoundEncoding encoding = {}; ///< of that file
     bool isOriginal = false;     ///< the sound hasn't changed since its metadata was read

@@ -149,7 +149,7 @@ Result<QMTracks> splitChannels(const Track &track, QMProcessing &task) {
     return sides;
 }
 
-// --- What is heard
+// --- Mixing
 
 /// Mixes tracks in their current state, from a position of the timeline on.
 static Result<std::shared_ptr<QMSound>> mixFrom(int64_t start, const QMTracks &tracks,
@@ -168,7 +168,7 @@ static Result<std::shared_ptr<QMSound>> mixFrom(int64_t start, const QMTracks &t
     return sound;
 }
 
-/// Whether the tracks are heard from the same single place.
+/// Returns whether all tracks are heard from the same single place.
 static bool areInOnePlace(const QMTracks &tracks) {
     return std::ranges::all_of(tracks, [&](const Track &track) {
         return channelsOf(*track) == 1 && track->type() == tracks.back()->type();

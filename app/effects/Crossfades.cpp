@@ -39,7 +39,7 @@ static Result<> crossfade(QMTrack &track, const QMSoundSelection &range, const Q
     return track.replace(range, pieceOf(*mix, range.start()), name, &task);
 }
 
-// --- With what lies beside the selection
+// --- Crossfading the selection with the sound beside it
 
 QMTransitionAction::QMTransitionAction(Direction direction) :
     QMStandardBatchAction("QMTransitionAction", {}, QVariantMap{{"direction", direction}}) {
@@ -64,7 +64,7 @@ Result<> QMTransitionAction::apply(QMTrack &track, const QMSoundSelection &selec
     return crossfade(track, {start, end}, title(), task);
 }
 
-// --- Around a place
+// --- Crossfading at the insertion point
 
 QMCrossfadeAction::QMCrossfadeAction() :
     QMTimedFadeAction("QMCrossfadeAction", tr("Crossfade at the Insertion Point"), "QMXFadeSettings") {}
@@ -83,7 +83,7 @@ Result<> QMCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &select
     return crossfade(track, {start, end}, name(), task);
 }
 
-// --- The ends of a loop
+// --- Crossfading the ends of a loop
 
 QMLoopCrossfadeAction::QMLoopCrossfadeAction() :
     QMTimedFadeAction("QMLoopCrossfadeAction", tr("Loop Crossfade"), "QMSymmetricFadeSettings") {}

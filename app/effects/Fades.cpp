@@ -31,7 +31,7 @@ Result<> QMFadingsAction::apply(QMTrack &track, const QMSoundSelection &selected
     return fade(effect, title(), track, selected, task);
 }
 
-// --- Over a time
+// --- Fades with a duration
 
 static const QVariantMap timeDefaults = {{"duration", 0.2}};
 

@@ -5,7 +5,7 @@
 #include <QPushButton>
 #include <cmath>
 
-// --- What all have in common
+// --- All curves
 
 QMCurveController::QMCurveController(const QString &form, const QString &settingsName,
                                      const QVariantMap &defaults) :

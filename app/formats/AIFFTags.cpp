@@ -61,7 +61,7 @@ std::set<quint16> loopMarkers(const QByteArray &instrument) {
     return numbers;
 }
 
-/// Calls a function for each entry of a list that has a marker of its own.
+/// Calls a function for each entry of a list. Each entry belongs to the marker with the same index.
 template <class Function>
 void readList(CIOHandle &data, quint32 chunk, QMMarkerList::Markers &markers, const Function &function) {
     if (!data.OpenFirstChunk(chunk))

@@ -88,7 +88,7 @@ void QMInternetStreamSource::tell() {
     });
 }
 
-// What the station brings
+// Receiving
 
 void QMInternetStreamSource::pushData(QMStreamer &, const AudioBuffers &buffers, int64_t frames) {
     _hasBegun = true;
@@ -114,7 +114,7 @@ void QMInternetStreamSource::setProblem(const std::optional<Error> &problem) {
 
 bool QMInternetStreamSource::hasRoom() const { return _buffer->seconds() < StreamBuffer::Room; }
 
-// What is heard
+// Playing
 
 void QMInternetStreamSource::play(const std::stop_token &stop) {
     const platform::CrashStack stack;

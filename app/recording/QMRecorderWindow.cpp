@@ -211,7 +211,7 @@ void QMRecorderWindow::showFormat() {
         ->setVisible(_document->file().value("writeRealTime").toBool() && !_document->liveFileHoldsTracks());
 }
 
-// --- Which pane may be shown
+// --- Changing panes
 
 /// Returns whether another pane may be shown. First takes over values that are still being typed.
 bool QMRecorderWindow::mayShow(const QString &pane) {
@@ -253,7 +253,7 @@ QString QMRecorderWindow::refusalOf(const QString &pane) const {
     return {};
 }
 
-// --- What it shows
+// --- Recording
 
 /// Shows the recording pane first, which refuses if the current pane has an invalid value: the user would
 /// think that it counts.

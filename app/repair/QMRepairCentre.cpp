@@ -110,7 +110,7 @@ void QMRepairCentre::bindControls() {
             [this](int speed) { speed == 0 ? _shuttle.stop() : _shuttle.start(); });
 }
 
-// --- What it shows
+// --- Following the track
 
 std::shared_ptr<QMTrack> QMRepairCentre::track() const {
     return _document ? _document->currentTrack() : nullptr;

@@ -75,7 +75,7 @@ void QMAURackController::rackChanged() {
     followEffects();
 }
 
-// What is shown
+// Views
 
 void QMAURackController::showSelected() {
     const QList<int> selected = _list->table().selectedRows();

@@ -33,7 +33,7 @@ public:
     /// must run on this machine. Can be called in the background.
     platform::Result<QString> unpack(const QByteArray &publicKey, const QString &version) const;
 
-    /// Leaves the folder to whoever installs it.
+    /// Keeps the folder, which is now needed by the program that installs the new version.
     void leave() { _folder.setAutoRemove(false); }
 
 private:

@@ -6,7 +6,7 @@
 class QMSoundDocument;
 class QMTrack;
 
-/// The waveform of a track in a sound window, with its clips and gaps, an envelope and the markers.
+/// Shows the waveform of a track in a sound window, with its clips and gaps, an envelope and the markers.
 ///
 /// The user selects in it, and drags envelope points and the ends of gaps. With Ctrl, a drag moves clips
 /// within the track or into another one, and separates clips at splits; a click on the envelope adds or

@@ -12,13 +12,13 @@ public:
     QMRealTimeSpectrum();
 };
 
-/// The multiband analyser.
+/// The window of the multiband analyser.
 class QMRTA : public QMRealTimeController {
 public:
     QMRTA();
 };
 
-/// The strip chart of an input's level.
+/// The window with the level of an input over time.
 class QMRTWaveformInstance : public QMRealTimeController {
 public:
     QMRTWaveformInstance();

@@ -93,7 +93,7 @@ void QMEditScheduleController::takeDevice() {
     _settings.setValue("deviceSettings", _device->deviceSettings());
 }
 
-// --- The end
+// --- Checking the settings
 
 bool QMEditScheduleController::validateDialog() {
     if (!QMGenericModalController::validateDialog())
