@@ -64,7 +64,7 @@ public:
     /// Opens a document for tracks, or their mix, that are already stored in the file.
     static std::shared_ptr<QMSoundDocument> documentAtPath(const QString &path, const Tracks &tracks);
 
-    /// Returns the document that the user works in, or null if that has no sound.
+    /// Returns the document that the user works in, or null if that isn't a sound document.
     static std::shared_ptr<QMSoundDocument> current();
     /// Returns the open document that a track belongs to, or null.
     static std::shared_ptr<QMSoundDocument> withTrack(const QMTrack &track);

@@ -5,7 +5,7 @@
 class QMSoundRecorder;
 class QWidget;
 
-/// The markers of the document into which is recorded.
+/// The markers of the document into which the recording goes.
 struct KnownMarkers {
     QMMarkerList::Markers before = {}; ///< those before the recording
     QMMarkerList::Markers all = {};

@@ -10,7 +10,7 @@ class UnitValues;
 class QMAUContainer : public QScrollArea {
     Q_OBJECT
 public:
-    /// Creates an empty container. Call finish() if the values are deleted earlier than the container.
+    /// Creates an empty container. The values may be deleted before it.
     explicit QMAUContainer(UnitValues &values);
     ~QMAUContainer() override;
 
